@@ -1,0 +1,497 @@
+#include "auxiliaries/Configurable.h"
+
+#include "auxiliaries/Exceptions.h"
+#include "auxiliaries/Log.h"
+#include "auxiliaries/Path.h"
+#include "auxiliaries/jsonFile.h"
+#include "auxiliaries/stringFunctions.h"
+
+#include <boost/property_tree/json_parser.hpp>
+#include <boost/property_tree/ptree.hpp>
+
+namespace lirka::aux
+{
+namespace
+{
+const char* const READ_SOURCE = "lirka::aux::Configurable::readConfiguration(const lirka::aux::ConfigurationNode&)";
+
+std::string keysOf(const ConfigurationNode& node)
+{
+  std::string keys;
+  for (const auto& entry : node)
+    keys += " " + entry.first;
+  return keys;
+}
+}
+
+Configurable::Configurable() = default;
+
+Configurable::~Configurable()
+{
+  for (const ParameterPtr& parameter : mParameterList)
+    parameter->mOwner = nullptr; // Links and editors may hold the parameter longer.
+  while (!mChildren.empty())
+  {
+    mChildren.erase(mChildren.begin());
+    mTreeChangedSignal();
+  }
+}
+
+void Configurable::postConstructor()
+{
+  mHasShared = true;
+  for (const auto& [name, child] : copyOfChildren())
+  {
+    if (!child)
+      continue;
+    child->postConstructor();
+    child->setParent(shared_from_this());
+  }
+  for (const ParameterPtr& parameter : mParameterList)
+    parameter->postConstructor();
+}
+
+// Parameters
+
+void Configurable::checkParameterName(const std::string& name) const
+{
+  if (name.find('.') != std::string::npos)
+    LIRKA_THROW(InvalidNameException, "\"" + name + "\" is an invalid name because it contains a '.'.");
+  if (findParameter(name))
+    LIRKA_THROW(DuplicateNameException, "\"" + name
+                                          + "\" is an invalid name because there is already a parameter of that name. "
+                                            "The parameter was dropped.");
+}
+
+void Configurable::registerParameter(Parameter* parameter)
+{
+  const std::string name = parameter->getName();
+  // Before any intrusive pointer exists: the parameter may be under construction, and the last pointer deletes it.
+  checkParameterName(name);
+  {
+    const QWriteLocker locker(&mLock);
+    mParameterAssociations[name] = mParameterList.insert(mParameterList.end(), ParameterPtr(parameter));
+    parameter->mOwner = this;
+  }
+  updateLockSet();
+  mParameterAddedSignal(parameter);
+}
+
+void Configurable::unregisterParameter(Parameter* parameter)
+{
+  const ParameterPtr kept(parameter);
+  {
+    const QWriteLocker locker(&mLock);
+    mParameterAssociations.erase(parameter->getName());
+    mParameterList.remove(kept);
+  }
+  updateLockSet();
+  mParameterRemovedSignal(kept);
+}
+
+void Configurable::parameterNameChanged(const std::string& oldName, const std::string& newName)
+{
+  const QWriteLocker locker(&mLock);
+  const auto assoc_iter = mParameterAssociations.find(oldName);
+  LIRKA_ASSERT(assoc_iter != this->mParameterAssociations.end());
+  const auto position = assoc_iter->second;
+  mParameterAssociations.erase(assoc_iter);
+  mParameterAssociations[newName] = position;
+}
+
+void Configurable::addDeprecatedName(ParameterPtr parameter, const std::string& name)
+{
+  const std::string refusal = "Cannot use deprecated name \"" + name + "\"; there is already a parameter with this ";
+  if (findParameter(name))
+    LIRKA_THROW(DuplicateNameException, refusal + "name.");
+  for (const auto& entry : mDeprecatedNames)
+    if (std::find(entry.second.begin(), entry.second.end(), name) != entry.second.end())
+      LIRKA_THROW(DuplicateNameException, refusal + "deprecated name.");
+  mDeprecatedNames[parameter->getName()].push_back(name);
+}
+
+ParameterPtr Configurable::findParameter(const std::string& name) const
+{
+  const QReadLocker locker(&mLock);
+  const auto found = mParameterAssociations.find(name);
+  return found == mParameterAssociations.end() ? nullptr : *found->second;
+}
+
+void Configurable::resetChangedStates(bool newValue) const
+{
+  for (const ParameterPtr& parameter : mParameterList)
+    parameter->setChangedFlag(newValue);
+  for (const auto& entry : copyOfChildren())
+    entry.second->resetChangedStates(newValue);
+}
+
+// Children
+
+Configurable::Children Configurable::copyOfChildren() const
+{
+  const QReadLocker locker(&mLock);
+  return mChildren;
+}
+
+void Configurable::addConfigurableChild(const std::string& name, ConfigurablePtr child)
+{
+  {
+    const QWriteLocker locker(&mLock);
+    if (!mChildren.emplace(name, child).second)
+      LIRKA_THROW(DuplicateNameException, "There is already a configurable child with the name \"" + name + "\".");
+  }
+  updateLockSet();
+  mTreeChangedSignal();
+}
+
+void Configurable::removeConfigurableChild(const std::string& name)
+{
+  ConfigurablePtr removed;
+  {
+    const QWriteLocker locker(&mLock);
+    const auto found = mChildren.find(name);
+    if (found == mChildren.end())
+      LIRKA_THROW(UnknownNameException, "There is no configurable child with the name \"" + name + "\".");
+    removed = found->second;
+    mChildren.erase(found);
+  }
+  updateLockSet();
+  removed.reset();
+  mTreeChangedSignal();
+}
+
+size_t Configurable::countAdvanced() const
+{
+  size_t count = 0;
+  for (const ParameterPtr& parameter : mParameterList)
+    count += parameter->isAdvanced();
+  for (const auto& entry : copyOfChildren())
+    count += entry.second->isAdvanced() + entry.second->countAdvanced();
+  return count;
+}
+
+// Locks
+
+void Configurable::updateLockSet()
+{
+  {
+    const std::lock_guard<std::mutex> guard(mLockSetMutex);
+    ++mLockSetVersion;
+    boost::atomic_store(&mLockSet, ParameterLockMapPtr());
+  }
+  if (const ConfigurablePtr parent = mParent.lock())
+    parent->updateLockSet();
+}
+
+void Configurable::appendLocks(ParameterLockMap& locks) const
+{
+  std::vector<ParameterPtr> parameters;
+  {
+    const QReadLocker locker(&mLock);
+    parameters.assign(mParameterList.begin(), mParameterList.end());
+  }
+  for (const ParameterPtr& parameter : parameters)
+    parameter->appendLocks(locks);
+  for (const auto& entry : copyOfChildren())
+    entry.second->appendLocks(locks);
+}
+
+void collectParameterLocks(const Configurable& configurable, ParameterLockMap& locks)
+{
+  configurable.appendLocks(locks);
+}
+
+ParameterLockMapPtr Configurable::getLockSet() const
+{
+  if (const ParameterLockMapPtr present = boost::atomic_load(&mLockSet))
+    return present;
+  const unsigned int version = mLockSetVersion;
+  const auto locks = boost::make_shared<ParameterLockMap>();
+  appendLocks(*locks);
+  const std::lock_guard<std::mutex> guard(mLockSetMutex);
+  if (version == mLockSetVersion)
+    boost::atomic_store(&mLockSet, ParameterLockMapPtr(locks));
+  return locks;
+}
+
+void Configurable::lockParameters(LOCK_TYPE type) const
+{
+  if (type == LOCK_TYPE_READ || type == LOCK_TYPE_WRITE)
+    heldParameterLocks::lock(this, getLockSet(), type);
+}
+
+void Configurable::unlockParameters(LOCK_TYPE type) const
+{
+  if (type != LOCK_TYPE_DONT_LOCK)
+    heldParameterLocks::unlock(this);
+}
+
+// Signals
+
+boost::signals2::connection
+Configurable::connectToParameterAddedSignal(const boost::function<void(ParameterPtr)>& slot) const
+{
+  return mParameterAddedSignal.connect(slot);
+}
+
+boost::signals2::connection
+Configurable::connectToParameterRemovedSignal(const boost::function<void(ParameterPtr)>& slot) const
+{
+  return mParameterRemovedSignal.connect(slot);
+}
+
+boost::signals2::connection Configurable::connectToTreeChangedSignal(const boost::function<void()>& slot)
+{
+  return mTreeChangedSignal.connect(slot);
+}
+
+// Reading and writing the configuration tree
+
+void Configurable::readParameter(Parameter& parameter, const ConfigurationNode& node, const std::string& key)
+{
+  const std::string name = parameter.getName();
+  auto entry = node.find(key);
+  const auto deprecated = mDeprecatedNames.find(name);
+  if (entry == node.not_found() && deprecated != mDeprecatedNames.end())
+    for (const std::string& oldName : deprecated->second)
+    {
+      entry = node.find(oldName);
+      if (entry == node.not_found())
+        continue;
+      Singleton<Log>::getInstance()->warning(
+        "Using deprecated name \"" + oldName + "\" for parameter \"" + name + "\".", READ_SOURCE);
+      break;
+    }
+  if (entry != node.not_found())
+  {
+    parameter.readFromNode(entry->second);
+    parameter.setChangedFlag(false);
+  }
+  else if (parameter.getHasDefault())
+    parameter.makeDefault();
+  else
+    LIRKA_THROW(ParameterNotFoundException,
+                "Mandatory parameter " + name + " not found in configuration. Node names are:" + keysOf(node) + ".");
+}
+
+const ConfigurationNode* Configurable::findChildNode(const ConfigurationNode& node, const std::string& name) const
+{
+  auto [entry, end] = node.equal_range(name);
+  if (entry != end && findParameter(name))
+    ++entry; // The first one is the parameter's.
+  if (entry != end)
+    return &entry->second;
+  // Older files hold a child "a.b" as the entry "b" inside the entry "a".
+  const auto nested = name.find('.') == std::string::npos ? boost::none : node.get_child_optional(name);
+  return nested ? &*nested : nullptr;
+}
+
+void Configurable::readChild(Configurable& child, const std::string& name, const ConfigurationNode& node,
+                             void (Configurable::*read)(const ConfigurationNode&))
+{
+  const ConfigurationNode* childNode = findChildNode(node, name);
+  if (!childNode)
+    return;
+  try
+  {
+    (child.*read)(*childNode);
+  }
+  catch (const boost::property_tree::ptree_bad_path& error)
+  {
+    Singleton<Log>::getInstance()->warning(
+      "The configuration of \"" + name + "\" could only be read in part: " + error.what(), READ_SOURCE);
+  }
+}
+
+void Configurable::readConfiguration(const ConfigurationNode& node)
+{
+  for (const ParameterPtr& parameter : Parameters(mParameterList))
+    readParameter(*parameter, node, parameter->getName());
+  for (const auto& [name, child] : copyOfChildren())
+    readChild(*child, name, node, &Configurable::readConfiguration);
+  mIsConfigured = true;
+  configurationLoaded();
+}
+
+void Configurable::configurationLoaded()
+{
+  for (const ParameterPtr& parameter : Parameters(mParameterList))
+    parameter->emitChangedSignal();
+}
+
+void Configurable::writeConfiguration(ConfigurationNode& node) const
+{
+  for (const ParameterPtr& parameter : mParameterList)
+    parameter->writeToNode(node);
+  for (const auto& [name, child] : copyOfChildren())
+  {
+    // Appended first, since copying a tree costs as much as writing it.
+    ConfigurationNode& childNode = node.push_back({name, ConfigurationNode()})->second;
+    child->writeConfiguration(childNode);
+  }
+  resetChangedStates(false);
+}
+
+void Configurable::readJson(const Path& path)
+{
+  ConfigurationNode tree;
+  readJsonFile(path, tree);
+  readConfiguration(tree);
+}
+
+void Configurable::writeJson(const Path& path) const
+{
+  path.absolute().createDirectories();
+  ConfigurationNode tree;
+  writeConfiguration(tree);
+  try
+  {
+    writeJsonFile(path, tree);
+  }
+  catch (...)
+  {
+    resetChangedStates(true);
+    throw;
+  }
+}
+
+void Configurable::copyFrom(ConstConfigurablePtr other)
+{
+  if (typeid(*this) != typeid(*other))
+    LIRKA_THROW(TypeMismatchException, "cannot copy if types do not match");
+  ConfigurationNode tree;
+  other->writeConfiguration(tree);
+  readConfiguration(tree);
+}
+
+void Configurable::copyTo(ConfigurablePtr other) const
+{
+  if (typeid(*this) != typeid(*other))
+    LIRKA_THROW(TypeMismatchException, "cannot copy if types do not match");
+  ConfigurationNode tree;
+  writeConfiguration(tree);
+  other->readConfiguration(tree);
+}
+
+// Paths to what lies below
+
+ConstConfigurablePtr Configurable::findDirectChild(const std::string& component) const
+{
+  const Children children = copyOfChildren();
+  const auto child = children.find(component);
+  if (child != children.end())
+    return child->second;
+  if (const ConstParameterPtr parameter = findParameter(component))
+    return parameter->hasSingleConfigurableChild() ? parameter->getSingleConfigurableChild() : nullptr;
+  const size_t open = component.find('[');
+  const size_t close = component.find(']');
+  if (open == std::string::npos || close == std::string::npos || close < open)
+    return {};
+  const ConstParameterPtr list = findParameter(component.substr(0, open));
+  if (!list || !list->canHaveConfigurableChildren())
+    return {};
+  return list->getConfigurableChild(list->childStringToIndex(component.substr(open + 1, close - open - 1)));
+}
+
+ConstConfigurablePtr Configurable::getConfigurableChild(const std::string& path) const
+{
+  std::string first, rest;
+  splitFirst(path, ".", first, rest);
+  const ConstConfigurablePtr child = findDirectChild(first);
+  if (!child)
+    LIRKA_THROW(UnknownNameException, "Child \"" + path + "\" not found.");
+  return first.size() == path.size() ? child : child->getConfigurableChild(rest);
+}
+
+ConfigurablePtr Configurable::getConfigurableChild(const std::string& path)
+{
+  return boost::const_pointer_cast<Configurable>(std::as_const(*this).getConfigurableChild(path));
+}
+
+ConstParameterPtr Configurable::getParameter(const std::string& path) const
+{
+  std::string ownerPath, name;
+  splitLast(path, ".", ownerPath, name);
+  const bool isOwn = name.size() == path.size();
+  const ParameterPtr parameter = isOwn ? findParameter(name) : getConfigurableChild(ownerPath)->findParameter(name);
+  if (!parameter)
+    LIRKA_THROW(UnknownNameException, "Parameter \"" + path + "\" was not found.");
+  return parameter;
+}
+
+ParameterPtr Configurable::getParameter(const std::string& path)
+{
+  return boost::const_pointer_cast<Parameter>(std::as_const(*this).getParameter(path));
+}
+
+namespace
+{
+/// The path of a parameter below a child, or an empty text.
+std::string pathBelow(const std::string& name, const ConstConfigurablePtr& child, const ParameterPtr& parameter)
+{
+  try
+  {
+    return child ? name + "." + child->findParameterPath(parameter) : "";
+  }
+  catch (const NotFoundException&)
+  {
+    return "";
+  }
+}
+
+std::vector<std::pair<std::string, ConstConfigurablePtr>> indexedChildren(const Parameter& parameter)
+{
+  std::vector<std::pair<std::string, ConstConfigurablePtr>> children;
+  for (size_t i = 0; parameter.canHaveConfigurableChildren() && i < parameter.getNumberOfConfigurableChildren(); ++i)
+    children.emplace_back(parameter.getName() + "[" + parameter.childIndexToString(i) + "]",
+                          parameter.getConfigurableChild(i));
+  return children;
+}
+}
+
+std::string Configurable::findParameterPath(ParameterPtr parameter) const
+{
+  if (parameter->getOwner() == this)
+    return parameter->getName();
+  for (const auto& [name, child] : copyOfChildren())
+    if (const std::string path = pathBelow(name, child, parameter); !path.empty())
+      return path;
+  for (const ConstParameterPtr own : mParameterList)
+  {
+    if (own->hasSingleConfigurableChild())
+      if (const std::string path = pathBelow(own->getName(), own->getSingleConfigurableChild(), parameter);
+          !path.empty())
+        return path;
+    for (const auto& [name, child] : indexedChildren(*own))
+      if (const std::string path = pathBelow(name, child, parameter); !path.empty())
+        return path;
+  }
+  LIRKA_THROW(NotFoundException, "Could not locate parameter \"" + parameter->getName() + "\".");
+}
+
+std::vector<std::string> Configurable::listAllParameters() const
+{
+  std::vector<std::string> paths;
+  const auto appendBelow = [&](const std::string& name, const Configurable& child) {
+    for (const std::string& path : child.listAllParameters())
+      paths.push_back(name + "." + path);
+  };
+  for (const ParameterPtr& parameter : mParameterList)
+  {
+    paths.push_back(parameter->getName());
+    for (const auto& [name, child] : indexedChildren(*parameter))
+      appendBelow(name, *child);
+  }
+  for (const auto& [name, child] : copyOfChildren())
+    appendBelow(name, *child);
+  return paths;
+}
+
+std::string Configurable::getUniqueParameterName(const std::string& base) const
+{
+  std::string name = base;
+  for (int i = 2; findParameter(name); ++i)
+    name = base + " " + std::to_string(i);
+  return name;
+}
+}

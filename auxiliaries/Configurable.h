@@ -1,0 +1,139 @@
+#pragma once
+
+#include "auxiliaries/Parameter.h"
+
+#include <atomic>
+#include <boost/noncopyable.hpp>
+#include <boost/smart_ptr/enable_shared_from_this.hpp>
+#include <boost/smart_ptr/weak_ptr.hpp>
+#include <list>
+#include <map>
+#include <mutex>
+#include <vector>
+
+namespace lirka::aux
+{
+class Path;
+
+/// Base of every object with settings: it owns named parameters and named configurable children,
+/// and turns itself into a configuration tree and back.
+///
+/// Hold it by a shared pointer and call postConstructor() once afterwards. Paths to parameters and objects below it
+/// join names with "."; "kernels[1]" is an object in a list parameter.
+class Configurable : public boost::noncopyable, public boost::enable_shared_from_this<Configurable>
+{
+public:
+  using Parameters = std::list<ParameterPtr>;
+  using Children = std::map<std::string, ConfigurablePtr>;
+
+  Configurable();
+  virtual ~Configurable();
+
+  /// Gives the children this object as their parent. Overriding classes call the base as well.
+  virtual void postConstructor();
+  /// Stores what the tree holds and defaults for the rest, silently; then announces every parameter.
+  virtual void readConfiguration(const ConfigurationNode& node);
+  virtual void readConfigurationXML(const ConfigurationNode& node);
+  virtual void readJson(const Path& path);
+  /// Writing clears the changed flags of everything below this object.
+  virtual void writeConfiguration(ConfigurationNode& node) const;
+  virtual void writeConfigurationXML(ConfigurationNode& node, bool exportAll) const;
+  /// The file on disk stays as it was unless the whole tree has been written.
+  virtual void writeJson(const Path& path) const;
+  /// Both objects must be of exactly the same class.
+  virtual void copyFrom(ConstConfigurablePtr other);
+  virtual void copyTo(ConfigurablePtr other) const;
+
+  void readOldConfig(const std::string& filename);
+  void writeOldConfig(const std::string& filename);
+  void writeCsv(const std::string& filename, char separator) const;
+
+  /// In the order of their registration.
+  const Parameters& getParameters() const { return mParameterList; }
+  Parameters& getParameters() { return mParameterList; }
+  /// Throws UnknownNameException when there is none.
+  ConstParameterPtr getParameter(const std::string& path) const;
+  ParameterPtr getParameter(const std::string& path);
+  /// Null when the parameter is of another class.
+  template<class P> boost::intrusive_ptr<P> getParameterAs(const std::string& path)
+  {
+    return boost::dynamic_pointer_cast<P>(getParameter(path));
+  }
+  std::string findParameterPath(ParameterPtr parameter) const;
+  std::vector<std::string> listAllParameters() const;
+  std::string getUniqueParameterName(const std::string& base) const;
+
+  const Children& configurableChildren() const { return mChildren; }
+  ConstConfigurablePtr getConfigurableChild(const std::string& path) const;
+  ConfigurablePtr getConfigurableChild(const std::string& path);
+  void addConfigurableChild(const std::string& name, ConfigurablePtr child);
+  void removeConfigurableChild(const std::string& name);
+
+  size_t countAdvanced() const;
+  bool isAdvanced() const { return mIsAdvanced; }
+  void markAdvanced(bool advanced) { mIsAdvanced = advanced; }
+  bool isConfigured() const { return mIsConfigured; }
+  /// Whether shared_from_this() may be used.
+  bool hasShared() const { return mHasShared; }
+  boost::weak_ptr<Configurable> getParent() const { return mParent; }
+  void setParent(boost::weak_ptr<Configurable> parent) { mParent = parent; }
+  void resetChangedStates(bool newValue) const;
+
+  /// Lock the parameters of this object and of everything below it.
+  void lockParameters(LOCK_TYPE type) const;
+  void unlockParameters(LOCK_TYPE type) const;
+
+  boost::signals2::connection connectToParameterAddedSignal(const boost::function<void(ParameterPtr)>& slot) const;
+  boost::signals2::connection connectToParameterRemovedSignal(const boost::function<void(ParameterPtr)>& slot) const;
+  boost::signals2::connection connectToTreeChangedSignal(const boost::function<void()>& slot);
+
+protected:
+  virtual void configurationLoaded();
+
+  /// The names of the parameters and children that take part in the XML representation.
+  std::vector<std::string> mXMLExportNames;
+
+private:
+  friend class Parameter;
+  friend void collectParameterLocks(const Configurable& configurable, ParameterLockMap& locks);
+
+  // Called by parameters
+  void registerParameter(Parameter* parameter);
+  void unregisterParameter(Parameter* parameter);
+  void checkParameterName(const std::string& name) const;
+  void parameterNameChanged(const std::string& oldName, const std::string& newName);
+  void addDeprecatedName(ParameterPtr parameter, const std::string& name);
+  void updateLockSet();
+
+  ParameterPtr findParameter(const std::string& name) const;
+  Children copyOfChildren() const;
+  const ConfigurationNode* findChildNode(const ConfigurationNode& node, const std::string& name) const;
+  void readParameter(Parameter& parameter, const ConfigurationNode& node, const std::string& key);
+  void readChild(Configurable& child, const std::string& name, const ConfigurationNode& node,
+                 void (Configurable::*read)(const ConfigurationNode&));
+  ConstConfigurablePtr findDirectChild(const std::string& component) const;
+  void appendLocks(ParameterLockMap& locks) const;
+  ParameterLockMapPtr getLockSet() const;
+
+  mutable boost::signals2::signal<void(ParameterPtr)> mParameterAddedSignal;
+  mutable boost::signals2::signal<void(ParameterPtr)> mParameterRemovedSignal;
+  boost::signals2::signal<void()> mTreeChangedSignal;
+  Parameters mParameterList;
+  std::map<std::string, Parameters::iterator> mParameterAssociations;
+  Children mChildren;
+  boost::weak_ptr<Configurable> mParent;
+  bool mIsAdvanced = false;
+  bool mIsConfigured = true;
+  bool mHasShared = false;
+  std::map<std::string, std::vector<std::string>> mDeprecatedNames;
+  mutable QReadWriteLock mLock; // guards the lists and maps above; never held while a signal is emitted
+
+  // Built when it is first needed after a change.
+  mutable ParameterLockMapPtr mLockSet;
+  mutable std::mutex mLockSetMutex;
+  mutable std::atomic<unsigned int> mLockSetVersion{0};
+};
+
+/// Adds the locks of all parameters below an object; for parameters that hold objects.
+void collectParameterLocks(const Configurable& configurable, ParameterLockMap& locks);
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "auxiliaries/Enum.h"
+#include "auxiliaries/ParameterTemplate.h"
+
+#include <set>
+
+namespace lirka::aux
+{
+namespace EnumParameterDetails
+{
+class ValuePolicy
+{
+protected:
+  std::string textOf(const Enum& value) const { return value.name(); }
+  /// An unknown name gives the undefined value and a warning.
+  Enum valueOf(const std::string& name) const;
+
+  boost::shared_ptr<EnumBase> mDeclaration;
+};
+}
+
+/// One value of an enumeration, stored by its name. Single values can be disabled: users are not offered them,
+/// but setValue() takes them.
+class EnumParameter : public ParameterTemplate<Enum, EnumParameterDetails::ValuePolicy>
+{
+public:
+  EnumParameter(Configurable* owner, const std::string& name, boost::shared_ptr<EnumBase> table,
+                unsigned int defaultId);
+
+  const boost::shared_ptr<EnumBase>& getEnumDeclaration() const { return mDeclaration; }
+
+  using ParameterTemplate::setValue;
+  void setValue(unsigned int id, bool lock = false) { setValue(mDeclaration->get(id), lock); }
+  void setValue(const std::string& name, bool lock = false) { setValue(mDeclaration->get(name), lock); }
+
+  /// Disabling the present value selects the first enabled one.
+  void enable(unsigned int id) { setEnabled(id, true); }
+  void disable(unsigned int id) { setEnabled(id, false); }
+  void setEnabled(unsigned int id, bool enabled);
+  void enableAll() { mDisabledIds.clear(); }
+  void disableAll();
+  bool isEnabled(unsigned int id) const { return mDisabledIds.count(id) == 0; }
+
+private:
+  void selectFirstEnabled();
+
+  std::set<unsigned int> mDisabledIds;
+};
+
+extern template class ParameterTemplate<Enum, EnumParameterDetails::ValuePolicy>;
+}

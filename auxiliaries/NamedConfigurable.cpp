@@ -1,0 +1,6 @@
+#include "auxiliaries/NamedConfigurable.h"
+
+namespace lirka::aux
+{
+NamedConfigurable::NamedConfigurable() : mName(new StringParameter(this, "name", "")) {}
+}

@@ -1,0 +1,173 @@
+#include "auxiliaries/Parameter.h"
+
+#include "auxiliaries/Exceptions.h"
+#include "auxiliaries/NamedConfigurable.h"
+#include "auxiliaries/stringFunctions.h"
+
+namespace lirka::aux
+{
+Parameter::ReadLocker::ReadLocker(const Parameter* parameter)
+  : LockerBase([parameter] { parameter->lockForRead(); }, [parameter] { parameter->unlock(); }, true)
+{}
+
+Parameter::WriteLocker::WriteLocker(const Parameter* parameter)
+  : LockerBase([parameter] { parameter->lockForWrite(); }, [parameter] { parameter->unlock(); }, true)
+{}
+
+Parameter::Parameter(Configurable* owner, const std::string& name, bool hasDefault)
+  : mName(name),
+    mHasDefault(hasDefault)
+{
+  if (owner)
+    owner->registerParameter(this);
+}
+
+Parameter::~Parameter() = default;
+
+void Parameter::setOwner(Configurable* owner)
+{
+  const ParameterPtr self(this);
+  unsetOwner();
+  owner->registerParameter(this);
+}
+
+void Parameter::unsetOwner()
+{
+  if (!mOwner)
+    return;
+  const ParameterPtr self(this); // The owner may hold the last reference.
+  Configurable* owner = mOwner;
+  mOwner = nullptr;
+  owner->unregisterParameter(this);
+}
+
+NamedConfigurable* Parameter::getNamedConfigurableOwner() const
+{
+  LIRKA_ASSERT(this != nullptr);
+  NamedConfigurable* outermost = nullptr;
+  ConfigurablePtr keptAlive;
+  for (Configurable* configurable = mOwner; configurable; configurable = keptAlive.get())
+  {
+    if (auto* named = dynamic_cast<NamedConfigurable*>(configurable))
+      outermost = named;
+    keptAlive = configurable->getParent().lock();
+  }
+  return outermost;
+}
+
+void Parameter::addDeprecatedName(const std::string& name) { mOwner->addDeprecatedName(ParameterPtr(this), name); }
+
+std::string Parameter::getName() const
+{
+  const QReadLocker locker(&mNameLock);
+  return mName;
+}
+
+void Parameter::setName(const std::string& name)
+{
+  const std::string oldName = getName();
+  if (mOwner && name != oldName)
+    mOwner->checkParameterName(name);
+  {
+    const QWriteLocker locker(&mNameLock);
+    mName = name;
+  }
+  if (mOwner)
+    mOwner->parameterNameChanged(oldName, name);
+  mNameChangedSignal(oldName, name);
+}
+
+boost::signals2::connection
+Parameter::connectToNameChangedSignal(const boost::function<void(const std::string&, const std::string&)>& slot) const
+{
+  return mNameChangedSignal.connect(slot);
+}
+
+void Parameter::setConstant(bool isConstant)
+{
+  if (mIsConstant == isConstant)
+    return;
+  mIsConstant = isConstant;
+  Q_EMIT propertyChanged();
+}
+
+void Parameter::setHasDefault(bool hasDefault)
+{
+  mHasDefault = hasDefault;
+  Q_EMIT propertyChanged();
+}
+
+void Parameter::setReadAutomatically(bool readAutomatically)
+{
+  mReadAutomatically = readAutomatically;
+  Q_EMIT propertyChanged();
+}
+
+void Parameter::setChangedFlag(bool changed)
+{
+  if (mIsChanged == changed)
+    return;
+  mIsChanged = changed;
+  Q_EMIT changedFlagChanged();
+}
+
+void Parameter::emitChangedSignal()
+{
+  setChangedFlag(true);
+  Q_EMIT valueChanged();
+}
+
+void Parameter::emitPropertyChangedSignal()
+{
+  setChangedFlag(true);
+  Q_EMIT propertyChanged();
+}
+
+void Parameter::appendLocks(ParameterLockMap& locks) const { locks.emplace(&mLock, this); }
+
+void Parameter::removeLocks(ParameterLockMap& locks) const { locks.erase(&mLock); }
+
+void Parameter::lock(LOCK_TYPE type) const
+{
+  if (!hasSingleConfigurableChild() && !canHaveConfigurableChildren())
+    return heldParameterLocks::lock(this, &mLock, type);
+  const auto locks = boost::make_shared<ParameterLockMap>();
+  appendLocks(*locks);
+  heldParameterLocks::lock(this, locks, type);
+}
+
+void Parameter::updateLockSetOfOwner()
+{
+  if (mOwner)
+    mOwner->updateLockSet();
+}
+
+void Parameter::copyValueFrom(ConstParameterPtr)
+{
+  LIRKA_THROW(NotImplementedException, "Copying values from this type of parameter (" + objectTypeToString(*this)
+                                         + ") is not supported because the parameter type does not implement the "
+                                           "copyValueFrom method.");
+}
+
+bool Parameter::canCopyFrom(ConstParameterPtr) const { return false; }
+
+std::string Parameter::childIndexToString(size_t index) const { return toString(index); }
+
+size_t Parameter::childStringToIndex(std::string text) const { return fromString<size_t>(text); }
+
+ConstConfigurablePtr Parameter::getSingleConfigurableChild() const { return {}; }
+
+ConfigurablePtr Parameter::getSingleConfigurableChild()
+{
+  return boost::const_pointer_cast<Configurable>(std::as_const(*this).getSingleConfigurableChild());
+}
+
+ConfigurablePtr Parameter::getConfigurableChild(size_t index)
+{
+  return boost::const_pointer_cast<Configurable>(retrieveConfigurableChild(index));
+}
+
+ConstConfigurablePtr Parameter::retrieveConfigurableChild(size_t) const { return {}; }
+}
+
+#include "moc_Parameter.cpp"

@@ -1,0 +1,68 @@
+#include "auxiliaries/ParameterTemplate.h"
+
+#include "auxiliaries/Exceptions.h"
+#include "auxiliaries/Log.h"
+#include "auxiliaries/ParameterDeclaration.h"
+#include "auxiliaries/stringFunctions.h"
+
+#include <boost/property_tree/ptree.hpp>
+
+namespace lirka::aux
+{
+namespace ParameterTemplateDetails
+{
+void writeText(ConfigurationNode& root, const std::string& key, const std::string& text)
+{
+  const auto present = root.find(key);
+  if (present != root.not_found())
+    present->second.data() = text;
+  else
+    root.push_back({key, ConfigurationNode(text)});
+}
+
+const std::string& textIn(const ConfigurationNode& node) { return node.data(); }
+
+std::string keyForXML(const std::string& parameterName) { return toUpperCamelCase(parameterName, " "); }
+
+void warnOfUnreadableValue(const Parameter& parameter, const std::string& reason)
+{
+  Singleton<Log>::getInstance()->warning("Error while reading parameter '" + parameter.getName() + "': " + reason
+                                           + " Inserting default value instead.",
+                                         "void lirka::aux::ParameterTemplate<T>::readFromNode(const "
+                                         "lirka::aux::ConfigurationNode& node)");
+}
+
+void throwUncopyable(const char* kind, const Parameter& self, const Parameter& other)
+{
+  LIRKA_THROW(UnhandledTypeException, std::string("Cannot copy ") + kind
+                                        + "parameter value: types don't match. Type of this: "
+                                        + objectTypeToString(self) + ", type of other: " + objectTypeToString(other));
+}
+
+bool readOrWarn(const Parameter& parameter, const boost::function<void()>& read)
+{
+  try
+  {
+    read();
+    return true;
+  }
+  catch (const ConversionFailedException& error)
+  {
+    warnOfUnreadableValue(parameter, error.getMessage());
+    return false;
+  }
+}
+}
+
+template class ParameterTemplate<bool>;
+template class ParameterTemplate<std::string>;
+template class ParameterTemplate<double>;
+template class ParameterTemplate<unsigned int>;
+template class ParameterTemplate<int>;
+
+namespace
+{
+[[maybe_unused]] const bool boolDeclared = declareParameter<BoolParameter>("lirka.aux.BoolParameter", "numeric");
+[[maybe_unused]] const bool stringDeclared = declareParameter<StringParameter>("lirka.aux.StringParameter", "string");
+}
+}

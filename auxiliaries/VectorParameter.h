@@ -1,0 +1,127 @@
+#pragma once
+
+#include "auxiliaries/NumericParameter.h"
+
+#include <vector>
+
+namespace lirka::aux
+{
+namespace VectorParameterDetails
+{
+/// Appends a list with one entry for each text, all with the same key.
+void writeList(ConfigurationNode& root, const std::string& name, const std::vector<std::string>& texts,
+               const std::string& key);
+std::vector<std::string> textsIn(const ConfigurationNode& node);
+[[noreturn]] void throwUnreadable(const std::string& text, const std::string& reason);
+}
+
+/// An ordered list of values. It remembers entries that resize() cut off, and brings them back when it grows again.
+template<class T> class VectorParameter : public Parameter
+{
+public:
+  VectorParameter() : Parameter(nullptr, "", false), mDefaultSize(0), mDefaultValue() {}
+  VectorParameter(Configurable* owner, const std::string& name, const std::vector<T>& defaultList)
+    : Parameter(owner, name, true),
+      mValues(defaultList),
+      mDefaultList(defaultList),
+      mSingleValueConst(defaultList.size()),
+      mDefaultSize(0),
+      mDefaultValue()
+  {}
+  VectorParameter(Configurable* owner, const std::string& name, size_t defaultSize, const T& defaultValue)
+    : Parameter(owner, name, true),
+      mValues(defaultSize, defaultValue),
+      mSingleValueConst(defaultSize),
+      mDefaultSize(defaultSize),
+      mDefaultValue(defaultValue)
+  {}
+
+  const std::vector<T>& getValue() const { return mValues; }
+  size_t size() const { return mValues.size(); }
+
+  virtual void setValue(size_t index, const T& value, bool lock = false);
+  void setValue(const std::vector<T>& values, bool lock = false);
+  /// New entries get the value, unless entries cut off before come back. Takes no lock.
+  void resize(size_t size, const T& value, bool quiet = false);
+  void makeDefault() override;
+  T getDefaultValue() const;
+  /// For parameters whose default is a size and a value.
+  void setDefaultSize(size_t size) { mDefaultSize = size; }
+
+  void readFromNode(const ConfigurationNode& node) override;
+  void writeToNode(ConfigurationNode& root) const override;
+  void writeToNodeXML(ConfigurationNode& root) const override;
+  void copyValueFrom(ConstParameterPtr other) override;
+  bool canCopyFrom(ConstParameterPtr other) const override;
+
+  /// For editors: entries marked constant cannot be changed by the user.
+  bool isSingleValueConst(size_t index) const;
+  void setSingleValueConst(size_t index);
+  void resetSingleValueConst();
+
+  void pushBack(const T& value);
+  void eraseAll(const T& value);
+  void eraseAt(size_t index);
+  void swap(size_t first, size_t second);
+
+private:
+  std::vector<std::string> texts() const;
+
+  std::vector<T> mValues;
+  std::vector<T> mDefaultList; // also the memory of resize()
+  std::vector<bool> mSingleValueConst;
+  size_t mDefaultSize; // 0: the default is the list
+  T mDefaultValue;
+};
+
+/// Forces entries that are set one by one into limits.
+template<class T> class NumericVectorParameter : public VectorParameter<T>
+{
+public:
+  NumericVectorParameter() = default;
+  NumericVectorParameter(Configurable* owner, const std::string& name, const std::vector<T>& defaultList,
+                         const T& lowerLimit = NumericLimits<T>::lowest(),
+                         const T& upperLimit = NumericLimits<T>::highest(), double singleStep = 1)
+    : VectorParameter<T>(owner, name, defaultList),
+      mLowerLimit(lowerLimit),
+      mUpperLimit(upperLimit),
+      mSingleStep(singleStep)
+  {}
+  NumericVectorParameter(Configurable* owner, const std::string& name, size_t defaultSize, const T& defaultValue,
+                         const T& lowerLimit = NumericLimits<T>::lowest(),
+                         const T& upperLimit = NumericLimits<T>::highest(), double singleStep = 1)
+    : VectorParameter<T>(owner, name, defaultSize, defaultValue),
+      mLowerLimit(lowerLimit),
+      mUpperLimit(upperLimit),
+      mSingleStep(singleStep)
+  {}
+
+  using VectorParameter<T>::setValue;
+  void setValue(size_t index, const T& value, bool lock = false) override
+  {
+    const T& clamped = value < mLowerLimit ? mLowerLimit : mUpperLimit < value ? mUpperLimit : value;
+    VectorParameter<T>::setValue(index, clamped, lock);
+  }
+
+  T getLowerLimit() const { return mLowerLimit; }
+  T getUpperLimit() const { return mUpperLimit; }
+  double getSingleStep() const { return mSingleStep; }
+
+private:
+  T mLowerLimit = NumericLimits<T>::lowest();
+  T mUpperLimit = NumericLimits<T>::highest();
+  double mSingleStep = 1;
+};
+
+using DoubleVectorParameter = NumericVectorParameter<double>;
+using UIntVectorParameter = NumericVectorParameter<unsigned int>;
+
+extern template class VectorParameter<bool>;
+extern template class VectorParameter<std::string>;
+extern template class VectorParameter<double>;
+extern template class VectorParameter<unsigned int>;
+extern template class VectorParameter<int>;
+extern template class NumericVectorParameter<double>;
+extern template class NumericVectorParameter<unsigned int>;
+extern template class NumericVectorParameter<int>;
+}

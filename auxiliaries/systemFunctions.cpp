@@ -1,0 +1,162 @@
+#include "auxiliaries/systemFunctions.h"
+
+#include "auxiliaries/Exceptions.h"
+#include "auxiliaries/Log.h"
+#include "auxiliaries/stringFunctions.h"
+#include "buildFacts.h"
+
+#include <QCoreApplication>
+#include <atomic>
+#include <boost/dll/runtime_symbol_info.hpp>
+#include <boost/filesystem/operations.hpp>
+#include <boost/version.hpp>
+#include <cerrno>
+#include <chrono>
+#include <cstring>
+#include <dlfcn.h>
+#include <iostream>
+#include <opencv2/core.hpp>
+#include <pwd.h>
+#include <thread>
+#include <unistd.h>
+
+namespace lirka::aux
+{
+namespace
+{
+std::string libraryLine(const std::string& name, bool present, const std::string& version)
+{
+  return name + ": " + (present ? "yes" : "no") + (present && !version.empty() ? " (" + version + ")" : "");
+}
+}
+
+std::string getLirkaConfigurationInfo(const std::string& separator, const std::string& lineEnd)
+{
+  const std::vector<std::string> lines = {"This is lirka version " + versionNumberToString(LIRKA_VERSION_NUMBER)
+                                            + " (" LIRKA_BUILD_TYPE " build) built on " LIRKA_BUILD_HOST,
+                                          separator + "Mandatory third-party libraries:",
+                                          libraryLine("boost", true, BOOST_LIB_VERSION),
+                                          libraryLine("Qt", true, QT_VERSION_STR),
+                                          libraryLine("OpenCV", true, CV_VERSION),
+                                          separator + "Optional third-party libraries:",
+                                          libraryLine("FFTW", true, ""),
+                                          libraryLine("LibDC1394", false, ""),
+                                          libraryLine("Yarp", false, ""),
+                                          libraryLine("Amtec", false, ""),
+                                          libraryLine("Kuka FRI", false, "")};
+  return join(lines, lineEnd) + lineEnd;
+}
+
+std::string getUserHomeDirectory()
+{
+  const char* home = std::getenv("HOME");
+  if (home && *home)
+    return home;
+  const passwd* user = getpwuid(getuid());
+  return user && user->pw_dir ? user->pw_dir : "";
+}
+
+std::string getUserApplicationDataDirectory()
+{
+  const char* given = std::getenv("XDG_DATA_HOME");
+  const std::string home = getUserHomeDirectory();
+  const std::string directory = given && *given ? given : home.empty() ? "" : home + "/.local/share";
+  boost::system::error_code error;
+  if (!directory.empty())
+    boost::filesystem::create_directories(directory, error);
+  if (directory.empty() || error)
+    LIRKA_THROW(UnknownNameException, "Could not find application data directory. Error: " + windows::getLastError());
+  return directory;
+}
+
+std::string getProgramDirectory()
+{
+  if (QCoreApplication::instance())
+    return QCoreApplication::applicationDirPath().toStdString();
+  return boost::filesystem::read_symlink("/proc/self/exe").parent_path().string();
+}
+
+std::string windows::getLastError()
+{
+  const int lastError = errno;
+  if (const char* text = dlerror())
+    return text;
+  return lastError ? std::strerror(lastError) : "";
+}
+
+std::vector<std::string> listResourcePaths()
+{
+  static std::atomic_flag reported = ATOMIC_FLAG_INIT;
+  std::vector<std::string> paths = {boost::filesystem::current_path().string(), LIRKA_RESOURCES_OF_SOURCE_TREE};
+  const char* given = std::getenv("LIRKA_RESOURCE_PATH");
+  if (given && *given)
+  {
+    paths.emplace_back(given);
+    if (!reported.test_and_set())
+      Singleton<Log>::getInstance()->systemInfo(
+        "Using LIRKA_RESOURCE_PATH \"" + std::string(given) + "\"for finding resources.", __PRETTY_FUNCTION__);
+  }
+  paths.insert(paths.end(), {LIRKA_RESOURCES_OF_SOURCE_TREE, LIRKA_INSTALLED_DATA});
+  return paths;
+}
+
+std::string locateResource(const std::string& path, bool)
+{
+  return getProgramDirectory() + "/../Lirka_Resources/" + path;
+}
+
+void sleep(const unit::Time& duration)
+{
+  const double microseconds = duration / unit::DEFAULT_TIME_UNIT / 0.000001;
+  if (microseconds >= 0)
+    std::this_thread::sleep_for(std::chrono::milliseconds(static_cast<long>(microseconds) / 1000));
+}
+
+void usleep(unsigned int microseconds) { std::this_thread::sleep_for(std::chrono::milliseconds(microseconds / 1000)); }
+
+unsigned int generateCR32Checksum(const char* data, int length)
+{
+  if (length <= 0)
+    return 0;
+  unsigned int checksum = 0xFFFFFFFF;
+  for (int i = 0; i < length; i += 2)
+  {
+    checksum ^= static_cast<unsigned int>(static_cast<signed char>(data[i]));
+    for (int bit = 0; bit < 8; ++bit)
+      checksum = (checksum >> 1) ^ (checksum & 1 ? 0xEDB88320 : 0);
+  }
+  return ~checksum;
+}
+
+namespace
+{
+template<class T> void writeElements(const cv::Mat& matrix)
+{
+  for (int row = 0; row < matrix.rows; ++row)
+  {
+    for (int column = 0; column < matrix.cols; ++column)
+    {
+      const auto value = +matrix.at<T>(row, column); // promoted, so that 8-bit values print as numbers
+      std::cout << (std::abs(value) < 1e-8 ? "0" : toString(value)) << " ";
+    }
+    std::cout << "\n";
+  }
+}
+}
+
+void write(cv::Mat matrix)
+{
+  switch (matrix.type())
+  {
+  case CV_8UC1: writeElements<unsigned char>(matrix); break;
+  case CV_8SC1: writeElements<signed char>(matrix); break;
+  case CV_16UC1: writeElements<unsigned short>(matrix); break;
+  case CV_16SC1: writeElements<short>(matrix); break;
+  case CV_32SC1: writeElements<int>(matrix); break;
+  case CV_32FC1: writeElements<float>(matrix); break;
+  case CV_64FC1: writeElements<double>(matrix); break;
+  default: break;
+  }
+  std::cout << "\n";
+}
+}

@@ -1,0 +1,24 @@
+# lirka_library(<name> <folder> [<libraries of the system it links>...]): a shared library of all sources below a folder.
+# The sources are sorted by path, which is also the order of their load-time initialisers.
+function(lirka_library name folder)
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${folder}/*.cpp)
+  file(GLOB_RECURSE resources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${folder}/*.qrc)
+  if(NOT sources)
+    return()
+  endif()
+  list(SORT sources)
+  # The compiler may otherwise drop the test of "this" in an operation that editors call through null pointers.
+  set_source_files_properties(${CMAKE_SOURCE_DIR}/auxiliaries/Parameter.cpp PROPERTIES
+    COMPILE_OPTIONS "-fno-delete-null-pointer-checks;-Wno-nonnull-compare" SKIP_PRECOMPILE_HEADERS ON)
+  add_library(${name} SHARED ${sources} ${resources})
+  # Each source includes the meta-object code of its own header, so that no file has to be compiled with all of them.
+  set_target_properties(${name} PROPERTIES AUTOMOC ON AUTORCC ON DEFINE_SYMBOL "")
+  target_precompile_headers(${name} REUSE_FROM lirkapch)
+  target_link_libraries(${name} PUBLIC lirkadependencies)
+  foreach(other ${ARGN})
+    if(TARGET ${other})
+      target_link_libraries(${name} PUBLIC ${other})
+    endif()
+  endforeach()
+  set_property(GLOBAL APPEND PROPERTY LIRKA_LIBRARIES ${name})
+endfunction()

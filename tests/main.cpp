@@ -1,0 +1,22 @@
+#include <QApplication>
+#include <QTemporaryDir>
+#include <clocale>
+#include <gtest/gtest.h>
+#include <opencv2/core.hpp>
+
+int main(int argc, char** argv)
+{
+  // Settings, logs and recordings of a test must never meet those of the user.
+  QTemporaryDir scratch;
+  qputenv("HOME", scratch.path().toLocal8Bit());
+  qputenv("XDG_DATA_HOME", (scratch.path() + "/data").toLocal8Bit());
+  if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+#ifdef __SANITIZE_THREAD__
+  cv::setNumThreads(1); // OpenCV's own threads are not instrumented.
+#endif
+  QApplication application(argc, argv);
+  std::setlocale(LC_NUMERIC, "C");
+  ::testing::InitGoogleTest(&argc, argv);
+  return RUN_ALL_TESTS();
+}
