@@ -1,0 +1,51 @@
+#pragma once
+
+#include "auxiliaries/Parameter.h"
+
+#include <QDir>
+
+namespace lirka::aux
+{
+/// What file and directory parameters share: a path, which configurations store either absolute or relative to the
+/// directory of the open architecture file. Whether the path exists is never checked.
+class PathParameter : public Parameter
+{
+public:
+  enum PathMode
+  {
+    PATH_MODE_ABSOLUTE = 0,
+    PATH_MODE_RELATIVE_TO_WORKING_DIRECTORY = 1, // only for code; read back as an absolute path
+    PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY = 2
+  };
+
+  const QDir& getValue() const { return mValue; }
+  /// In architecture-relative mode a relative path is taken to start at the architecture's directory.
+  void setValue(const std::string& path, bool lock = false);
+  void setValue(const QDir& directory, bool lock = false);
+  /// With asStored the text as it was set; else the path in the form that the path mode asks for.
+  std::string getPath(bool asStored) const;
+  PathMode getPathMode() const { return mPathMode; }
+  void setPathMode(PathMode mode);
+
+  void readFromNode(const ConfigurationNode& node) override;
+  void writeToNode(ConfigurationNode& root) const override;
+  void writeToNodeXML(ConfigurationNode& root) const override;
+  void makeDefault() override;
+
+protected:
+  PathParameter(Configurable* owner, const std::string& name, bool hasDefault, const QDir& defaultValue);
+
+  /// Stores a path that a configuration holds, after its mode has been read.
+  virtual void readPath(const std::string& path) = 0;
+  virtual std::string pathToWrite() const { return getPath(false); }
+  void copyPathFrom(const PathParameter& other);
+
+  QDir mValue;
+
+private:
+  void writeUnder(const std::string& key, ConfigurationNode& root) const;
+
+  QDir mDefault;
+  PathMode mPathMode = PATH_MODE_ABSOLUTE;
+};
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <QDir>
+#include <string>
+
+namespace lirka::aux
+{
+/// The architecture file that is open, by its absolute path; empty when there is none.
+/// Path parameters ask for it while the global settings, which hold such parameters, are created and destroyed.
+/// So it lives apart from the settings, which only forward to it. Any thread may call.
+std::string getCurrentArchitectureFileName();
+void setCurrentArchitectureFileName(const std::string& absolutePath);
+
+/// The directory that holds the open architecture file, or the working directory (".") when there is none.
+QDir getCurrentArchitectureDirectory();
+}

@@ -1,0 +1,142 @@
+#include "auxiliaries/Configurable.h"
+#include "auxiliaries/DirectoryParameter.h"
+#include "auxiliaries/FileParameter.h"
+#include "auxiliaries/currentArchitectureFile.h"
+
+#include <QTemporaryDir>
+#include <boost/property_tree/ptree.hpp>
+#include <gtest/gtest.h>
+
+using namespace lirka::aux;
+
+namespace
+{
+/// An architecture file in a directory of its own, with the working directory elsewhere.
+class PathParameterTest : public testing::Test
+{
+protected:
+  PathParameterTest()
+  {
+    QDir::setCurrent(elsewhere.path());
+    setCurrentArchitectureFileName(home + "/x.json");
+  }
+  ~PathParameterTest() override
+  {
+    setCurrentArchitectureFileName("");
+    QDir::setCurrent(QDir::rootPath());
+  }
+
+  static ConfigurationNode written(const Parameter& parameter)
+  {
+    ConfigurationNode root;
+    parameter.writeToNode(root);
+    return root.get_child("file");
+  }
+
+  static ConfigurationNode node(const std::string& path, const std::string& isRelative)
+  {
+    ConfigurationNode node;
+    node.put("path", path);
+    node.put("isRelative", isRelative);
+    return node;
+  }
+
+  QTemporaryDir directory;
+  QTemporaryDir elsewhere;
+  const std::string home = QDir(directory.path()).canonicalPath().toStdString();
+  const std::string work = QDir(elsewhere.path()).canonicalPath().toStdString();
+  const boost::intrusive_ptr<FileParameter> file{new FileParameter(nullptr, "file", FileParameter::READ, "")};
+  const boost::intrusive_ptr<DirectoryParameter> folder{new DirectoryParameter(nullptr, "file")};
+};
+}
+
+TEST_F(PathParameterTest, readsPathsRelativeToTheArchitecture)
+{
+  int changes = 0;
+  const auto count = [&] { ++changes; };
+  QObject::connect(file.get(), &Parameter::valueChanged, count);
+  file->readFromNode(node("pics/a.png", "true"));
+  EXPECT_EQ(0, changes);
+  EXPECT_EQ("pics/a.png", file->getPath(true));
+  EXPECT_EQ(home, QDir::currentPath().toStdString()); // where users of the relative text find the file
+  EXPECT_EQ("pics/a.png", written(*file).get<std::string>("path"));
+  EXPECT_EQ("true", written(*file).get<std::string>("isRelative"));
+
+  QDir::setCurrent(elsewhere.path());
+  QObject::connect(folder.get(), &Parameter::valueChanged, count);
+  folder->readFromNode(node("pics", "true"));
+  EXPECT_EQ(1, changes);
+  EXPECT_EQ(home + "/pics", folder->getPath(true));
+  EXPECT_EQ(work, QDir::currentPath().toStdString());
+}
+
+TEST_F(PathParameterTest, readsOldAndPartialForms)
+{
+  file->readFromNode(ConfigurationNode("/data/a.png"));
+  EXPECT_EQ("/data/a.png", file->getPath(false));
+  ConfigurationNode onlyMode;
+  onlyMode.put("isRelative", "1");
+  file->readFromNode(onlyMode);
+  EXPECT_EQ(FileParameter::PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY, file->getPathMode());
+  EXPECT_EQ("/data/a.png", file->getPath(true));
+  file->readFromNode(ConfigurationNode("/data/b.png"));
+  EXPECT_EQ(FileParameter::PATH_MODE_ABSOLUTE, file->getPathMode());
+  EXPECT_THROW(file->readFromNode(node("a", "perhaps")), boost::property_tree::ptree_bad_data);
+}
+
+TEST_F(PathParameterTest, givesPathsInTheFormOfTheirMode)
+{
+  file->setValue("b.txt");
+  EXPECT_EQ(work + "/b.txt", file->getPath(false));
+  file->setPathMode(FileParameter::PATH_MODE_RELATIVE_TO_WORKING_DIRECTORY);
+  EXPECT_EQ("b.txt", file->getPath(false));
+  EXPECT_EQ("false", written(*file).get<std::string>("isRelative"));
+  file->setPathMode(FileParameter::PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY);
+  file->setValue("b.txt", true);
+  EXPECT_EQ(home + "/b.txt", file->getPath(true));
+  EXPECT_EQ("b.txt", file->getPath(false));
+  file->setValue("/data/c.txt");
+  EXPECT_EQ("/data/c.txt", file->getPath(true));
+}
+
+TEST_F(PathParameterTest, followsTheWorkingDirectory)
+{
+  file->setValue("b.txt");
+  EXPECT_EQ(work + "/b.txt", file->getPath(false));
+  QDir::setCurrent(directory.path());
+  EXPECT_EQ(home + "/b.txt", file->getPath(false));
+}
+
+TEST_F(PathParameterTest, staysInTheWorkingDirectoryWithoutAnArchitecture)
+{
+  setCurrentArchitectureFileName("");
+  file->readFromNode(node("a.png", "true"));
+  EXPECT_EQ(work, QDir::currentPath().toStdString());
+  EXPECT_EQ(work + "/a.png", QDir(QString::fromStdString(file->getPath(true))).absolutePath().toStdString());
+}
+
+TEST_F(PathParameterTest, keepsNoFileThroughSaving)
+{
+  for (const auto mode : {FileParameter::PATH_MODE_ABSOLUTE, FileParameter::PATH_MODE_RELATIVE_TO_WORKING_DIRECTORY,
+                          FileParameter::PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY})
+  {
+    file->setValue(QDir());
+    file->setPathMode(mode);
+    file->readFromNode(written(*file));
+    EXPECT_EQ(".", file->getPath(true));
+  }
+}
+
+TEST_F(PathParameterTest, copiesFilesWithTheirModes)
+{
+  const boost::intrusive_ptr<FileParameter> copy(new FileParameter(nullptr, "copy", FileParameter::WRITE));
+  file->setValue("/data/a.png");
+  file->setPathMode(FileParameter::PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY);
+  ASSERT_TRUE(copy->canCopyFrom(file));
+  copy->copyValueFrom(file);
+  EXPECT_EQ("/data/a.png", copy->getPath(true));
+  EXPECT_EQ(FileParameter::READ, copy->getMode());
+  EXPECT_EQ(file->getPathMode(), copy->getPathMode());
+  EXPECT_FALSE(copy->canCopyFrom(folder));
+  EXPECT_FALSE(folder->canCopyFrom(folder));
+}
