@@ -1,0 +1,253 @@
+#include "auxiliaries/Settings.h"
+
+#include "auxiliaries/DirectoryParameter.h"
+#include "auxiliaries/EnumParameter.h"
+#include "auxiliaries/FileParameter.h"
+#include "auxiliaries/Log.h"
+#include "auxiliaries/NumericParameter.h"
+#include "auxiliaries/Path.h"
+#include "auxiliaries/SerializationFormat.h"
+#include "auxiliaries/SetParameter.h"
+#include "auxiliaries/convolution/FFTWPlanningStrategy.h"
+#include "auxiliaries/currentArchitectureFile.h"
+#include "auxiliaries/systemFunctions.h"
+
+#include <boost/property_tree/json_parser.hpp>
+
+namespace lirka::aux
+{
+template class Singleton<Settings>;
+
+namespace
+{
+const char* const PLUGIN_FOLDER = "/../Lirka_Plugins/";
+
+bool contains(const std::vector<std::string>& texts, const std::string& text)
+{
+  return std::find(texts.begin(), texts.end(), text) != texts.end();
+}
+}
+
+Settings::Settings()
+  : mFile("auxiliariesSettings"),
+    mMemoryDebugOutput(new BoolParameter(this, "memory debug output", false)),
+    mRecorderDataFormat(
+      new EnumParameter(this, "recorder data format", SerializationFormat::typePtr(), SerializationFormat::CSV)),
+    mYarpConfigInfo(new StringParameter(this, "yarp config info", "127.0.0.1 10000")),
+    mRecorderOutputDirectory(
+      new DirectoryParameter(this, "recorder output directory", getUserHomeDirectory() + "/lirkaRecordings/")),
+    mPythonInterpreterPath(new FileParameter(this, "python interpreter path", FileParameter::READ, "/usr/bin/python3")),
+    mNumberOfFFTWThreads(new UIntParameter(this, "number of FFTW threads", 1)),
+    mFFTWPlanningStrategy(new EnumParameter(this, "FFTW planning strategy", conv::FFTWPlanningStrategy::typePtr(),
+                                            conv::FFTWPlanningStrategy::Estimate)),
+    mPlugins(new Configurable),
+    mPluginsToLoad(new SetParameter<std::string>(mPlugins.get(), "load", {})),
+    mKnownPlugins(new SetParameter<std::string>(mPlugins.get(), "list", {})),
+    mPluginSearchPaths(new VectorParameter<std::string>(mPlugins.get(), "search paths", {}))
+{
+  Singleton<Log>::getInstance(); // The destructor reports to it.
+  addConfigurableChild("plugins", mPlugins);
+  loadWhatCanBeRead();
+  mYarpConfigInfo->setConstant(true);
+  addPluginsOfProgram();
+}
+
+Settings::~Settings() { mFile.writeAtExit(*this); }
+
+void Settings::loadWhatCanBeRead()
+{
+  try
+  {
+    load();
+  }
+  catch (const ParseException&)
+  {
+    // There is no file yet, or load() has told what is wrong with it.
+  }
+  catch (const std::exception& error)
+  {
+    Singleton<Log>::getInstance()->error("The settings could only be read in part: " + std::string(error.what()),
+                                         __PRETTY_FUNCTION__);
+  }
+}
+
+void Settings::load()
+{
+  using boost::property_tree::json_parser_error;
+  try
+  {
+    mFile.read(*this);
+    return;
+  }
+  catch (const json_parser_error& error)
+  {
+    Singleton<Log>::getInstance()->warning(
+      "Could not read settings: " + std::string(error.what()) + "; Trying a different name.", __PRETTY_FUNCTION__);
+  }
+  try
+  {
+    readJson(SettingsFile::directory() + "/auxilariesSettings"); // as older versions spelt it
+  }
+  catch (const json_parser_error& error)
+  {
+    LIRKA_THROW(ParseException, "Error reading settings: " + std::string(error.what()));
+  }
+}
+
+void Settings::save()
+{
+  try
+  {
+    mFile.write(*this);
+  }
+  catch (const std::exception& error)
+  {
+    LIRKA_THROW(ParseException, "Error saving settings: " + std::string(error.what()));
+  }
+}
+
+void Settings::addPluginsOfProgram()
+{
+  const Path folder = getProgramDirectory() + PLUGIN_FOLDER;
+  if (!folder.isDirectory())
+    return;
+  for (const Path& plugin : folder.listSubdirectories())
+  {
+    // Relative, so that the entry still holds when the programs are moved or built elsewhere.
+    const std::string path = "." + (PLUGIN_FOLDER + plugin.getLast());
+    if (!contains(getPluginSearchPaths(), path))
+      mPluginSearchPaths->pushBack(path);
+    mKnownPlugins->getValue().insert(plugin.getLast());
+  }
+}
+
+// Plug-ins
+
+void Settings::removePlugin(const std::string& name)
+{
+  const std::string removed = name; // may lie in the very list that changes
+  if (getKnownPlugins().count(removed) == 0)
+    LIRKA_THROW(UnknownPluginException, "The plugin \"" + removed + "\" is not known.");
+  removePluginToLoad(removed);
+  mKnownPlugins->getValue().erase(removed);
+  mPluginRemovedSignal(removed);
+}
+
+const std::set<std::string>& Settings::getKnownPlugins() const { return mKnownPlugins->getValue(); }
+void Settings::addPluginToLoad(const std::string& name) { mPluginsToLoad->getValue().insert(name); }
+void Settings::removePluginToLoad(const std::string& name) { mPluginsToLoad->getValue().erase(name); }
+bool Settings::isPluginLoadedOnStartup(const std::string& name) const { return pluginsToLoad().count(name) != 0; }
+const std::set<std::string>& Settings::pluginsToLoad() const { return mPluginsToLoad->getValue(); }
+
+const std::vector<std::string>& Settings::getPluginSearchPaths() const { return mPluginSearchPaths->getValue(); }
+
+void Settings::addPluginSearchPath(const std::string& path)
+{
+  const std::string added = path; // may lie in the very list that changes
+  mPluginSearchPaths->pushBack(added);
+  mPluginSearchPathAddedSignal(added);
+  mPluginSearchPathsChangedSignal();
+}
+
+void Settings::removePluginSearchPath(const std::string& path)
+{
+  const std::string removed = path; // may lie in the very list that changes
+  mPluginSearchPaths->eraseAll(removed);
+  mPluginSearchPathRemovedSignal(removed);
+  mPluginSearchPathsChangedSignal();
+}
+
+void Settings::removePluginSearchPath(uint64_t index)
+{
+  mPluginSearchPaths->eraseAt(index);
+  mPluginSearchPathIndexRemovedSignal(index);
+  mPluginSearchPathsChangedSignal();
+}
+
+void Settings::swapPluginSearchPaths(unsigned int first, unsigned int second)
+{
+  mPluginSearchPaths->swap(first, second);
+  mSearchPathsSwappedSignal(first, second);
+  mPluginSearchPathsChangedSignal();
+}
+
+// Values
+
+void Settings::setGlobalTimeFactor(double factor)
+{
+  mGlobalTimeFactor = factor;
+  mGlobalTimeFactorChangedSignal(factor);
+}
+
+std::string Settings::getCurrentArchitectureFileName() const { return aux::getCurrentArchitectureFileName(); }
+
+void Settings::setCurrentArchitectureFileName(std::string name)
+{
+  aux::setCurrentArchitectureFileName(name);
+  Q_EMIT currentArchitectureFileChanged();
+}
+
+std::string Settings::getRecorderOutputDirectory() const
+{
+  return mRecorderOutputDirectory->getValue().absolutePath().toStdString();
+}
+
+unsigned int Settings::getSerializationFormat() const
+{
+  const Parameter::ReadLocker locker(mRecorderDataFormat.get());
+  return mRecorderDataFormat->getValue().id();
+}
+
+void Settings::setSerializationFormat(unsigned int id) { mRecorderDataFormat->setValue(id, true); }
+unsigned int Settings::getFFTWNumberOfThreads() const { return mNumberOfFFTWThreads->getValue(); }
+unsigned int Settings::getFFTWPlanningStrategy() const { return mFFTWPlanningStrategy->getValue().id(); }
+std::string Settings::getFFTWPlanningStrategyString() const { return mFFTWPlanningStrategy->getValue().name(); }
+bool Settings::getMemoryDebugOutput() const { return mMemoryDebugOutput->getValue(); }
+
+// Signals
+
+Settings::Connection Settings::connectToGlobalTimeFactorChangedSignal(const boost::function<void(double)>& slot) const
+{
+  return mGlobalTimeFactorChangedSignal.connect(slot);
+}
+
+Settings::Connection Settings::connectToPluginAddedSignal(const boost::function<void(const std::string&)>& slot)
+{
+  return mPluginAddedSignal.connect(slot);
+}
+
+Settings::Connection Settings::connectToPluginRemovedSignal(const boost::function<void(const std::string&)>& slot)
+{
+  return mPluginRemovedSignal.connect(slot);
+}
+
+Settings::Connection
+Settings::connectToPluginSearchPathAddedSignal(const boost::function<void(const std::string&)>& slot)
+{
+  return mPluginSearchPathAddedSignal.connect(slot);
+}
+
+Settings::Connection
+Settings::connectToPluginSearchPathRemovedSignal(const boost::function<void(const std::string&)>& slot)
+{
+  return mPluginSearchPathRemovedSignal.connect(slot);
+}
+
+Settings::Connection Settings::connectToPluginSearchPathIndexRemovedSignal(const boost::function<void(uint64_t)>& slot)
+{
+  return mPluginSearchPathIndexRemovedSignal.connect(slot);
+}
+
+Settings::Connection Settings::connectToPluginSearchPathsChangedSignal(const boost::function<void()>& slot)
+{
+  return mPluginSearchPathsChangedSignal.connect(slot);
+}
+
+Settings::Connection
+Settings::connectToSearchPathsSwappedSignal(const boost::function<void(unsigned int, unsigned int)>& slot)
+{
+  return mSearchPathsSwappedSignal.connect(slot);
+}
+}
+
+#include "moc_Settings.cpp"

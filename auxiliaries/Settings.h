@@ -1,0 +1,125 @@
+#pragma once
+
+#include "auxiliaries/Configurable.h"
+#include "auxiliaries/ParameterTemplate.h"
+#include "auxiliaries/SettingsFile.h"
+#include "auxiliaries/Singleton.h"
+
+#include <atomic>
+#include <cstdint>
+#include <set>
+
+namespace lirka::aux
+{
+class DirectoryParameter;
+class EnumParameter;
+class FileParameter;
+class PluginProxy;
+template<class T> class NumericParameter;
+template<class T> class SetParameter;
+template<class T> class VectorParameter;
+using PluginProxyPtr = boost::shared_ptr<PluginProxy>;
+
+/// The settings of the framework, kept in the user's data directory between runs.
+/// Reached through Singleton<Settings>::getInstance(). The global time factor may be used from any thread, the rest is
+/// meant for the main thread; signals are emitted in the thread that makes the change.
+class Settings : public QObject, public Configurable
+{
+  Q_OBJECT
+
+public:
+  ~Settings() override;
+
+  /// Reads the file over the present values. Throws ParseException, and changes nothing, when no file can be read.
+  void load();
+  /// Throws ParseException when the file cannot be written. A present file that cannot be read is kept aside.
+  void save();
+
+  /// Loads and declares the plug-ins chosen for start-up. Failures go to the log only.
+  void loadDefaultPlugins();
+  /// Makes the plug-in known and findable by its name; neither loads it nor chooses it for start-up.
+  void addPlugin(PluginProxyPtr plugin);
+  /// Throws UnknownPluginException.
+  void removePlugin(const std::string& name);
+  const std::set<std::string>& getKnownPlugins() const;
+  void addPluginToLoad(const std::string& name);
+  void removePluginToLoad(const std::string& name);
+  bool isPluginLoadedOnStartup(const std::string& name) const;
+  const std::set<std::string>& pluginsToLoad() const;
+
+  /// Relative search paths start at the program's directory.
+  const std::vector<std::string>& getPluginSearchPaths() const;
+  void addPluginSearchPath(const std::string& path);
+  void removePluginSearchPath(const std::string& path);
+  void removePluginSearchPath(uint64_t index);
+  void swapPluginSearchPaths(unsigned int first, unsigned int second);
+
+  /// Lasts as long as the process; as does the current architecture file's name.
+  double getGlobalTimeFactor() const { return mGlobalTimeFactor; }
+  /// Announces the factor even when it stays the same.
+  void setGlobalTimeFactor(double factor);
+  std::string getCurrentArchitectureFileName() const;
+  void setCurrentArchitectureFileName(std::string name);
+
+  std::string getRecorderOutputDirectory() const;
+  boost::intrusive_ptr<DirectoryParameter> getRecorderWorkspaceParameter() const { return mRecorderOutputDirectory; }
+  /// The id of a SerializationFormat.
+  unsigned int getSerializationFormat() const;
+  void setSerializationFormat(unsigned int id);
+  boost::intrusive_ptr<EnumParameter> getRecorderSerializationFormatParameter() const { return mRecorderDataFormat; }
+  unsigned int getFFTWNumberOfThreads() const;
+  /// The id of a conv::FFTWPlanningStrategy, which is FFTW's planner flag.
+  unsigned int getFFTWPlanningStrategy() const;
+  std::string getFFTWPlanningStrategyString() const;
+  bool getMemoryDebugOutput() const;
+  boost::intrusive_ptr<FileParameter> getPythonInterpreterPathParameter() const { return mPythonInterpreterPath; }
+  boost::intrusive_ptr<StringParameter> getYarpConfigInfoParameter() const { return mYarpConfigInfo; }
+  /// There is no name server in this system.
+  void updateYarpNameServerContact() {}
+
+  using Connection = boost::signals2::connection;
+  Connection connectToGlobalTimeFactorChangedSignal(const boost::function<void(double)>& slot) const;
+  Connection connectToPluginAddedSignal(const boost::function<void(const std::string&)>& slot);
+  Connection connectToPluginRemovedSignal(const boost::function<void(const std::string&)>& slot);
+  Connection connectToPluginSearchPathAddedSignal(const boost::function<void(const std::string&)>& slot);
+  Connection connectToPluginSearchPathRemovedSignal(const boost::function<void(const std::string&)>& slot);
+  Connection connectToPluginSearchPathIndexRemovedSignal(const boost::function<void(uint64_t)>& slot);
+  Connection connectToPluginSearchPathsChangedSignal(const boost::function<void()>& slot);
+  Connection connectToSearchPathsSwappedSignal(const boost::function<void(unsigned int, unsigned int)>& slot);
+
+Q_SIGNALS:
+  void currentArchitectureFileChanged();
+
+private:
+  friend class Singleton<Settings>;
+  Settings();
+
+  void loadWhatCanBeRead();
+  void addPluginsOfProgram();
+
+  mutable boost::signals2::signal<void(double)> mGlobalTimeFactorChangedSignal;
+  boost::signals2::signal<void(const std::string&)> mPluginSearchPathAddedSignal;
+  boost::signals2::signal<void(const std::string&)> mPluginSearchPathRemovedSignal;
+  boost::signals2::signal<void(uint64_t)> mPluginSearchPathIndexRemovedSignal;
+  boost::signals2::signal<void()> mPluginSearchPathsChangedSignal;
+  boost::signals2::signal<void(const std::string&)> mPluginAddedSignal;
+  boost::signals2::signal<void(const std::string&)> mPluginRemovedSignal;
+  boost::signals2::signal<void(unsigned int, unsigned int)> mSearchPathsSwappedSignal;
+  std::atomic<double> mGlobalTimeFactor{1.0};
+  SettingsFile mFile;
+
+  boost::intrusive_ptr<BoolParameter> mMemoryDebugOutput;
+  boost::intrusive_ptr<EnumParameter> mRecorderDataFormat;
+  boost::intrusive_ptr<StringParameter> mYarpConfigInfo;
+  boost::intrusive_ptr<DirectoryParameter> mRecorderOutputDirectory;
+  boost::intrusive_ptr<FileParameter> mPythonInterpreterPath;
+  boost::intrusive_ptr<NumericParameter<unsigned int>> mNumberOfFFTWThreads;
+  boost::intrusive_ptr<EnumParameter> mFFTWPlanningStrategy;
+  boost::shared_ptr<Configurable> mPlugins;
+  boost::intrusive_ptr<SetParameter<std::string>> mPluginsToLoad;
+  boost::intrusive_ptr<SetParameter<std::string>> mKnownPlugins;
+  boost::intrusive_ptr<VectorParameter<std::string>> mPluginSearchPaths;
+};
+
+extern template class Singleton<Settings>;
+}
