@@ -1,0 +1,172 @@
+#include "auxiliaries/Log.h"
+#include "auxiliaries/MatData.h"
+#include "auxiliaries/MatrixIterator.h"
+#include "auxiliaries/SerializationFormat.h"
+#include "auxiliaries/math/matrixTypes.h"
+#include "auxiliaries/stringFunctions.h"
+
+#include <QReadLocker>
+#include <QWriteLocker>
+#include <charconv>
+#include <istream>
+#include <ostream>
+
+namespace lirka::aux
+{
+namespace
+{
+template<class Element, class Number> void writeValues(std::ostream& stream, const cv::Mat& matrix)
+{
+  MatrixIterator position(matrix);
+  const char* separator = "";
+  do
+  {
+    const auto* element = matrix.ptr<Element>(position.getCurrentIndex());
+    for (int channel = 0; channel < matrix.channels(); ++channel, separator = ",")
+      stream << separator << static_cast<Number>(element[channel]);
+  } while (position.increment());
+}
+
+void writeText(std::ostream& stream, const cv::Mat& matrix)
+{
+  switch (matrix.depth())
+  {
+  case CV_8U: return writeValues<uchar, int>(stream, matrix);
+  case CV_8S: return writeValues<schar, int>(stream, matrix);
+  case CV_16U: return writeValues<ushort, int>(stream, matrix);
+  case CV_16S: return writeValues<short, int>(stream, matrix);
+  case CV_32S: return writeValues<int, int>(stream, matrix);
+  case CV_32F: return writeValues<float, float>(stream, matrix);
+  case CV_64F: return writeValues<double, double>(stream, matrix);
+  default: return writeValues<cv::float16_t, float>(stream, matrix);
+  }
+}
+}
+
+void MatData::writeHeader(std::ostream& stream, unsigned int mode) const
+{
+  stream << "Mat," << math::matrixTypeToString(mData);
+  for (int i = 0; i < mData.dims; ++i)
+    stream << "," << mData.size[i];
+  if (mData.dims == 0)
+    stream << ",0,0";
+  if (mode == SerializationFormat::Compact)
+    stream << ",compact";
+}
+
+void MatData::writeData(std::ostream& stream, unsigned int mode) const
+{
+  if (mData.empty())
+    return;
+  if (mode != SerializationFormat::Compact)
+    return writeText(stream, mData);
+  LIRKA_ASSERT(this->mData.isContinuous());
+  stream.write(mData.ptr<char>(), static_cast<std::streamsize>(mData.total() * mData.elemSize()));
+}
+
+void MatData::serializeHeader(std::ostream& stream, unsigned int mode) const
+{
+  QReadLocker locker(&getLock());
+  writeHeader(stream, mode);
+}
+
+void MatData::serializeData(std::ostream& stream, unsigned int mode) const
+{
+  QReadLocker locker(&getLock());
+  writeData(stream, mode);
+}
+
+void MatData::serialize(std::ostream& stream, unsigned int mode) const
+{
+  QReadLocker locker(&getLock());
+  writeHeader(stream, mode);
+  stream << std::endl;
+  writeData(stream, mode);
+}
+
+namespace
+{
+// Stored text may come from a system that ends its lines in two characters.
+std::string readLine(std::istream& stream)
+{
+  std::string line;
+  std::getline(stream, line);
+  if (!line.empty() && line.back() == '\r')
+    line.pop_back();
+  return line;
+}
+
+cv::Mat readHeader(std::istream& stream, unsigned int mode)
+{
+  std::vector<std::string> header_entries;
+  split(readLine(stream), ",", header_entries);
+  LIRKA_ASSERT(header_entries.size() > 2);
+  const std::string& data_type = header_entries[0];
+  LIRKA_ASSERT(data_type == "Mat");
+  const int type = math::matrixTypeFromString(header_entries[1]);
+  if (header_entries.back() == "compact")
+  {
+    LIRKA_ASSERT_NON_CRITICAL(mode == lirka::aux::SerializationFormat::Compact);
+    header_entries.pop_back();
+  }
+  std::vector<int> sizes;
+  for (size_t i = 2; i < header_entries.size(); ++i)
+    sizes.push_back(fromString<int>(header_entries[i]));
+  return cv::Mat(sizes, type);
+}
+
+void readMemory(std::istream& stream, cv::Mat& matrix)
+{
+  LIRKA_ASSERT(!stream.fail());
+  stream.read(matrix.ptr<char>(), static_cast<std::streamsize>(matrix.total() * matrix.elemSize()));
+  LIRKA_ASSERT(!stream.fail());
+}
+
+float readNumber(const char* begin, const char* end)
+{
+  float number = 0;
+  const auto [rest, error] = std::from_chars(begin, end, number);
+  return rest == end && error == std::errc() ? number : fromString<float>(std::string(begin, end));
+}
+
+void warnOfMissingValues()
+{
+  Singleton<Log>::getInstance()->warning("The text of a matrix holds fewer values than its header announces. The "
+                                         "missing ones are set to 0.",
+                                         "lirka::aux::MatData::deserialize");
+}
+
+void readText(std::istream& stream, cv::Mat& mat)
+{
+  const std::string line = readLine(stream);
+  LIRKA_ASSERT(mat.channels() == 1);
+  mat = cv::Scalar::all(0);
+  if (mat.empty())
+    return;
+  if (mat.depth() != CV_32F)
+    LIRKA_ASSERT(false);
+  MatrixIterator position(mat);
+  const char* const end = line.data() + line.size();
+  const char* value = line.data();
+  do
+  {
+    if (value >= end)
+      return warnOfMissingValues();
+    const char* const separator = std::find(value, end, ',');
+    *mat.ptr<float>(position.getCurrentIndex()) = readNumber(value, separator);
+    value = separator + 1;
+  } while (position.increment());
+}
+}
+
+void MatData::deserialize(std::istream& stream, unsigned int mode)
+{
+  cv::Mat matrix = readHeader(stream, mode);
+  if (mode == SerializationFormat::Compact)
+    readMemory(stream, matrix);
+  else
+    readText(stream, matrix);
+  QWriteLocker locker(&getLock());
+  mData = matrix;
+}
+}
