@@ -3,6 +3,8 @@
 #include "auxiliaries/systemFunctions.h"
 
 #include <QDateTime>
+#include <algorithm>
+#include <boost/algorithm/string/predicate.hpp>
 #include <boost/filesystem/operations.hpp>
 #include <boost/regex.hpp>
 #include <set>
@@ -33,24 +35,30 @@ Path& Path::operator=(const std::string& text)
   return *this;
 }
 
+namespace
+{
+/// Returns where the components begin.
+size_t readProtocol(const std::string& text, std::string& protocol)
+{
+  const size_t colon = text.find_first_of("/\\:");
+  if (colon == std::string::npos || text[colon] != ':')
+  {
+    protocol = text[0] == '/' ? M_PROTOCOL_ABSOLUTE_STR : "";
+    return 0;
+  }
+  if (colon + 1 < text.size() && !isSeparator(text[colon + 1]))
+    LIRKA_THROW(InvalidPathException,
+                "Cannot parse path \"" + text + "\": expected either '\\' or '/' at character " + toString(colon + 1));
+  const bool isDrive = colon + 2 >= text.size() || !isSeparator(text[colon + 2]);
+  protocol = isDrive ? M_PROTOCOL_ABSOLUTE_STR : text.substr(0, colon);
+  return isDrive ? 0 : colon + 3;
+}
+}
+
 void Path::fromString(const std::string& text)
 {
-  const std::string whole = text;
-  mProtocol.clear();
-  size_t start = 0; // where the components begin
-  const size_t colon = whole.find_first_of("/\\:");
-  if (colon != std::string::npos && whole[colon] == ':')
-  {
-    if (colon + 1 < whole.size() && !isSeparator(whole[colon + 1]))
-      LIRKA_THROW(InvalidPathException, "Cannot parse path \"" + whole + "\": expected either '\\' or '/' at character "
-                                          + aux::toString(colon + 1));
-    const bool hasProtocol = colon + 2 < whole.size() && isSeparator(whole[colon + 2]);
-    mProtocol = hasProtocol ? whole.substr(0, colon) : M_PROTOCOL_ABSOLUTE_STR; // else a drive such as "C:"
-    start = hasProtocol ? colon + 3 : 0;
-  }
-  else if (!whole.empty() && whole[0] == '/')
-    mProtocol = M_PROTOCOL_ABSOLUTE_STR;
-
+  const std::string whole = text; // The text may be one of the components.
+  size_t start = readProtocol(whole, mProtocol);
   mComponents.clear();
   for (size_t end; start < whole.size(); start = end + 1)
   {
@@ -65,7 +73,7 @@ void Path::fromString(const std::string& text)
 std::string Path::toString(bool withProtocol) const
 {
   std::string text = withProtocol && !mProtocol.empty() ? mProtocol + "://" : "";
-  const bool startsWithDrive = !empty() && getFirst().back() == ':';
+  const bool startsWithDrive = !empty() && boost::algorithm::ends_with(getFirst(), ":");
   if (isAbsolute() && !startsWithDrive)
     text += "/";
   return text + join(mComponents, separator());

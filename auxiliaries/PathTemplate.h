@@ -27,9 +27,6 @@ public:
   PathTemplate() = default;
   explicit PathTemplate(const String& text) { PathTemplate::fromString(text); }
   explicit PathTemplate(const char* text) { PathTemplate::fromString(text); }
-  PathTemplate(const PathTemplate&) = default;
-  PathTemplate& operator=(const PathTemplate&) = default;
-  virtual ~PathTemplate() = default;
 
   virtual void fromString(const String& text) { split(text, Separator::text(), mComponents); }
   virtual String toString() const { return join(mComponents, Separator::text()); }

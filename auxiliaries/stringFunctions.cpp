@@ -173,7 +173,8 @@ template<class Number> Number floatingPointFromString(const std::string& text)
 template<class T> T wholeFromString(const std::string& text)
 {
   T value;
-  if (!boost::conversion::try_lexical_convert(text, value))
+  const bool wrapsAround = std::is_unsigned_v<T> && text[0] == '-';
+  if (wrapsAround || !boost::conversion::try_lexical_convert(text, value))
     refuse(text);
   return value;
 }

@@ -42,7 +42,7 @@ template<class T> std::string objectTypeToString(const T* object) { return unman
 template<class T> std::string objectTypeToString(T* object) { return unmangleName(typeid(*object)); }
 template<class T> std::string objectTypeToString(const boost::intrusive_ptr<T>& object)
 {
-  return unmangleName(typeid(*object));
+  return objectTypeToString(object.get());
 }
 
 /// For people to read: six significant digits. Configuration files use numberToText.

@@ -7,7 +7,6 @@
 
 #include <QCoreApplication>
 #include <atomic>
-#include <boost/dll/runtime_symbol_info.hpp>
 #include <boost/filesystem/operations.hpp>
 #include <boost/version.hpp>
 #include <cerrno>
@@ -137,7 +136,7 @@ template<class T> void writeElements(const cv::Mat& matrix)
     for (int column = 0; column < matrix.cols; ++column)
     {
       const auto value = +matrix.at<T>(row, column); // promoted, so that 8-bit values print as numbers
-      std::cout << (std::abs(value) < 1e-8 ? "0" : toString(value)) << " ";
+      std::cout << (value > -1e-8 && value < 1e-8 ? "0" : toString(value)) << " ";
     }
     std::cout << "\n";
   }
