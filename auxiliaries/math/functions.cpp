@@ -1,0 +1,253 @@
+#include "auxiliaries/math/functions.h"
+
+#include "auxiliaries/Exceptions.h"
+#include "auxiliaries/math/tools.h"
+#include "auxiliaries/math/transformElements.h"
+
+#include <cmath>
+
+namespace lirka::aux::math
+{
+double sigmoidAbs(double x, double beta, double threshold)
+{
+  const double scaled = beta * (x - threshold);
+  return 0.5 * (1 + scaled / (1 + beta * std::abs(x - threshold)));
+}
+
+double sigmoidExp(double x, double beta, double threshold) { return 1 / (1 + std::exp(-beta * (x - threshold))); }
+double sigmoidHeaviside(double x, double threshold) { return x <= threshold ? 0 : 1; }
+
+double sigmoidInterval(double x, double lower, double upper, bool inverse)
+{
+  const double value = x < lower ? 0 : x > upper ? 1 : 0.5 * (1 - std::cos(M_PI * (x - lower) / (upper - lower)));
+  return inverse ? 1 - value : value;
+}
+
+double sigmoidSemiLinear(double x, double threshold, double beta)
+{
+  return x > threshold ? threshold + beta * (x - threshold) : threshold;
+}
+
+template<class T> void sigmoid(const cv::Mat& matrix, cv::Mat& result, double beta, double threshold)
+{
+  LIRKA_ASSERT(lirka::aux::math::matrixTypeCheck<T>(matrix));
+  transformElements<T>(matrix, result, [=](T x) { return static_cast<T>(sigmoidExp(x, beta, threshold)); });
+}
+
+template<class T> cv::Mat sigmoid(const cv::Mat& matrix, double beta, double threshold)
+{
+  cv::Mat result;
+  sigmoid<T>(matrix, result, beta, threshold);
+  return result;
+}
+
+std::vector<double> sigmoid(const std::vector<double>& values, double beta, double threshold)
+{
+  std::vector<double> result = values;
+  for (double& value : result)
+    value = sigmoidExp(value, beta, threshold);
+  return result;
+}
+
+cv::Mat sigmoidAbs(const cv::Mat& matrix, double beta, double threshold)
+{
+  const cv::Mat difference = matrix - threshold;
+  const cv::Mat quotient = (difference * beta) / (cv::abs(difference) * beta + 1);
+  return (quotient + 1) * 0.5;
+}
+
+void sigmoidAbs(const cv::Mat& matrix, cv::Mat& result, double beta, double threshold)
+{
+  result = sigmoidAbs(matrix, beta, threshold);
+}
+
+template<class T> void cartesianToSpherical(const cv::Mat& cartesian, cv::Mat& spherical)
+{
+  LIRKA_ASSERT(lirka::aux::math::matrixTypeCheck<T>(cartesian));
+  const cv::Vec<T, 3> point = cartesian;
+  const T inPlane = std::sqrt(point[0] * point[0] + point[1] * point[1]);
+  const cv::Vec<T, 3> result(std::sqrt(point.dot(point)), std::atan2(inPlane, point[2]),
+                             std::atan2(point[1], point[0]));
+  cv::Mat(result).copyTo(spherical);
+}
+
+template<class T> void sphericalToCartesian(const cv::Mat& spherical, cv::Mat& cartesian)
+{
+  LIRKA_ASSERT(lirka::aux::math::matrixTypeCheck<T>(spherical));
+  const cv::Vec<T, 3> point = spherical;
+  const T inPlane = std::sin(point[1]) * point[0];
+  const cv::Vec<T, 3> result(inPlane * std::cos(point[2]), inPlane * std::sin(point[2]), std::cos(point[1]) * point[0]);
+  cv::Mat(result).copyTo(cartesian);
+}
+
+template<class T> cv::Mat sphericalToCartesian(const cv::Mat& spherical)
+{
+  cv::Mat cartesian;
+  sphericalToCartesian<T>(spherical, cartesian);
+  return cartesian;
+}
+
+template cv::Mat sigmoid<float>(const cv::Mat&, double, double);
+template cv::Mat sigmoid<double>(const cv::Mat&, double, double);
+template void sigmoid<float>(const cv::Mat&, cv::Mat&, double, double);
+template void sigmoid<double>(const cv::Mat&, cv::Mat&, double, double);
+template void cartesianToSpherical<float>(const cv::Mat&, cv::Mat&);
+template void cartesianToSpherical<double>(const cv::Mat&, cv::Mat&);
+template cv::Mat sphericalToCartesian<float>(const cv::Mat&);
+template cv::Mat sphericalToCartesian<double>(const cv::Mat&);
+template void sphericalToCartesian<float>(const cv::Mat&, cv::Mat&);
+template void sphericalToCartesian<double>(const cv::Mat&, cv::Mat&);
+
+namespace
+{
+cv::Range boxRange(unsigned int size, unsigned int leftBound, unsigned int width)
+{
+  // A box that was moved out of the matrix stays visible at its end.
+  if (leftBound >= size)
+    return cv::Range(size - 1, size);
+  return cv::Range(leftBound, leftBound + std::min(width, size - leftBound));
+}
+}
+
+cv::Mat boxMatrix(unsigned int dimensionality, const std::vector<unsigned int>& sizes, double amplitude,
+                  double referenceLevel, const std::vector<unsigned int>& widths,
+                  const std::vector<unsigned int>& leftBounds)
+{
+  std::vector<cv::Range> box;
+  for (unsigned int i = 0; i < dimensionality; ++i)
+    box.push_back(boxRange(sizes.at(i), leftBounds.at(i), widths.at(i)));
+  cv::Mat result(std::vector<int>(sizes.begin(), sizes.begin() + dimensionality), CV_32F, cv::Scalar(referenceLevel));
+  if (dimensionality == 1)
+    box.push_back(cv::Range::all());
+  result(box).setTo(amplitude);
+  return result;
+}
+
+namespace
+{
+void checkTotal(unsigned int dimensionality, const std::vector<unsigned int>& sizes)
+{
+  double total = 1;
+  for (unsigned int i = 0; i < dimensionality; ++i)
+  {
+    total *= sizes.at(i);
+    if (total > 42949672.95)
+      LIRKA_THROW(RangeException, "cannot handle inputs of this size");
+  }
+}
+
+double cyclicDistance(double index, double center, double size)
+{
+  const double shift = center - size / 2;
+  if (shift > 0 && index < shift)
+    return index - center + size;
+  return shift < 0 && index - shift >= size ? index - center - size : index - center;
+}
+
+cv::Mat gaussColumn(unsigned int size, double sigma, double center, bool cyclic)
+{
+  cv::Mat column(size, 1, CV_32F);
+  for (unsigned int i = 0; i < size; ++i)
+  {
+    const double distance = cyclic ? cyclicDistance(i, center, size) : i - center;
+    column.at<float>(i) = static_cast<float>(std::exp(-distance * distance / (2 * sigma * sigma)));
+  }
+  return column;
+}
+}
+
+cv::Mat gaussMatrix(unsigned int dimensionality, const std::vector<unsigned int>& sizes, double amplitude,
+                    const std::vector<double>& sigmas, const std::vector<double>& centers, bool cyclic)
+{
+  checkTotal(dimensionality, sizes);
+  std::vector<cv::Mat> columns;
+  for (unsigned int i = 0; i < dimensionality; ++i)
+    columns.push_back(gaussColumn(sizes.at(i), sigmas.at(i), centers.at(i), cyclic));
+  columns.at(0) *= amplitude;
+  return outerProduct(columns);
+}
+
+namespace
+{
+using Roots = std::vector<double>;
+
+bool isZero(double value) { return std::abs(value) < 1e-8; }
+
+Roots reduceBy(double amount, Roots roots)
+{
+  for (double& root : roots)
+    root -= amount;
+  return roots;
+}
+
+// The roots of x^3 + 3 p x + 2 q
+Roots solveDepressedCubic(double p, double q)
+{
+  const double discriminant = q * q + p * p * p;
+  if (isZero(discriminant))
+  {
+    const double u = std::cbrt(-q);
+    return isZero(q) ? Roots{0} : Roots{2 * u, -u};
+  }
+  if (discriminant < 0)
+  {
+    const double angle = std::acos(-q / std::sqrt(-p * p * p)) / 3;
+    const double scale = 2 * std::sqrt(-p);
+    return {scale * std::cos(angle), -scale * std::cos(angle + M_PI / 3), -scale * std::cos(angle - M_PI / 3)};
+  }
+  const double root = std::sqrt(discriminant);
+  return {std::cbrt(root - q) - std::cbrt(root + q)};
+}
+
+// The roots of x^4 + p x^2 + q x + r, as those of two quadratic factors
+Roots solveDepressedQuartic(double p, double q, double r)
+{
+  const double z = solveCubic({r * p / 2 - q * q / 8, -r, -p / 2, 1}).front();
+  const double u = z * z - r;
+  const double v = 2 * z - p;
+  if (!(u > 0 || isZero(u)) || !(v > 0 || isZero(v)))
+    return {};
+  const double constant = isZero(u) ? 0 : std::sqrt(u);
+  const double linear = (isZero(v) ? 0 : std::sqrt(v)) * (q < 0 ? -1 : 1);
+  Roots roots = solveQuadric({z - constant, linear, 1});
+  const Roots others = solveQuadric({z + constant, -linear, 1});
+  roots.insert(roots.end(), others.begin(), others.end());
+  return roots;
+}
+}
+
+std::vector<double> solveQuadric(const std::vector<double>& c)
+{
+  const double p = c[1] / (2 * c[2]);
+  const double discriminant = p * p - c[0] / c[2];
+  if (isZero(discriminant))
+    return {-p};
+  if (!(discriminant > 0))
+    return {};
+  return {std::sqrt(discriminant) - p, -std::sqrt(discriminant) - p};
+}
+
+std::vector<double> solveCubic(const std::vector<double>& c)
+{
+  const double a = c[2] / c[3];
+  const double b = c[1] / c[3];
+  const double p = (b - a * a / 3) / 3;
+  const double q = (2.0 / 27 * a * a * a - a * b / 3 + c[0] / c[3]) / 2;
+  return reduceBy(a / 3, solveDepressedCubic(p, q));
+}
+
+std::vector<double> solveQuartic(const std::vector<double>& coefficients)
+{
+  const double a = coefficients[3] / coefficients[4];
+  const double b = coefficients[2] / coefficients[4];
+  const double c = coefficients[1] / coefficients[4];
+  const double p = b - 0.375 * a * a;
+  const double q = a * a * a / 8 - a * b / 2 + c;
+  const double r = -3.0 / 256 * a * a * a * a + a * a * b / 16 - a * c / 4 + coefficients[0] / coefficients[4];
+  if (!isZero(r))
+    return reduceBy(a / 4, solveDepressedQuartic(p, q, r));
+  Roots roots = solveCubic({q, p, 0, 1});
+  roots.push_back(0);
+  return reduceBy(a / 4, roots);
+}
+}
