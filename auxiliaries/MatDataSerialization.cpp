@@ -3,6 +3,7 @@
 #include "auxiliaries/MatrixIterator.h"
 #include "auxiliaries/SerializationFormat.h"
 #include "auxiliaries/math/matrixTypes.h"
+#include "auxiliaries/sixDigits.h"
 #include "auxiliaries/stringFunctions.h"
 
 #include <QReadLocker>
@@ -15,16 +16,30 @@ namespace lirka::aux
 {
 namespace
 {
+char* write(char* to, double number) { return writeSixDigits(to, number); }
+char* write(char* to, int number) { return std::to_chars(to, to + 11, number).ptr; }
+
+// Asks the stream once for many values: recordings write millions of them a second.
 template<class Element, class Number> void writeValues(std::ostream& stream, const cv::Mat& matrix)
 {
+  char text[4096];
+  const char* const nearlyFull = text + sizeof text - 32;
+  char* to = text;
   MatrixIterator position(matrix);
-  const char* separator = "";
   do
   {
     const auto* element = matrix.ptr<Element>(position.getCurrentIndex());
-    for (int channel = 0; channel < matrix.channels(); ++channel, separator = ",")
-      stream << separator << static_cast<Number>(element[channel]);
+    for (int channel = 0; channel < matrix.channels(); ++channel, *to++ = ',')
+    {
+      if (to > nearlyFull)
+      {
+        stream.write(text, to - text);
+        to = text;
+      }
+      to = write(to, static_cast<Number>(element[channel]));
+    }
   } while (position.increment());
+  stream.write(text, to - text - 1);
 }
 
 void writeText(std::ostream& stream, const cv::Mat& matrix)
@@ -36,7 +51,7 @@ void writeText(std::ostream& stream, const cv::Mat& matrix)
   case CV_16U: return writeValues<ushort, int>(stream, matrix);
   case CV_16S: return writeValues<short, int>(stream, matrix);
   case CV_32S: return writeValues<int, int>(stream, matrix);
-  case CV_32F: return writeValues<float, float>(stream, matrix);
+  case CV_32F: return writeValues<float, double>(stream, matrix);
   case CV_64F: return writeValues<double, double>(stream, matrix);
   default: return writeValues<cv::float16_t, float>(stream, matrix);
   }
