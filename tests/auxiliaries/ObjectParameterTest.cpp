@@ -3,8 +3,10 @@
 
 #include "auxiliaries/NumericParameter.h"
 
+#include <atomic>
 #include <boost/property_tree/ptree.hpp>
 #include <gtest/gtest.h>
+#include <thread>
 
 using namespace lirka::aux;
 
@@ -136,6 +138,36 @@ TEST(ObjectParameter, locksTheObjectsThatAreHeldNow)
   EXPECT_FALSE(isLockedWith(*drawing, *oldShape));
   EXPECT_TRUE(isLockedWith(*drawing, *drawing->frame->getValue()));
   EXPECT_TRUE(isLockedWith(*drawing, *drawing->shapes->at(0)));
+}
+
+TEST(ObjectParameter, mayBeExchangedWhileAStepUsesIt)
+{
+  const auto drawing = makeDrawing();
+  std::atomic<bool> isEdited{true};
+  std::atomic<int> rounds{0};
+  std::thread step([&] {
+    for (; isEdited; ++rounds)
+    {
+      drawing->lockParameters(LOCK_TYPE_READ);
+      EXPECT_GT(drawing->frame->getValue()->size->getValue(), 0);
+      for (const ShapePtr& shape : drawing->shapes->getValue())
+        EXPECT_GT(shape->size->getValue(), 0);
+      drawing->unlockParameters(LOCK_TYPE_READ);
+    }
+  });
+  for (int i = 0; i < 100 || rounds < 100; ++i)
+  {
+    drawing->frame->setType(i % 2 ? "circle" : "square");
+    drawing->shapes->pushBack("circle");
+    drawing->shapes->removeObject(0);
+  }
+  isEdited = false;
+  step.join();
+  for (QReadWriteLock* lock : {drawing->frame->getLock(), drawing->shapes->getLock()})
+  {
+    EXPECT_TRUE(lock->tryLockForWrite()) << "left locked";
+    lock->unlock();
+  }
 }
 
 TEST(ObjectListParameter, announcesWhatReadingRemovesAndAdds)
