@@ -13,6 +13,9 @@ function(lirka_library name folder)
   add_library(${name} SHARED ${sources} ${resources})
   # Each source includes the meta-object code of its own header, so that no file has to be compiled with all of them.
   set_target_properties(${name} PROPERTIES AUTOMOC ON AUTORCC ON DEFINE_SYMBOL "")
+  # By itself the generator does not run again when a source joins the library.
+  file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/generated/${name}_sources.txt CONTENT "${sources}")
+  set_property(TARGET ${name} PROPERTY AUTOGEN_TARGET_DEPENDS ${CMAKE_BINARY_DIR}/generated/${name}_sources.txt)
   target_precompile_headers(${name} REUSE_FROM lirkapch)
   target_link_libraries(${name} PUBLIC lirkadependencies)
   foreach(other ${ARGN})
