@@ -6,12 +6,14 @@
 #include "auxiliaries/Log.h"
 #include "auxiliaries/NumericParameter.h"
 #include "auxiliaries/Path.h"
+#include "auxiliaries/PluginProxy.h"
 #include "auxiliaries/SerializationFormat.h"
 #include "auxiliaries/SetParameter.h"
 #include "auxiliaries/convolution/FFTWPlanningStrategy.h"
 #include "auxiliaries/currentArchitectureFile.h"
 #include "auxiliaries/systemFunctions.h"
 
+#include <boost/filesystem/exception.hpp>
 #include <boost/property_tree/json_parser.hpp>
 
 namespace lirka::aux
@@ -107,21 +109,72 @@ void Settings::save()
 }
 
 void Settings::addPluginsOfProgram()
+try
 {
   const Path folder = getProgramDirectory() + PLUGIN_FOLDER;
   if (!folder.isDirectory())
     return;
   for (const Path& plugin : folder.listSubdirectories())
   {
-    // Relative, so that the entry still holds when the programs are moved or built elsewhere.
+    // Relative, so that the entry still holds when the programs are moved.
     const std::string path = "." + (PLUGIN_FOLDER + plugin.getLast());
     if (!contains(getPluginSearchPaths(), path))
       mPluginSearchPaths->pushBack(path);
     mKnownPlugins->getValue().insert(plugin.getLast());
   }
 }
+catch (const boost::filesystem::filesystem_error& error)
+{
+  Singleton<Log>::getInstance()->warning("Could not look for plug-ins beside the program: " + std::string(error.what()),
+                                         __PRETTY_FUNCTION__);
+}
 
 // Plug-ins
+
+void Settings::loadDefaultPlugins()
+{
+  const char* const source = __PRETTY_FUNCTION__;
+  const auto log = Singleton<Log>::getInstance();
+  for (const std::string& name : std::set<std::string>(pluginsToLoad()))
+  {
+    std::string action = "opening";
+    const auto report = [&](const std::string& reason) {
+      log->error("Error while " + action + " default plugin \"" + name + "\": " + reason, source);
+    };
+    try
+    {
+      const PluginProxyPtr plugin = PluginProxy::getPlugin(name);
+      action = "loading";
+      plugin->declare();
+      log->systemInfo("Loaded default plugin \"" + name + "\"", source);
+    }
+    catch (const std::exception& error)
+    {
+      report(error.what());
+    }
+    catch (...)
+    {
+      log->error("Unknown error while " + action + " default plugin.", source);
+    }
+  }
+}
+
+void Settings::addPlugin(PluginProxyPtr plugin)
+{
+  const char* const source = "lirka::aux::Settings::addPlugin(lirka::aux::PluginProxyPtr)";
+  const std::string name = plugin->getPluginName();
+  const std::string path = plugin->getNormalizedSearchPath();
+  if (!contains(getPluginSearchPaths(), path))
+  {
+    Singleton<Log>::getInstance()->message(
+      "Plugin \"" + name + "\" was not found in the current search paths. Adding its path.", source);
+    addPluginSearchPath(path);
+  }
+  if (mKnownPlugins->getValue().insert(name).second)
+    mPluginAddedSignal(name);
+  else
+    Singleton<Log>::getInstance()->message("Plugin \"" + name + "\" is already known.", source);
+}
 
 void Settings::removePlugin(const std::string& name)
 {
@@ -203,6 +256,19 @@ unsigned int Settings::getFFTWNumberOfThreads() const { return mNumberOfFFTWThre
 unsigned int Settings::getFFTWPlanningStrategy() const { return mFFTWPlanningStrategy->getValue().id(); }
 std::string Settings::getFFTWPlanningStrategyString() const { return mFFTWPlanningStrategy->getValue().name(); }
 bool Settings::getMemoryDebugOutput() const { return mMemoryDebugOutput->getValue(); }
+
+boost::intrusive_ptr<DirectoryParameter> Settings::getRecorderWorkspaceParameter() const
+{
+  return mRecorderOutputDirectory;
+}
+boost::intrusive_ptr<EnumParameter> Settings::getRecorderSerializationFormatParameter() const
+{
+  return mRecorderDataFormat;
+}
+boost::intrusive_ptr<FileParameter> Settings::getPythonInterpreterPathParameter() const
+{
+  return mPythonInterpreterPath;
+}
 
 // Signals
 

@@ -62,17 +62,17 @@ public:
   void setCurrentArchitectureFileName(std::string name);
 
   std::string getRecorderOutputDirectory() const;
-  boost::intrusive_ptr<DirectoryParameter> getRecorderWorkspaceParameter() const { return mRecorderOutputDirectory; }
+  boost::intrusive_ptr<DirectoryParameter> getRecorderWorkspaceParameter() const;
   /// The id of a SerializationFormat.
   unsigned int getSerializationFormat() const;
   void setSerializationFormat(unsigned int id);
-  boost::intrusive_ptr<EnumParameter> getRecorderSerializationFormatParameter() const { return mRecorderDataFormat; }
+  boost::intrusive_ptr<EnumParameter> getRecorderSerializationFormatParameter() const;
   unsigned int getFFTWNumberOfThreads() const;
   /// The id of a conv::FFTWPlanningStrategy, which is FFTW's planner flag.
   unsigned int getFFTWPlanningStrategy() const;
   std::string getFFTWPlanningStrategyString() const;
   bool getMemoryDebugOutput() const;
-  boost::intrusive_ptr<FileParameter> getPythonInterpreterPathParameter() const { return mPythonInterpreterPath; }
+  boost::intrusive_ptr<FileParameter> getPythonInterpreterPathParameter() const;
   boost::intrusive_ptr<StringParameter> getYarpConfigInfoParameter() const { return mYarpConfigInfo; }
   /// There is no name server in this system.
   void updateYarpNameServerContact() {}

@@ -47,6 +47,7 @@ std::string SettingsFile::directory() { return getUserApplicationDataDirectory()
 
 void SettingsFile::read(Configurable& settings)
 {
+  mLastTree.clear(); // After a failure the next write counts as a change.
   ConfigurationNode tree;
   readJsonFile(path(), tree);
   mWasRefused = true; // unless every parameter takes its value

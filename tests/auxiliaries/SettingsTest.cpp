@@ -1,0 +1,133 @@
+#include "auxiliaries/Settings.h"
+
+#include "auxiliaries/EnumParameter.h"
+#include "auxiliaries/SerializationFormat.h"
+#include "auxiliaries/gui/Settings.h"
+#include "auxiliaries/systemFunctions.h"
+#include "tests/LogRecorder.h"
+
+#include <boost/filesystem.hpp>
+#include <gtest/gtest.h>
+
+using namespace lirka::aux;
+using Texts = std::vector<std::string>;
+
+namespace
+{
+class SettingsTest : public ::testing::Test
+{
+protected:
+  SettingsTest()
+  {
+    boost::filesystem::remove_all(SettingsFile::directory());
+    boost::filesystem::create_directories(SettingsFile::directory());
+  }
+
+  void put(const std::string& name, const std::string& text) const
+  {
+    std::ofstream(SettingsFile::directory() + "/" + name) << text;
+  }
+  static boost::shared_ptr<Settings> settings() { return Singleton<Settings>::getInstance(); }
+
+  LogRecorder log;
+};
+}
+
+// First, since it needs a process without settings: the child makes them and ends, which writes them.
+TEST_F(SettingsTest, areMadeWithThePluginsBesideTheProgramAndWrittenAtTheEnd)
+{
+  const std::string folder = getProgramDirectory() + "/../Lirka_Plugins/";
+  boost::filesystem::create_directories(folder + "settings test b");
+  boost::filesystem::create_directories(folder + "settings test a");
+  put("auxiliariesSettings", R"({ "FFTW planning strategy": "Patient", "plugins": { "search paths": ["/own"] } })");
+  EXPECT_EXIT(Singleton<Settings>::getInstance(); std::exit(0), ::testing::ExitedWithCode(0), "");
+  boost::filesystem::remove(folder + "settings test b");
+  boost::filesystem::remove(folder + "settings test a");
+
+  settings()->load();
+  EXPECT_EQ("Patient", settings()->getFFTWPlanningStrategyString());
+  EXPECT_EQ(1u, settings()->getKnownPlugins().count("settings test a"));
+  const Texts paths = settings()->getPluginSearchPaths();
+  EXPECT_EQ("/own", paths.front());
+  const auto a = std::find(paths.begin(), paths.end(), "./../Lirka_Plugins/settings test a");
+  EXPECT_LT(a, std::find(paths.begin(), paths.end(), "./../Lirka_Plugins/settings test b"));
+}
+
+TEST_F(SettingsTest, comeBackFromTheirFileWithDefaultsForMissingEntries)
+{
+  settings()->setSerializationFormat(SerializationFormat::Compact);
+  settings()->addPluginToLoad("x");
+  settings()->save();
+  settings()->setSerializationFormat(SerializationFormat::CSV);
+  settings()->removePluginToLoad("x");
+  settings()->load();
+  EXPECT_EQ(SerializationFormat::Compact, settings()->getSerializationFormat());
+  EXPECT_TRUE(settings()->isPluginLoadedOnStartup("x"));
+
+  put("auxiliariesSettings", R"({ "number of FFTW threads": "3" })");
+  settings()->load();
+  EXPECT_EQ(SerializationFormat::CSV, settings()->getSerializationFormat());
+  EXPECT_EQ(3u, settings()->getFFTWNumberOfThreads());
+  EXPECT_TRUE(settings()->isPluginLoadedOnStartup("x"));
+}
+
+TEST_F(SettingsTest, areReadUnderTheOldNameAndKeptWhenNoFileCanBeRead)
+{
+  put("auxilariesSettings", R"({ "number of FFTW threads": "5" })");
+  settings()->load();
+  EXPECT_EQ(5u, settings()->getFFTWNumberOfThreads());
+  EXPECT_EQ(1u, log.warnings().size());
+
+  put("auxilariesSettings", "{");
+  EXPECT_THROW(settings()->load(), ParseException);
+  EXPECT_EQ(5u, settings()->getFFTWNumberOfThreads());
+}
+
+TEST_F(SettingsTest, announceChangesOfThePluginLists)
+{
+  while (!settings()->getPluginSearchPaths().empty())
+    settings()->removePluginSearchPath(uint64_t(0));
+  Texts events;
+  const auto note = [&](const std::string& what) {
+    return [&events, what](const std::string& which) { events.push_back(what + which); };
+  };
+  const boost::signals2::scoped_connection connections[] = {
+    settings()->connectToPluginSearchPathAddedSignal(note("+")),
+    settings()->connectToPluginSearchPathRemovedSignal(note("-")),
+    settings()->connectToPluginSearchPathsChangedSignal([&] { events.push_back("changed"); }),
+    settings()->connectToSearchPathsSwappedSignal([&](unsigned int, unsigned int) { events.push_back("swapped"); })};
+
+  for (const char* path : {"x", "y", "x"})
+    settings()->addPluginSearchPath(path);
+  EXPECT_EQ((Texts{"+x", "changed", "+y", "changed", "+x", "changed"}), events);
+  events.clear();
+  settings()->swapPluginSearchPaths(0, 1);
+  EXPECT_EQ((Texts{"y", "x", "x"}), settings()->getPluginSearchPaths());
+  settings()->removePluginSearchPath(settings()->getPluginSearchPaths()[1]);
+  EXPECT_EQ(Texts{"y"}, settings()->getPluginSearchPaths());
+  EXPECT_EQ((Texts{"swapped", "changed", "-x", "changed"}), events);
+  events.clear();
+  EXPECT_THROW(settings()->removePluginSearchPath(uint64_t(1)), FailedAssertionException);
+  EXPECT_THROW(settings()->swapPluginSearchPaths(0, 1), FailedAssertionException);
+  EXPECT_THROW(settings()->removePlugin("unknown"), UnknownPluginException);
+  EXPECT_TRUE(events.empty());
+}
+
+TEST_F(SettingsTest, ofTheUserInterfaceAreWrittenUnlessDisabled)
+{
+  const auto widgets = Singleton<gui::Settings>::getInstance();
+  EXPECT_EQ(200u, widgets->getMaximumNumberOfLogEntries());
+  EXPECT_TRUE(log.warnings().empty());
+  widgets->setDefault2dMatDataPlot("Kept");
+  widgets->save();
+  widgets->disableWriting(true);
+  widgets->setDefault2dMatDataPlot("Lost");
+  widgets->save();
+  widgets->load();
+  EXPECT_EQ("Kept", widgets->getDefault2dMatDataPlot());
+
+  put("auxiliaries_gui", "{");
+  widgets->load();
+  EXPECT_EQ("Kept", widgets->getDefault2dMatDataPlot());
+  EXPECT_EQ(1u, log.warnings().size());
+}
