@@ -42,12 +42,10 @@ void Configurable::postConstructor()
   mHasShared = true;
   for (const auto& [name, child] : copyOfChildren())
   {
-    if (!child)
-      continue;
     child->postConstructor();
     child->setParent(shared_from_this());
   }
-  for (const ParameterPtr& parameter : mParameterList)
+  for (const ParameterPtr& parameter : copyOfParameters())
     parameter->postConstructor();
 }
 
@@ -57,7 +55,7 @@ void Configurable::checkParameterName(const std::string& name) const
 {
   if (name.find('.') != std::string::npos)
     LIRKA_THROW(InvalidNameException, "\"" + name + "\" is an invalid name because it contains a '.'.");
-  if (findParameter(name))
+  if (mParameterAssociations.count(name))
     LIRKA_THROW(DuplicateNameException, "\"" + name
                                           + "\" is an invalid name because there is already a parameter of that name. "
                                             "The parameter was dropped.");
@@ -66,10 +64,10 @@ void Configurable::checkParameterName(const std::string& name) const
 void Configurable::registerParameter(Parameter* parameter)
 {
   const std::string name = parameter->getName();
-  // Before any intrusive pointer exists: the parameter may be under construction, and the last pointer deletes it.
-  checkParameterName(name);
   {
     const QWriteLocker locker(&mLock);
+    // Before any intrusive pointer exists: the parameter may be under construction, and the last pointer deletes it.
+    checkParameterName(name);
     mParameterAssociations[name] = mParameterList.insert(mParameterList.end(), ParameterPtr(parameter));
     parameter->mOwner = this;
   }
@@ -92,6 +90,8 @@ void Configurable::unregisterParameter(Parameter* parameter)
 void Configurable::parameterNameChanged(const std::string& oldName, const std::string& newName)
 {
   const QWriteLocker locker(&mLock);
+  if (newName != oldName)
+    checkParameterName(newName);
   const auto assoc_iter = mParameterAssociations.find(oldName);
   LIRKA_ASSERT(assoc_iter != this->mParameterAssociations.end());
   const auto position = assoc_iter->second;
@@ -117,9 +117,15 @@ ParameterPtr Configurable::findParameter(const std::string& name) const
   return found == mParameterAssociations.end() ? nullptr : *found->second;
 }
 
+std::vector<ParameterPtr> Configurable::copyOfParameters() const
+{
+  const QReadLocker locker(&mLock);
+  return {mParameterList.begin(), mParameterList.end()};
+}
+
 void Configurable::resetChangedStates(bool newValue) const
 {
-  for (const ParameterPtr& parameter : mParameterList)
+  for (const ParameterPtr& parameter : copyOfParameters())
     parameter->setChangedFlag(newValue);
   for (const auto& entry : copyOfChildren())
     entry.second->resetChangedStates(newValue);
@@ -127,10 +133,14 @@ void Configurable::resetChangedStates(bool newValue) const
 
 // Children
 
-Configurable::Children Configurable::copyOfChildren() const
+std::vector<std::pair<std::string, ConfigurablePtr>> Configurable::copyOfChildren() const
 {
   const QReadLocker locker(&mLock);
-  return mChildren;
+  std::vector<std::pair<std::string, ConfigurablePtr>> children;
+  for (const auto& entry : mChildren)
+    if (entry.second)
+      children.push_back(entry);
+  return children;
 }
 
 void Configurable::addConfigurableChild(const std::string& name, ConfigurablePtr child)
@@ -163,7 +173,7 @@ void Configurable::removeConfigurableChild(const std::string& name)
 size_t Configurable::countAdvanced() const
 {
   size_t count = 0;
-  for (const ParameterPtr& parameter : mParameterList)
+  for (const ParameterPtr& parameter : copyOfParameters())
     count += parameter->isAdvanced();
   for (const auto& entry : copyOfChildren())
     count += entry.second->isAdvanced() + entry.second->countAdvanced();
@@ -172,25 +182,28 @@ size_t Configurable::countAdvanced() const
 
 // Locks
 
+namespace
+{
+/// Counts the changes to the parameters, children and held objects of all configurables. An object cannot know
+/// everything above it, so a change anywhere makes every lock set out of date.
+std::atomic<size_t> structureVersion{0};
+}
+
+struct Configurable::LockSet
+{
+  size_t version;
+  ParameterLockMap locks;
+};
+
 void Configurable::updateLockSet()
 {
-  {
-    const std::lock_guard<std::mutex> guard(mLockSetMutex);
-    ++mLockSetVersion;
-    boost::atomic_store(&mLockSet, ParameterLockMapPtr());
-  }
-  if (const ConfigurablePtr parent = mParent.lock())
-    parent->updateLockSet();
+  ++structureVersion;
+  boost::atomic_store(&mLockSet, boost::shared_ptr<const LockSet>()); // It keeps parameters alive.
 }
 
 void Configurable::appendLocks(ParameterLockMap& locks) const
 {
-  std::vector<ParameterPtr> parameters;
-  {
-    const QReadLocker locker(&mLock);
-    parameters.assign(mParameterList.begin(), mParameterList.end());
-  }
-  for (const ParameterPtr& parameter : parameters)
+  for (const ParameterPtr& parameter : copyOfParameters())
     parameter->appendLocks(locks);
   for (const auto& entry : copyOfChildren())
     entry.second->appendLocks(locks);
@@ -203,15 +216,16 @@ void collectParameterLocks(const Configurable& configurable, ParameterLockMap& l
 
 ParameterLockMapPtr Configurable::getLockSet() const
 {
-  if (const ParameterLockMapPtr present = boost::atomic_load(&mLockSet))
-    return present;
-  const unsigned int version = mLockSetVersion;
-  const auto locks = boost::make_shared<ParameterLockMap>();
-  appendLocks(*locks);
-  const std::lock_guard<std::mutex> guard(mLockSetMutex);
-  if (version == mLockSetVersion)
-    boost::atomic_store(&mLockSet, ParameterLockMapPtr(locks));
-  return locks;
+  boost::shared_ptr<const LockSet> lockSet = boost::atomic_load(&mLockSet);
+  if (!lockSet || lockSet->version != structureVersion)
+  {
+    // The version first: a change during the walk must make the result out of date.
+    const auto built = boost::make_shared<LockSet>(LockSet{structureVersion, {}});
+    appendLocks(built->locks);
+    lockSet = built;
+    boost::atomic_store(&mLockSet, lockSet);
+  }
+  return ParameterLockMapPtr(lockSet, &lockSet->locks);
 }
 
 void Configurable::lockParameters(LOCK_TYPE type) const
@@ -274,10 +288,12 @@ void Configurable::readParameter(Parameter& parameter, const ConfigurationNode& 
                 "Mandatory parameter " + name + " not found in configuration. Node names are:" + keysOf(node) + ".");
 }
 
-const ConfigurationNode* Configurable::findChildNode(const ConfigurationNode& node, const std::string& name) const
+namespace
+{
+const ConfigurationNode* findChildNode(const ConfigurationNode& node, const std::string& name, bool isAlsoParameter)
 {
   auto [entry, end] = node.equal_range(name);
-  if (entry != end && findParameter(name))
+  if (entry != end && isAlsoParameter)
     ++entry; // The first one is the parameter's.
   if (entry != end)
     return &entry->second;
@@ -285,43 +301,47 @@ const ConfigurationNode* Configurable::findChildNode(const ConfigurationNode& no
   const auto nested = name.find('.') == std::string::npos ? boost::none : node.get_child_optional(name);
   return nested ? &*nested : nullptr;
 }
+}
 
-void Configurable::readChild(Configurable& child, const std::string& name, const ConfigurationNode& node,
-                             void (Configurable::*read)(const ConfigurationNode&))
+void Configurable::readChildren(const ConfigurationNode& node, void (Configurable::*read)(const ConfigurationNode&),
+                                const boost::function<bool(const std::string&)>& isKeyOfParameter)
 {
-  const ConfigurationNode* childNode = findChildNode(node, name);
-  if (!childNode)
-    return;
-  try
+  for (const auto& [name, child] : copyOfChildren())
   {
-    (child.*read)(*childNode);
-  }
-  catch (const boost::property_tree::ptree_bad_path& error)
-  {
-    Singleton<Log>::getInstance()->warning(
-      "The configuration of \"" + name + "\" could only be read in part: " + error.what(), READ_SOURCE);
+    const ConfigurationNode* childNode = findChildNode(node, name, isKeyOfParameter(name));
+    if (!childNode)
+      continue;
+    try
+    {
+      (child.get()->*read)(*childNode);
+    }
+    catch (const boost::property_tree::ptree_bad_path& error)
+    {
+      Singleton<Log>::getInstance()->warning(
+        "The configuration of \"" + name + "\" could only be read in part: " + error.what(), READ_SOURCE);
+    }
   }
 }
 
 void Configurable::readConfiguration(const ConfigurationNode& node)
 {
-  for (const ParameterPtr& parameter : Parameters(mParameterList))
+  for (const ParameterPtr& parameter : copyOfParameters())
     readParameter(*parameter, node, parameter->getName());
-  for (const auto& [name, child] : copyOfChildren())
-    readChild(*child, name, node, &Configurable::readConfiguration);
+  readChildren(node, &Configurable::readConfiguration,
+               [this](const std::string& name) { return findParameter(name) != nullptr; });
   mIsConfigured = true;
   configurationLoaded();
 }
 
 void Configurable::configurationLoaded()
 {
-  for (const ParameterPtr& parameter : Parameters(mParameterList))
+  for (const ParameterPtr& parameter : copyOfParameters())
     parameter->emitChangedSignal();
 }
 
 void Configurable::writeConfiguration(ConfigurationNode& node) const
 {
-  for (const ParameterPtr& parameter : mParameterList)
+  for (const ParameterPtr& parameter : copyOfParameters())
     parameter->writeToNode(node);
   for (const auto& [name, child] : copyOfChildren())
   {
@@ -342,10 +362,10 @@ void Configurable::readJson(const Path& path)
 void Configurable::writeJson(const Path& path) const
 {
   path.absolute().createDirectories();
-  ConfigurationNode tree;
-  writeConfiguration(tree);
   try
   {
+    ConfigurationNode tree;
+    writeConfiguration(tree);
     writeJsonFile(path, tree);
   }
   catch (...)
@@ -377,10 +397,9 @@ void Configurable::copyTo(ConfigurablePtr other) const
 
 ConstConfigurablePtr Configurable::findDirectChild(const std::string& component) const
 {
-  const Children children = copyOfChildren();
-  const auto child = children.find(component);
-  if (child != children.end())
-    return child->second;
+  for (const auto& [name, child] : copyOfChildren())
+    if (name == component)
+      return child;
   if (const ConstParameterPtr parameter = findParameter(component))
     return parameter->hasSingleConfigurableChild() ? parameter->getSingleConfigurableChild() : nullptr;
   const size_t open = component.find('[');
@@ -456,7 +475,7 @@ std::string Configurable::findParameterPath(ParameterPtr parameter) const
   for (const auto& [name, child] : copyOfChildren())
     if (const std::string path = pathBelow(name, child, parameter); !path.empty())
       return path;
-  for (const ConstParameterPtr own : mParameterList)
+  for (const ConstParameterPtr own : copyOfParameters())
   {
     if (own->hasSingleConfigurableChild())
       if (const std::string path = pathBelow(own->getName(), own->getSingleConfigurableChild(), parameter);
@@ -476,7 +495,7 @@ std::vector<std::string> Configurable::listAllParameters() const
     for (const std::string& path : child.listAllParameters())
       paths.push_back(name + "." + path);
   };
-  for (const ParameterPtr& parameter : mParameterList)
+  for (const ParameterPtr& parameter : copyOfParameters())
   {
     paths.push_back(parameter->getName());
     for (const auto& [name, child] : indexedChildren(*parameter))

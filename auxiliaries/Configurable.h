@@ -2,13 +2,12 @@
 
 #include "auxiliaries/Parameter.h"
 
-#include <atomic>
 #include <boost/noncopyable.hpp>
 #include <boost/smart_ptr/enable_shared_from_this.hpp>
 #include <boost/smart_ptr/weak_ptr.hpp>
 #include <list>
 #include <map>
-#include <mutex>
+#include <utility>
 #include <vector>
 
 namespace lirka::aux
@@ -100,17 +99,18 @@ private:
   // Called by parameters
   void registerParameter(Parameter* parameter);
   void unregisterParameter(Parameter* parameter);
-  void checkParameterName(const std::string& name) const;
   void parameterNameChanged(const std::string& oldName, const std::string& newName);
   void addDeprecatedName(ParameterPtr parameter, const std::string& name);
   void updateLockSet();
 
+  void checkParameterName(const std::string& name) const; // with mLock held
   ParameterPtr findParameter(const std::string& name) const;
-  Children copyOfChildren() const;
-  const ConfigurationNode* findChildNode(const ConfigurationNode& node, const std::string& name) const;
+  // Walks go over copies: what they call may add and remove parameters and children.
+  std::vector<ParameterPtr> copyOfParameters() const;
+  std::vector<std::pair<std::string, ConfigurablePtr>> copyOfChildren() const;
   void readParameter(Parameter& parameter, const ConfigurationNode& node, const std::string& key);
-  void readChild(Configurable& child, const std::string& name, const ConfigurationNode& node,
-                 void (Configurable::*read)(const ConfigurationNode&));
+  void readChildren(const ConfigurationNode& node, void (Configurable::*read)(const ConfigurationNode&),
+                    const boost::function<bool(const std::string&)>& isKeyOfParameter);
   ConstConfigurablePtr findDirectChild(const std::string& component) const;
   void appendLocks(ParameterLockMap& locks) const;
   ParameterLockMapPtr getLockSet() const;
@@ -128,10 +128,9 @@ private:
   std::map<std::string, std::vector<std::string>> mDeprecatedNames;
   mutable QReadWriteLock mLock; // guards the lists and maps above; never held while a signal is emitted
 
-  // Built when it is first needed after a change.
-  mutable ParameterLockMapPtr mLockSet;
-  mutable std::mutex mLockSetMutex;
-  mutable std::atomic<unsigned int> mLockSetVersion{0};
+  // Built when it is first needed after a change. Exchanged as a whole, so that locking takes no other lock.
+  struct LockSet;
+  mutable boost::shared_ptr<const LockSet> mLockSet;
 };
 
 /// Adds the locks of all parameters below an object; for parameters that hold objects.

@@ -23,18 +23,22 @@ bool contains(const std::vector<std::string>& names, const std::string& name)
 
 void Configurable::readConfigurationXML(const ConfigurationNode& node)
 {
-  for (const ParameterPtr& parameter : Parameters(mParameterList))
+  std::vector<std::string> keys;
+  for (const ParameterPtr& parameter : copyOfParameters())
     if (contains(mXMLExportNames, parameter->getName()))
-      readParameter(*parameter, node, toUpperCamelCase(parameter->getName(), " "));
-  for (const auto& [name, child] : copyOfChildren())
-    readChild(*child, name, node, &Configurable::readConfigurationXML);
+    {
+      keys.push_back(toUpperCamelCase(parameter->getName(), " "));
+      readParameter(*parameter, node, keys.back());
+    }
+  readChildren(node, &Configurable::readConfigurationXML,
+               [&](const std::string& name) { return contains(keys, name); });
   mIsConfigured = true;
   configurationLoaded();
 }
 
 void Configurable::writeConfigurationXML(ConfigurationNode& node, bool exportAll) const
 {
-  for (const ParameterPtr& parameter : mParameterList)
+  for (const ParameterPtr& parameter : copyOfParameters())
     if (exportAll || contains(mXMLExportNames, parameter->getName()))
       parameter->writeToNodeXML(node);
   for (const auto& [name, child] : copyOfChildren())
@@ -62,6 +66,20 @@ void convertOldValues(ConfigurationNode& node)
     convertOldValues(entry.second);
   }
 }
+
+/// The reader and the writer of streams know no file name.
+template<class Work> void namingTheFile(const std::string& filename, const Work& work)
+{
+  using boost::property_tree::ini_parser_error;
+  try
+  {
+    work();
+  }
+  catch (const ini_parser_error& error)
+  {
+    throw ini_parser_error(error.message(), filename, error.line());
+  }
+}
 }
 
 void Configurable::readOldConfig(const std::string& filename)
@@ -73,7 +91,7 @@ void Configurable::readOldConfig(const std::string& filename)
   content << file.rdbuf();
   std::istringstream text(boost::regex_replace(content.str(), boost::regex("/\\*.*?\\*/"), ""));
   ConfigurationNode tree;
-  boost::property_tree::read_ini(text, tree);
+  namingTheFile(filename, [&] { boost::property_tree::read_ini(text, tree); });
   convertOldValues(tree);
   readConfiguration(tree);
 }
@@ -88,11 +106,11 @@ void Configurable::writeOldConfig(const std::string& filename)
   writeConfiguration(tree);
   for (auto& entry : tree)
     entry.second.data() += ";";
-  std::ostringstream text; // A tree that the format cannot hold must not cost the present file.
-  boost::property_tree::write_ini(text, tree);
-  const std::string problem = replaceFile(filename, [&](std::ostream& stream) { stream << text.str(); });
-  if (!problem.empty())
-    throw boost::property_tree::ini_parser_error(problem, filename, 0);
+  namingTheFile(filename, [&] {
+    const auto write = [&](std::ostream& stream) { boost::property_tree::write_ini(stream, tree); };
+    if (const std::string problem = replaceFile(filename, write); !problem.empty())
+      throw boost::property_tree::ini_parser_error(problem, filename, 0);
+  });
 }
 
 namespace

@@ -66,14 +66,12 @@ std::string Parameter::getName() const
 void Parameter::setName(const std::string& name)
 {
   const std::string oldName = getName();
-  if (mOwner && name != oldName)
-    mOwner->checkParameterName(name);
+  if (mOwner)
+    mOwner->parameterNameChanged(oldName, name); // throws when the name is not allowed
   {
     const QWriteLocker locker(&mNameLock);
     mName = name;
   }
-  if (mOwner)
-    mOwner->parameterNameChanged(oldName, name);
   mNameChangedSignal(oldName, name);
 }
 

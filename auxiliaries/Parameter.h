@@ -6,6 +6,7 @@
 
 #include <QObject>
 #include <QReadWriteLock>
+#include <atomic>
 #include <boost/property_tree/ptree_fwd.hpp>
 #include <boost/signals2/connection.hpp>
 #include <boost/signals2/signal.hpp>
@@ -115,6 +116,15 @@ Q_SIGNALS:
   void changedFlagChanged();
 
 protected:
+  /// Changes the value, under the parameter's lock when asked to.
+  template<class Change> void change(bool lock, const Change& doChange)
+  {
+    if (!lock)
+      return doChange();
+    const WriteLocker locker(this);
+    doChange();
+  }
+
   virtual void setChangedFlag(bool changed);
   virtual ConstConfigurablePtr retrieveConfigurableChild(size_t index) const;
   /// For kinds that hold objects: tells the owner that the locks below it are others now.
@@ -129,13 +139,14 @@ private:
   Configurable* mOwner = nullptr;
   std::string mName;
   mutable QReadWriteLock mNameLock;
-  bool mReadAutomatically = true;
-  bool mHasDefault;
-  bool mIsConstant = false;
-  bool mIsHidden = false;
-  bool mIsChanged = false;
-  bool mIsAdvanced = false;
-  bool mIsLinked = false;
+  // Steps set values, and with them flags, beside the thread that shows them.
+  std::atomic<bool> mReadAutomatically{true};
+  std::atomic<bool> mHasDefault;
+  std::atomic<bool> mIsConstant{false};
+  std::atomic<bool> mIsHidden{false};
+  std::atomic<bool> mIsChanged{false};
+  std::atomic<bool> mIsAdvanced{false};
+  std::atomic<bool> mIsLinked{false};
   mutable QReadWriteLock mLock;
 };
 }

@@ -4,6 +4,7 @@
 
 #include <QReadWriteLock>
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 namespace lirka::aux::heldParameterLocks
@@ -16,7 +17,21 @@ struct Held
   ParameterLockMapPtr locks;
   QReadWriteLock* lock;
 };
-thread_local std::vector<Held> held;
+thread_local std::vector<Held>* heldByThread = nullptr;
+
+/// The settings lock their parameters at the very end of the process, when thread-local objects are gone already;
+/// a plain pointer is not.
+std::vector<Held>& held()
+{
+  struct Cleaner
+  {
+    ~Cleaner() { delete std::exchange(heldByThread, nullptr); }
+  };
+  thread_local const Cleaner cleaner;
+  if (!heldByThread)
+    heldByThread = new std::vector<Held>;
+  return *heldByThread;
+}
 
 void take(QReadWriteLock* lock, LOCK_TYPE type)
 {
@@ -29,24 +44,25 @@ void take(QReadWriteLock* lock, LOCK_TYPE type)
 
 void lock(const void* holder, const ParameterLockMapPtr& locks, LOCK_TYPE type)
 {
-  held.push_back({holder, locks, nullptr});
+  held().push_back({holder, locks, nullptr});
   for (const auto& entry : *locks)
     take(entry.first, type);
 }
 
 void lock(const void* holder, QReadWriteLock* lock, LOCK_TYPE type)
 {
-  held.push_back({holder, nullptr, lock});
+  held().push_back({holder, nullptr, lock});
   take(lock, type);
 }
 
 void unlock(const void* holder)
 {
-  const auto last = std::find_if(held.rbegin(), held.rend(), [&](const Held& entry) { return entry.holder == holder; });
-  if (last == held.rend())
+  std::vector<Held>& all = held();
+  const auto last = std::find_if(all.rbegin(), all.rend(), [&](const Held& entry) { return entry.holder == holder; });
+  if (last == all.rend())
     return;
   const Held entry = std::move(*last);
-  held.erase(std::next(last).base());
+  all.erase(std::next(last).base());
   if (entry.lock)
     return entry.lock->unlock();
   for (const auto& lock : *entry.locks)

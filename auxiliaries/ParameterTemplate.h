@@ -54,7 +54,7 @@ public:
       return;
     if (mValidator)
       mValidator(value);
-    store(value, lock);
+    change(lock, [&] { mValue = value; });
     emitChangedSignal();
   }
 
@@ -103,17 +103,6 @@ private:
       return mValue == value;
     const ReadLocker locker(this);
     return mValue == value;
-  }
-
-  void store(const T& value, bool lock)
-  {
-    if (!lock)
-    {
-      mValue = value;
-      return;
-    }
-    const WriteLocker locker(this);
-    mValue = value;
   }
 
   T mDefault;

@@ -4,7 +4,6 @@
 #include "auxiliaries/currentArchitectureFile.h"
 
 #include <boost/property_tree/ptree.hpp>
-#include <optional>
 
 namespace lirka::aux
 {
@@ -23,12 +22,7 @@ void PathParameter::setValue(const std::string& path, bool lock)
 
 void PathParameter::setValue(const QDir& directory, bool lock)
 {
-  {
-    std::optional<WriteLocker> locker;
-    if (lock)
-      locker.emplace(this);
-    mValue = directory;
-  }
+  change(lock, [&] { mValue = directory; });
   emitChangedSignal();
 }
 

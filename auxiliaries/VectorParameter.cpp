@@ -39,13 +39,11 @@ using namespace VectorParameterDetails;
 template<class T> void VectorParameter<T>::setValue(size_t index, const T& value, bool lock)
 {
   LIRKA_ASSERT(index < this->mValues.size());
-  if (lock)
-    lockForWrite();
-  const T old = mValues[index];
-  mValues[index] = value;
-  const bool isNew = !(old == value);
-  if (lock)
-    unlock();
+  bool isNew = false;
+  change(lock, [&] {
+    isNew = !(mValues[index] == value);
+    mValues[index] = value;
+  });
   if (isNew)
     emitChangedSignal();
 }
@@ -53,14 +51,14 @@ template<class T> void VectorParameter<T>::setValue(size_t index, const T& value
 template<class T> void VectorParameter<T>::setValue(const std::vector<T>& values, bool lock)
 {
   const std::vector<T> given = values; // may be the parameter's own list
-  if (lock)
-    lockForWrite();
-  const bool isResized = mValues.size() != given.size();
-  resize(given.size(), mDefaultValue, true);
-  const bool isNew = !std::equal(mValues.begin(), mValues.end(), given.begin());
-  mValues = given;
-  if (lock)
-    unlock();
+  bool isResized = false;
+  bool isNew = false;
+  change(lock, [&] {
+    isResized = mValues.size() != given.size();
+    resize(given.size(), mDefaultValue, true);
+    isNew = !std::equal(mValues.begin(), mValues.end(), given.begin());
+    mValues = given;
+  });
   if (isNew)
     emitChangedSignal();
   if (isResized)
