@@ -54,9 +54,9 @@ private:
   std::vector<Enum> mList;
 };
 
-/// Gives the enumeration class T its table. T derives from EnumType<T>, has a static function construct() that calls
-/// type().def() for each value, and registers nothing: the table is built when it is first used, since other
-/// libraries' load-time initialisers may need it.
+/// Gives the enumeration class T its table. T derives from EnumType<T> and has two static functions: prefix() names the
+/// class for the undefined value, "lirka::aux::LoopMode::", and construct(table) calls table.def() for each value.
+/// The table is built when it is first used, since other libraries' load-time initialisers may need it.
 template<class T> class EnumType
 {
 public:

@@ -32,6 +32,11 @@ public:
   void declare() const override
   {
     const auto self = this->shared_from_this();
+    // Declarations of different kinds take their two texts in different orders, which no compiler notices.
+    if (getClassName().find('.') == std::string::npos)
+      LIRKA_THROW(InvalidNameException, "\"" + getClassName()
+                                          + "\" is no type name, because it contains no '.'. Are the "
+                                            "type name and the category exchanged?");
     const auto factories = Singleton<FactoryManager<BasePtr>>::getInstance();
     // All checks come first: a refused declaration leaves nothing behind.
     for (const std::string& name : this->deprecatedNames())

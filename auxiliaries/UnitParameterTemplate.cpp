@@ -3,6 +3,7 @@
 #include "auxiliaries/Exceptions.h"
 #include "auxiliaries/stringFunctions.h"
 
+#include <boost/algorithm/string/predicate.hpp>
 #include <boost/algorithm/string/trim_all.hpp>
 #include <boost/property_tree/ptree.hpp>
 
@@ -76,9 +77,12 @@ template<class Quantity> double UnitParameterTemplate<Quantity>::parseUnitCompon
 
 namespace
 {
-/// Writers store a large number as "1e+06 s": a "+" directly after "e" belongs to the number.
+/// Writers store numbers such as "1e+06 s" and "-inf s": a "+" directly after "e" belongs to the number.
 size_t endOfNumber(const std::string& text)
 {
+  for (const std::string number : {"inf ", "-inf ", "nan ", "-nan "})
+    if (boost::algorithm::starts_with(text, number))
+      return number.size() - 1;
   const std::string characters = "-0123456789.e";
   size_t end = 0;
   while (end < text.size()
@@ -100,9 +104,9 @@ template<class Quantity> Quantity UnitParameterTemplate<Quantity>::parseQuantity
   return Quantity::from_value(value * parseUnitComponent(unit));
 }
 
-template<class Quantity> std::string UnitParameterTemplate<Quantity>::text() const
+template<class Quantity> std::string UnitParameterTemplate<Quantity>::quantityToText(const Quantity& quantity)
 {
-  return toString(this->getValue().value()) + " " + suffixOf<Quantity>();
+  return toString(quantity.value()) + " " + suffixOf<Quantity>();
 }
 
 template<class Quantity> void UnitParameterTemplate<Quantity>::readFromNode(const ConfigurationNode& node)
@@ -112,12 +116,13 @@ template<class Quantity> void UnitParameterTemplate<Quantity>::readFromNode(cons
 
 template<class Quantity> void UnitParameterTemplate<Quantity>::writeToNode(ConfigurationNode& root) const
 {
-  ParameterTemplateDetails::writeText(root, this->getName(), text());
+  ParameterTemplateDetails::writeText(root, this->getName(), quantityToText(this->getValue()));
 }
 
 template<class Quantity> void UnitParameterTemplate<Quantity>::writeToNodeXML(ConfigurationNode& root) const
 {
-  ParameterTemplateDetails::writeText(root, ParameterTemplateDetails::keyForXML(this->getName()), text());
+  ParameterTemplateDetails::writeText(root, ParameterTemplateDetails::keyForXML(this->getName()),
+                                      quantityToText(this->getValue()));
 }
 
 template class UnitParameterTemplate<unit::Time>;

@@ -18,6 +18,8 @@ public:
   void writeToNode(ConfigurationNode& root) const override;
   void writeToNodeXML(ConfigurationNode& root) const override;
 
+  /// For people too: six significant digits and the SI unit.
+  static std::string quantityToText(const Quantity& quantity);
   /// Throws InvalidValueException, ConversionFailedException or UnknownUnitSuffixException.
   static Quantity parseQuantity(const std::string& text);
   /// The unit's length in the SI unit.
@@ -28,7 +30,6 @@ public:
 private:
   static std::map<std::string, double>& unitTable();
   static void enterAlias(std::map<std::string, double>& table, const std::string& unit, const std::string& alias);
-  std::string text() const;
 };
 
 using TimeParameter = UnitParameterTemplate<unit::Time>;

@@ -95,6 +95,13 @@ template<class T> T VectorParameter<T>::getDefaultValue() const
   return mDefaultList.front();
 }
 
+template<class T> void VectorParameter<T>::setDefaultSize(size_t size)
+{
+  if (!mDefaultSize && !mDefaultList.empty())
+    mDefaultValue = mDefaultList.front(); // as getDefaultValue() tells
+  mDefaultSize = size;
+}
+
 template<class T> void VectorParameter<T>::readFromNode(const ConfigurationNode& node)
 {
   mValues.clear();

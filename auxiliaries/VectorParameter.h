@@ -45,8 +45,8 @@ public:
   void resize(size_t size, const T& value, bool quiet = false);
   void makeDefault() override;
   T getDefaultValue() const;
-  /// For parameters whose default is a size and a value.
-  void setDefaultSize(size_t size) { mDefaultSize = size; }
+  /// Makes the default that many copies of the default value.
+  void setDefaultSize(size_t size);
 
   void readFromNode(const ConfigurationNode& node) override;
   void writeToNode(ConfigurationNode& root) const override;

@@ -1,0 +1,47 @@
+#include "auxiliaries/MapParameter.h"
+
+#include "auxiliaries/stringFunctions.h"
+#include "auxiliaries/valueText.h"
+
+#include <boost/property_tree/ptree.hpp>
+
+namespace lirka::aux
+{
+template<class T>
+MapParameter<T>::MapParameter(Configurable* owner, const std::string& name, const Map& defaultMap)
+  : Parameter(owner, name, true),
+    mValues(defaultMap),
+    mDefault(defaultMap)
+{}
+
+template<class T> void MapParameter<T>::set(const std::string& key, const T& value, bool lock)
+{
+  T old;
+  change(lock, [&] { old = std::exchange(mValues[key], value); });
+  if (!(old == value))
+    emitChangedSignal();
+}
+
+template<class T> void MapParameter<T>::readFromNode(const ConfigurationNode& node)
+{
+  mValues.clear();
+  for (const auto& [key, entry] : node)
+    mValues[key] = valueFromText<T>(entry.data());
+}
+
+template<class T> void MapParameter<T>::writeUnder(const std::string& name, ConfigurationNode& root) const
+{
+  ConfigurationNode& node = root.push_back({name, ConfigurationNode()})->second;
+  for (const auto& [key, value] : mValues)
+    node.push_back({key, ConfigurationNode(valueToText<T>(value))});
+}
+
+template<class T> void MapParameter<T>::writeToNode(ConfigurationNode& root) const { writeUnder(getName(), root); }
+
+template<class T> void MapParameter<T>::writeToNodeXML(ConfigurationNode& root) const
+{
+  writeUnder(toUpperCamelCase(getName(), " "), root);
+}
+
+template class MapParameter<bool>;
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "auxiliaries/Parameter.h"
+
+#include <map>
+
+namespace lirka::aux
+{
+/// Values by name, in the order of the names.
+template<class T> class MapParameter : public Parameter
+{
+public:
+  using Map = std::map<std::string, T>;
+
+  MapParameter(Configurable* owner, const std::string& name, const Map& defaultMap);
+
+  const Map& getValue() const { return mValues; }
+  /// A missing entry counts as T(): adding such a value announces nothing.
+  virtual void set(const std::string& key, const T& value, bool lock = false);
+  /// Announces nothing.
+  void erase(const std::string& key) { mValues.erase(key); }
+
+  void readFromNode(const ConfigurationNode& node) override;
+  void writeToNode(ConfigurationNode& root) const override;
+  void writeToNodeXML(ConfigurationNode& root) const override;
+  void makeDefault() override { mValues = mDefault; }
+
+private:
+  void writeUnder(const std::string& name, ConfigurationNode& root) const;
+
+  Map mValues;
+  Map mDefault;
+};
+
+extern template class MapParameter<bool>;
+}

@@ -1,0 +1,106 @@
+#include "auxiliaries/math/LimitsParameter.h"
+
+#include "auxiliaries/Exceptions.h"
+
+#include <boost/property_tree/ptree.hpp>
+
+namespace lirka::aux::math
+{
+namespace
+{
+template<class T> std::string textOf(const T& limit)
+{
+  if constexpr (std::is_arithmetic_v<T>)
+    return valueToText<T>(limit);
+  else
+    return UnitParameterTemplate<T>::quantityToText(limit);
+}
+
+template<class T> T limitIn(const ConfigurationNode& node, const std::string& key)
+{
+  const auto entry = node.find(key);
+  if (entry == node.not_found())
+    LIRKA_THROW(ConversionFailedException, "There is no \"" + key + "\".");
+  if constexpr (std::is_arithmetic_v<T>)
+    return valueFromText<T>(entry->second.data());
+  else
+    return UnitParameterTemplate<T>::parseQuantity(entry->second.data());
+}
+
+template<class T> T clamped(const T& value, const Limits<T>& range)
+{
+  return value < range.lower ? range.lower : range.upper < value ? range.upper : value;
+}
+}
+
+template<class T>
+LimitsParameter<T>::LimitsParameter(Configurable* owner, const std::string& name, const T& lowerLimit,
+                                    const Limits<T>& rangeOfLower, const T& upperLimit, const Limits<T>& rangeOfUpper)
+  : Parameter(owner, name, true),
+    mValue(lowerLimit, upperLimit),
+    mDefault(mValue),
+    mRangeOfLower(rangeOfLower),
+    mRangeOfUpper(rangeOfUpper)
+{}
+
+template<class T> template<class Value> void LimitsParameter<T>::replace(Value& stored, const Value& value, bool lock)
+{
+  Value old;
+  change(lock, [&] { old = std::exchange(stored, value); });
+  if (!(old == value))
+    emitChangedSignal();
+}
+
+template<class T> void LimitsParameter<T>::setLowerLimit(const T& limit, bool lock)
+{
+  replace(mValue.lower, clamped(limit, mRangeOfLower), lock);
+}
+
+template<class T> void LimitsParameter<T>::setUpperLimit(const T& limit, bool lock)
+{
+  replace(mValue.upper, clamped(limit, mRangeOfUpper), lock);
+}
+
+template<class T> void LimitsParameter<T>::setValue(const Limits<T>& limits, bool lock)
+{
+  replace(mValue, Limits<T>(clamped(limits.lower, mRangeOfLower), clamped(limits.upper, mRangeOfUpper)), lock);
+}
+
+template<class T> void LimitsParameter<T>::makeDefault()
+{
+  replace(mValue.lower, mDefault.lower, false);
+  replace(mValue.upper, mDefault.upper, false);
+}
+
+template<class T> void LimitsParameter<T>::readFromNode(const ConfigurationNode& node)
+{
+  const auto read = [&] { mValue = Limits<T>(limitIn<T>(node, "lower limit"), limitIn<T>(node, "upper limit")); };
+  if (!ParameterTemplateDetails::readOrWarn(*this, read))
+    makeDefault();
+}
+
+template<class T> void LimitsParameter<T>::writeUnder(const std::string& name, ConfigurationNode& root) const
+{
+  ConfigurationNode& node = root.push_back({name, ConfigurationNode()})->second;
+  node.push_back({"lower limit", ConfigurationNode(textOf(mValue.lower))});
+  node.push_back({"upper limit", ConfigurationNode(textOf(mValue.upper))});
+}
+
+template<class T> void LimitsParameter<T>::writeToNode(ConfigurationNode& root) const { writeUnder(getName(), root); }
+
+template<class T> void LimitsParameter<T>::writeToNodeXML(ConfigurationNode& root) const
+{
+  writeUnder(ParameterTemplateDetails::keyForXML(getName()), root);
+}
+
+template class LimitsParameter<double>;
+template class LimitsParameter<int>;
+template class LimitsParameter<unsigned int>;
+template class LimitsParameter<unit::Time>;
+template class LimitsParameter<unit::Length>;
+template class LimitsParameter<unit::Velocity>;
+template class LimitsParameter<unit::Acceleration>;
+template class LimitsParameter<unit::PlaneAngle>;
+template class LimitsParameter<unit::AngularVelocity>;
+template class LimitsParameter<unit::Frequency>;
+}
