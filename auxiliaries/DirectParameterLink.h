@@ -1,0 +1,18 @@
+#pragma once
+
+#include "auxiliaries/ParameterLink.h"
+
+namespace lirka::aux
+{
+/// Gives two parameters the same value. They are of the same kind, or both numeric.
+class DirectParameterLink : public ParameterLink
+{
+protected:
+  void sourceChanged() override { assign(getSource(), getTarget()); }
+  void targetChanged() override { assign(getTarget(), getSource()); }
+  bool checkIfLinkable(const ConstParameterPtr& source, const ConstParameterPtr& target) const override;
+
+private:
+  void assign(const ConstParameterPtr& from, const ParameterPtr& to) const;
+};
+}

@@ -1,0 +1,68 @@
+#pragma once
+
+#include "auxiliaries/Configurable.h"
+#include "auxiliaries/FactoryManager.h"
+
+namespace lirka::aux
+{
+/// Keeps two parameters in step: each change of the source sets the target, and each change of the target sets the
+/// source back. Changes made in other threads follow later, in the link's thread.
+///
+/// When a link comes from a file, let it read its configuration before setting its ends: the source's value is pushed
+/// to the target as soon as both are set.
+class ParameterLink : public QObject, public Configurable
+{
+public:
+  ParameterLink() = default;
+  /// Marks both parameters unlinked.
+  ~ParameterLink() override;
+
+  /// Throws ParameterLinkingException, and keeps its ends, when it cannot link the two.
+  void setLinkedParameters(const ParameterPtr& source, const ParameterPtr& target);
+  bool canLink(const ConstParameterPtr& source, const ConstParameterPtr& target) const;
+
+  /// These two do not check whether the parameters fit together.
+  void setSource(const ParameterPtr& source);
+  void setTarget(const ParameterPtr& target);
+  /// The link forgets nothing, but no longer follows the parameter.
+  void unsetSource() { disconnectEnd(mSource); }
+  void unsetTarget() { disconnectEnd(mTarget); }
+  ParameterPtr getSource() const { return mSource.parameter; }
+  ParameterPtr getTarget() const { return mTarget.parameter; }
+
+  void callSourceChanged() { push(&ParameterLink::sourceChanged); }
+  void callTargetChanged() { push(&ParameterLink::targetChanged); }
+  virtual void sourcePropertiesChanged();
+  virtual void targetPropertiesChanged();
+
+protected:
+  /// Set the other end. Both ends are set when these are called.
+  virtual void sourceChanged() = 0;
+  virtual void targetChanged() = 0;
+  virtual bool checkIfLinkable(const ConstParameterPtr& source, const ConstParameterPtr& target) const = 0;
+  void configurationLoaded() override;
+
+private:
+  struct End
+  {
+    ParameterPtr parameter;
+    QMetaObject::Connection valueConnection;
+    QMetaObject::Connection propertyConnection;
+  };
+
+  void connectEnd(End& end, const ParameterPtr& parameter, void (ParameterLink::*valueChanged)(),
+                  void (ParameterLink::*propertiesChanged)());
+  static void disconnectEnd(End& end);
+  void applyProperties(const ConstParameterPtr& from, const ParameterPtr& to);
+  void push(void (ParameterLink::*change)());
+
+  End mSource;
+  End mTarget;
+  int mRunningPushes = 0;
+};
+
+using ParameterLinkPtr = boost::shared_ptr<ParameterLink>;
+
+extern template class FactoryManager<ParameterLinkPtr>;
+extern template class Singleton<FactoryManager<ParameterLinkPtr>>;
+}
