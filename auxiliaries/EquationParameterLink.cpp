@@ -6,8 +6,7 @@
 
 namespace lirka::aux
 {
-EquationParameterLink::EquationParameterLink()
-  : mEquation(new StringParameter(this, "equation", "target = source"))
+EquationParameterLink::EquationParameterLink() : mEquation(new StringParameter(this, "equation", "target = source"))
 {
   equationChanged();
   connect(mEquation.get(), &Parameter::valueChanged, this, &EquationParameterLink::equationChanged);

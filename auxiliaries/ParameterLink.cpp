@@ -18,8 +18,7 @@ void ParameterLink::setLinkedParameters(const ParameterPtr& source, const Parame
   LIRKA_ASSERT(source);
   LIRKA_ASSERT(target);
   if (!canLink(source, target))
-    LIRKA_THROW(ParameterLinkingException,
-                "Cannot link parameters " + source->getName() + " and " + target->getName());
+    LIRKA_THROW(ParameterLinkingException, "Cannot link parameters " + source->getName() + " and " + target->getName());
   setSource(source);
   setTarget(target);
 }

@@ -1,0 +1,167 @@
+#include "auxiliaries/DirectParameterLink.h"
+#include "auxiliaries/EquationParameterLink.h"
+
+#include "auxiliaries/FileParameter.h"
+#include "auxiliaries/NumericParameter.h"
+#include "auxiliaries/NumericParameterHelper.h"
+#include "tests/LogRecorder.h"
+
+#include <QCoreApplication>
+#include <boost/property_tree/ptree.hpp>
+#include <cmath>
+#include <gtest/gtest.h>
+#include <thread>
+
+using namespace lirka::aux;
+
+namespace
+{
+template<class P, class... Arguments> boost::intrusive_ptr<P> make(Arguments... arguments)
+{
+  return boost::intrusive_ptr<P>(new P(nullptr, arguments...));
+}
+
+ParameterLinkPtr makeLink(const std::string& type)
+{
+  const ParameterLinkPtr link =
+    Singleton<FactoryManager<ParameterLinkPtr>>::getInstance()->allocate("lirka.aux." + type);
+  link->postConstructor();
+  return link;
+}
+
+ConfigurationNode equationTree(const std::string& equation)
+{
+  ConfigurationNode tree;
+  tree.put("equation", equation);
+  return tree;
+}
+}
+
+TEST(ParameterLink, carriesValuesAndTheConstantFlagBothWays)
+{
+  const auto source = make<DoubleParameter>("source", 3.0);
+  const auto target = make<DoubleParameter>("target", 0.0);
+  ParameterLinkPtr link = makeLink("DirectParameterLink");
+  link->setLinkedParameters(source, target);
+  EXPECT_EQ(3, target->getValue());
+  target->setValue(7);
+  EXPECT_EQ(7, source->getValue());
+  source->setConstant(true);
+  EXPECT_TRUE(target->isConstant());
+  target->setConstant(false);
+  EXPECT_FALSE(source->isConstant());
+  EXPECT_TRUE(source->isLinked() && target->isLinked());
+
+  link.reset();
+  source->setValue(1);
+  EXPECT_EQ(7, target->getValue());
+  EXPECT_FALSE(source->isLinked() || target->isLinked());
+}
+
+TEST(ParameterLink, endsWhereValuesDifferAfterEachPush)
+{
+  const auto number = make<DoubleParameter>("number", 1.5);
+  const auto whole = make<IntParameter>("whole", 0);
+  const ParameterLinkPtr link = makeLink("DirectParameterLink");
+  link->setLinkedParameters(number, whole);
+  EXPECT_EQ(1, whole->getValue());
+  EXPECT_EQ(1.0, number->getValue());
+
+  // File parameters announce every copy, and NaN differs from itself.
+  const boost::intrusive_ptr<FileParameter> file(new FileParameter(nullptr, "file", FileParameter::READ, "/a"));
+  const boost::intrusive_ptr<FileParameter> sameFile(new FileParameter(nullptr, "same", FileParameter::READ, "/b"));
+  makeLink("DirectParameterLink")->setLinkedParameters(file, sameFile);
+  EXPECT_EQ("/a", sameFile->getPath(false));
+  const auto other = make<DoubleParameter>("other", 0.0);
+  link->setLinkedParameters(number, other);
+  number->setValue(NAN);
+  EXPECT_TRUE(std::isnan(other->getValue()));
+}
+
+TEST(ParameterLink, refusesParametersThatDoNotFit)
+{
+  const auto number = make<DoubleParameter>("number", 1.0);
+  const auto text = make<StringParameter>("text", "a");
+  for (const char* type : {"DirectParameterLink", "EquationParameterLink"})
+  {
+    const ParameterLinkPtr link = makeLink(type);
+    try
+    {
+      link->setLinkedParameters(number, text);
+      ADD_FAILURE() << type;
+    }
+    catch (const ParameterLinkingException& error)
+    {
+      EXPECT_EQ("Cannot link parameters number and text", error.getMessage());
+    }
+    EXPECT_FALSE(link->getSource() || text->isLinked());
+  }
+}
+
+TEST(ParameterLink, followsOtherThreadsInItsOwn)
+{
+  const auto source = make<DoubleParameter>("source", 0.0);
+  const auto target = make<DoubleParameter>("target", 0.0);
+  const ParameterLinkPtr link = makeLink("DirectParameterLink");
+  link->setLinkedParameters(source, target);
+  std::thread([&] { source->setValue(2); }).join();
+  EXPECT_EQ(0, target->getValue());
+  QCoreApplication::processEvents();
+  EXPECT_EQ(2, target->getValue());
+}
+
+TEST(EquationParameterLink, solvesItsEquationForEitherEnd)
+{
+  const auto source = make<DoubleParameter>("source", 3.0);
+  const auto target = make<DoubleParameter>("target", 0.0);
+  const ParameterLinkPtr link = makeLink("EquationParameterLink");
+  link->setLinkedParameters(source, target);
+  EXPECT_EQ(3, target->getValue());
+  link->readConfiguration(equationTree("target = 2 * source + 1"));
+  EXPECT_EQ(7, target->getValue());
+  target->setValue(2);
+  EXPECT_EQ(0.5, source->getValue());
+
+  link->getParameterAs<StringParameter>("equation")->setValue("target = source + x");
+  EXPECT_THROW(source->setValue(1), InvalidNameException);
+}
+
+TEST(EquationParameterLink, leavesAloneWhatTheEquationDoesNotDetermine)
+{
+  const auto source = make<DoubleParameter>("source", 3.0);
+  const auto target = make<DoubleParameter>("target", 0.0);
+  const ParameterLinkPtr link = makeLink("EquationParameterLink");
+  link->readConfiguration(equationTree("target = 5"));
+  const LogRecorder log;
+  link->setLinkedParameters(source, target);
+  EXPECT_EQ(5, target->getValue());
+  target->setValue(6);
+  target->setValue(7);
+  EXPECT_EQ(3, source->getValue());
+  EXPECT_EQ(std::vector<std::string>{"The equation \"target = 5\" cannot be solved for \"source\". "
+                                     "The linked parameter keeps its value."},
+            log.warnings());
+}
+
+TEST(NumericParameterHelper, keepsWholeNumbersInTheirRange)
+{
+  const auto count = make<UIntParameter>("count", 5u);
+  const auto whole = make<IntParameter>("whole", 5);
+  const LogRecorder log;
+  const struct
+  {
+    double value;
+    unsigned int count;
+    int whole;
+  } cases[] = {{NAN, 5, 5}, {2.9, 2, 2}, {4294967301.0, 4294967295, 2147483647}, {-1e300, 0, -2147483647 - 1}};
+  for (const auto& expected : cases)
+  {
+    setValue(count, expected.value);
+    setValue(whole, expected.value);
+    EXPECT_EQ(expected.count, count->getValue());
+    EXPECT_EQ(expected.whole, whole->getValue());
+  }
+  EXPECT_EQ(std::vector<std::string>{"Setting a value less than zero at unsigned int parameter \"count\". "
+                                     "Value restricted to zero."},
+            log.warnings());
+}
