@@ -1,11 +1,15 @@
 #include "auxiliaries/Configurable.h"
 
+#include "auxiliaries/Exceptions.h"
+#include "auxiliaries/NamedConfigurable.h"
 #include "auxiliaries/NumericParameter.h"
 #include "auxiliaries/Path.h"
+#include "tests/LogRecorder.h"
 
 #include <QTemporaryDir>
 #include <boost/property_tree/json_parser.hpp>
 #include <gtest/gtest.h>
+#include <thread>
 
 using namespace lirka::aux;
 
@@ -17,10 +21,27 @@ public:
   Gain() : factor(new DoubleParameter(this, "gain factor", 1, 0, 10)), name(new StringParameter(this, "name", "none"))
   {
     factor->addDeprecatedName("amplification");
+    factor->addDeprecatedName("boost");
   }
   boost::intrusive_ptr<DoubleParameter> factor;
   boost::intrusive_ptr<StringParameter> name;
 };
+
+ConfigurationNode nodeWith(const std::vector<std::pair<const char*, const char*>>& entries)
+{
+  ConfigurationNode node;
+  for (const auto& [key, value] : entries)
+    node.push_back({key, ConfigurationNode(value)});
+  return node;
+}
+
+std::vector<std::string> keysOf(const ConfigurationNode& node)
+{
+  std::vector<std::string> keys;
+  for (const auto& entry : node)
+    keys.push_back(entry.first);
+  return keys;
+}
 }
 
 TEST(Configurable, comesBackFromItsFileWithItsChildren)
@@ -63,4 +84,131 @@ TEST(Configurable, keepsTheFileWhenATreeCannotBeWritten)
   EXPECT_TRUE(unwritable->factor->isChanged());
   EXPECT_EQ(1u, Path(directory.path().toStdString()).listFiles().size());
   EXPECT_NO_THROW(boost::make_shared<Gain>()->readJson(file));
+}
+
+TEST(Configurable, readsOldNamesAndDefaults)
+{
+  const auto gain = boost::make_shared<Gain>();
+  const LogRecorder log;
+  gain->readConfiguration(nodeWith({{"gain factor", "2"}, {"amplification", "3"}, {"unknown", "4"}}));
+  EXPECT_EQ(2, gain->factor->getValue());
+  EXPECT_TRUE(gain->factor->isChanged()); // announced after reading
+  EXPECT_TRUE(log.warnings().empty());
+  gain->readConfiguration(nodeWith({{"boost", "4"}, {"amplification", "3"}}));
+  EXPECT_EQ(3, gain->factor->getValue());
+  EXPECT_EQ(std::vector<std::string>{"Using deprecated name \"amplification\" for parameter \"gain factor\"."},
+            log.warnings());
+  gain->readConfiguration({});
+  EXPECT_EQ(1, gain->factor->getValue());
+
+  EXPECT_THROW(gain->name->addDeprecatedName("boost"), DuplicateNameException);
+  EXPECT_THROW(gain->name->addDeprecatedName("name"), DuplicateNameException);
+}
+
+TEST(Configurable, asksForParametersWithoutADefault)
+{
+  const auto gain = boost::make_shared<Gain>();
+  gain->name->setHasDefault(false);
+  try
+  {
+    gain->readConfiguration(nodeWith({{"a", "1"}, {"b", "2"}}));
+    FAIL() << "read a configuration without the name";
+  }
+  catch (const ParameterNotFoundException& error)
+  {
+    EXPECT_EQ("Mandatory parameter name not found in configuration. Node names are: a b.", error.getMessage());
+  }
+}
+
+TEST(Configurable, readsTheOtherChildrenWhenOneIsIncomplete)
+{
+  class Demanding : public Configurable
+  {
+    void readConfiguration(const ConfigurationNode& node) override { node.get_child("must exist"); }
+  };
+  const auto owner = boost::make_shared<Configurable>();
+  const auto last = boost::make_shared<Gain>();
+  owner->addConfigurableChild("demanding", boost::make_shared<Demanding>());
+  owner->addConfigurableChild("last", last);
+  ConfigurationNode node = nodeWith({{"demanding", ""}});
+  node.put("last.gain factor", 5);
+  const LogRecorder log;
+  owner->readConfiguration(node);
+  EXPECT_EQ(5, last->factor->getValue());
+  ASSERT_EQ(1u, log.warnings().size());
+  EXPECT_NE(std::string::npos, log.warnings()[0].find("must exist"));
+}
+
+TEST(Configurable, writesParametersAsRegisteredAndChildrenByName)
+{
+  const auto gain = boost::make_shared<Gain>();
+  for (const char* name : {"child 2", "a", "child 10", "B"})
+    gain->addConfigurableChild(name, boost::make_shared<Configurable>());
+  ConfigurationNode node;
+  gain->writeConfiguration(node);
+  EXPECT_EQ((std::vector<std::string>{"gain factor", "name", "B", "a", "child 10", "child 2"}), keysOf(node));
+
+  const auto named = boost::make_shared<NamedConfigurable>();
+  named->setName("field");
+  ConfigurationNode namedNode;
+  named->writeConfiguration(namedNode);
+  EXPECT_EQ(nodeWith({{"name", "field"}}), namedNode);
+}
+
+TEST(Configurable, copiesOnlyBetweenObjectsOfOneClass)
+{
+  class Louder : public Gain
+  {};
+  const auto gain = boost::make_shared<Gain>();
+  const auto copy = boost::make_shared<Gain>();
+  gain->factor->setValue(3);
+  copy->copyFrom(gain);
+  EXPECT_EQ(3, copy->factor->getValue());
+  gain->factor->setValue(4);
+  gain->copyTo(copy);
+  EXPECT_EQ(4, copy->factor->getValue());
+  EXPECT_THROW(gain->copyFrom(boost::make_shared<Louder>()), TypeMismatchException);
+  EXPECT_THROW(gain->copyTo(boost::make_shared<Louder>()), TypeMismatchException);
+}
+
+TEST(Configurable, managesItsChildren)
+{
+  const auto owner = boost::make_shared<Gain>();
+  const auto child = boost::make_shared<Gain>();
+  int changes = 0;
+  owner->connectToTreeChangedSignal([&] { ++changes; });
+  owner->addConfigurableChild("child", child);
+  EXPECT_THROW(owner->addConfigurableChild("child", child), DuplicateNameException);
+  EXPECT_FALSE(owner->hasShared());
+  owner->postConstructor();
+  EXPECT_TRUE(owner->hasShared() && child->hasShared());
+  EXPECT_EQ(owner, child->getParent().lock());
+  child->markAdvanced(true);
+  child->factor->markAdvanced(true);
+  owner->name->markAdvanced(true);
+  EXPECT_EQ(3u, owner->countAdvanced());
+  owner->removeConfigurableChild("child");
+  EXPECT_THROW(owner->removeConfigurableChild("child"), UnknownNameException);
+  EXPECT_EQ(2, changes);
+}
+
+TEST(Configurable, isSearchedWhileParametersComeAndGo)
+{
+  const auto gain = boost::make_shared<Gain>();
+  std::atomic<bool> isDone{false};
+  std::thread searcher([&] {
+    while (!isDone)
+    {
+      EXPECT_EQ(gain->factor, gain->getParameter("gain factor"));
+      EXPECT_GE(gain->listAllParameters().size(), 2u);
+    }
+  });
+  for (int i = 0; i < 500; ++i)
+  {
+    const ParameterPtr extra(new StringParameter(gain.get(), "extra", ""));
+    extra->setName("renamed");
+    extra->unsetOwner();
+  }
+  isDone = true;
+  searcher.join();
 }

@@ -36,9 +36,9 @@ template<class Exception> void expectRefusal(const std::string& text, const std:
 TEST(UnitParameter, readsTimesInEveryUnit)
 {
   const std::pair<const char*, double> readings[] = {
-    {"0.5 s", 0.5},      {"0.5s", 0.5}, {" 0.5 \t s ", 0.5}, {"500 ms", 0.5}, {"2 min", 120}, {"1 hours", 3600},
-    {"20", 0.02},        {"-20", -0.02}, {"1.5e2 ms", 0.15}, {"5 s^2", 5},    {"1e+06 s", 1e6}, {"1.2.3 s", 1.2},
-    {"inf s", INFINITY}, {"-inf s", -INFINITY}};
+    {"0.5 s", 0.5},    {"0.5s", 0.5},    {" 0.5 \t s ", 0.5}, {"500 ms", 0.5},      {"2 min", 120},
+    {"1 hours", 3600}, {"20", 0.02},     {"-20", -0.02},      {"1.5e2 ms", 0.15},   {"5 s^2", 5},
+    {"1e+06 s", 1e6},  {"1.2.3 s", 1.2}, {"inf s", INFINITY}, {"-inf s", -INFINITY}};
   for (const auto& [text, seconds] : readings)
     EXPECT_DOUBLE_EQ(seconds, TimeParameter::parseQuantity(text).value()) << text;
 }
