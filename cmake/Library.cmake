@@ -14,8 +14,10 @@ function(lirka_library name folder)
   # Each source includes the meta-object code of its own header, so that no file has to be compiled with all of them.
   set_target_properties(${name} PROPERTIES AUTOMOC ON AUTORCC ON DEFINE_SYMBOL "")
   # By itself the generator does not run again when a source joins the library.
-  file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/generated/${name}_sources.txt CONTENT "${sources}")
-  set_property(TARGET ${name} PROPERTY AUTOGEN_TARGET_DEPENDS ${CMAKE_BINARY_DIR}/generated/${name}_sources.txt)
+  if(NOT "${sources}" STREQUAL "$CACHE{LIRKA_SOURCES_OF_${name}}")
+    file(REMOVE ${CMAKE_BINARY_DIR}/${name}_autogen/timestamp)
+    set(LIRKA_SOURCES_OF_${name} "${sources}" CACHE INTERNAL "")
+  endif()
   target_precompile_headers(${name} REUSE_FROM lirkapch)
   target_link_libraries(${name} PUBLIC lirkadependencies)
   foreach(other ${ARGN})
