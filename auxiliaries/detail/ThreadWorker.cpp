@@ -1,0 +1,10 @@
+#include "auxiliaries/detail/ThreadWorker.h"
+
+#include "auxiliaries/ThreadWrapper.h"
+
+namespace lirka::aux::detail
+{
+ThreadWorker::ThreadWorker(ThreadWrapper* wrapper) : mpWrapper(wrapper) {}
+
+ThreadWorker::~ThreadWorker() = default;
+}
