@@ -10,6 +10,10 @@ function(lirka_library name folder)
   # The compiler may otherwise drop the test of "this" in an operation that editors call through null pointers.
   set_source_files_properties(${CMAKE_SOURCE_DIR}/auxiliaries/Parameter.cpp PROPERTIES
     COMPILE_OPTIONS "-fno-delete-null-pointer-checks;-Wno-nonnull-compare" SKIP_PRECOMPILE_HEADERS ON)
+  # Their loops over matrices become vector code, with the same results on every processor.
+  set_source_files_properties(${CMAKE_SOURCE_DIR}/auxiliaries/math/functions.cpp
+    ${CMAKE_SOURCE_DIR}/auxiliaries/math/TransferFunction.cpp PROPERTIES
+    COMPILE_OPTIONS "-O3;-fno-trapping-math;-ffp-contract=off" SKIP_PRECOMPILE_HEADERS ON)
   add_library(${name} SHARED ${sources} ${resources})
   # Each source includes the meta-object code of its own header, so that no file has to be compiled with all of them.
   set_target_properties(${name} PROPERTIES AUTOMOC ON AUTORCC ON DEFINE_SYMBOL "")

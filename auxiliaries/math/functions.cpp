@@ -3,6 +3,7 @@
 #include "auxiliaries/Exceptions.h"
 #include "auxiliaries/math/tools.h"
 #include "auxiliaries/math/transformElements.h"
+#include "auxiliaries/math/vectorFunctions.h"
 
 #include <cmath>
 
@@ -31,7 +32,7 @@ double sigmoidSemiLinear(double x, double threshold, double beta)
 template<class T> void sigmoid(const cv::Mat& matrix, cv::Mat& result, double beta, double threshold)
 {
   LIRKA_ASSERT(lirka::aux::math::matrixTypeCheck<T>(matrix));
-  transformElements<T>(matrix, result, [=](T x) { return static_cast<T>(sigmoidExp(x, beta, threshold)); });
+  transformElements<T>(matrix, result, [=](double x) { return 1 / (1 + lirkaVectorExp(-beta * (x - threshold))); });
 }
 
 template<class T> cv::Mat sigmoid(const cv::Mat& matrix, double beta, double threshold)
@@ -49,16 +50,35 @@ std::vector<double> sigmoid(const std::vector<double>& values, double beta, doub
   return result;
 }
 
-cv::Mat sigmoidAbs(const cv::Mat& matrix, double beta, double threshold)
+namespace
 {
-  const cv::Mat difference = matrix - threshold;
-  const cv::Mat quotient = (difference * beta) / (cv::abs(difference) * beta + 1);
-  return (quotient + 1) * 0.5;
+template<class T> void transformBySigmoidAbs(const cv::Mat& matrix, cv::Mat& result, T beta, T threshold)
+{
+  transformElements<T>(matrix, result, [=](T x) {
+    const T difference = x - threshold;
+    return T(0.5) * (1 + beta * difference / (1 + beta * std::abs(difference)));
+  });
+}
 }
 
 void sigmoidAbs(const cv::Mat& matrix, cv::Mat& result, double beta, double threshold)
 {
-  result = sigmoidAbs(matrix, beta, threshold);
+  if (matrixTypeCheck<float>(matrix))
+    return transformBySigmoidAbs<float>(matrix, result, beta, threshold);
+  if (matrixTypeCheck<double>(matrix))
+    return transformBySigmoidAbs<double>(matrix, result, beta, threshold);
+  if (matrix.empty())
+    return result.release();
+  const cv::Mat difference = matrix - threshold;
+  const cv::Mat quotient = (difference * beta) / (cv::abs(difference) * beta + 1);
+  result = (quotient + 1) * 0.5;
+}
+
+cv::Mat sigmoidAbs(const cv::Mat& matrix, double beta, double threshold)
+{
+  cv::Mat result;
+  sigmoidAbs(matrix, result, beta, threshold);
+  return result;
 }
 
 template<class T> void cartesianToSpherical(const cv::Mat& cartesian, cv::Mat& spherical)
