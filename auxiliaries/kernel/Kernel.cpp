@@ -1,0 +1,97 @@
+#include "auxiliaries/kernel/Kernel.h"
+
+#include "auxiliaries/MatData.h"
+
+#include <algorithm>
+
+namespace lirka::aux::kernel
+{
+namespace
+{
+constexpr unsigned int MAXIMUM_DIMENSIONALITY = 1000;
+}
+
+Kernel::Kernel(unsigned int dimensionality)
+  : mDimensionality(new UIntParameter(this, "dimensionality", std::clamp(dimensionality, 1u, MAXIMUM_DIMENSIONALITY), 1,
+                                      MAXIMUM_DIMENSIONALITY)),
+    mAnchor(new NumericVectorParameter<int>(this, "anchor", getDimensionality(), 0, NumericLimits<int>::lowest(),
+                                            NumericLimits<int>::highest(), 0.1)),
+    mReadyDimensionality(getDimensionality()),
+    mSnapshot(new Snapshot{getDimensionality(), cv::Mat(), {}, mAnchor->getValue()}),
+    mData(new MatData())
+{
+  mAnchor->markAdvanced(true);
+  mDimensionality->markAdvanced(true);
+  mDimensionality->setConstant(true);
+  // All connections of kernels are direct: the thread that made them may never run an event loop.
+  connect(mDimensionality.get(), &Parameter::valueChanged, this, &Kernel::dimensionalityChanged, Qt::DirectConnection);
+}
+
+Kernel::~Kernel() = default;
+
+SnapshotPtr Kernel::getSnapshot() const
+{
+  const std::lock_guard<std::mutex> guard(mMutex);
+  return mSnapshot;
+}
+
+boost::shared_ptr<Data> Kernel::getKernelRaw() const { return mData; }
+
+unsigned int Kernel::getSize(size_t dimension) const
+{
+  LIRKA_ASSERT(dimension < this->getDimensionality());
+  const cv::Mat matrix = getKernel();
+  return static_cast<int>(dimension) < matrix.dims ? matrix.size[static_cast<int>(dimension)] : 1;
+}
+
+void Kernel::updateKernel()
+{
+  recalculate();
+  Q_EMIT kernelUpdated();
+}
+
+Kernel::Parameters Kernel::resizeParameters(unsigned int dimensionality)
+{
+  mAnchor->resize(dimensionality, 0, true);
+  mAnchor->setDefaultSize(dimensionality);
+  return {mAnchor};
+}
+
+void Kernel::followParameters(const Parameters& parameters)
+{
+  connect(mAnchor.get(), &Parameter::valueChanged, this, &Kernel::updateKernel, Qt::DirectConnection);
+  for (const ParameterPtr& parameter : parameters)
+    connect(parameter.get(), &Parameter::valueChanged, this, &Kernel::updateKernel, Qt::DirectConnection);
+  recalculate();
+}
+
+void Kernel::dimensionalityChanged()
+{
+  Parameters resized;
+  {
+    const std::lock_guard<std::mutex> guard(mCalculationMutex);
+    mReadyDimensionality = getDimensionality();
+    resized = resizeParameters(mReadyDimensionality);
+  }
+  for (const ParameterPtr& parameter : resized)
+    parameter->emitPropertyChangedSignal();
+  updateKernel();
+}
+
+void Kernel::recalculate()
+{
+  const std::lock_guard<std::mutex> guard(mCalculationMutex);
+  const auto snapshot = boost::make_shared<Snapshot>();
+  snapshot->dimensionality = mReadyDimensionality;
+  snapshot->anchor = mAnchor->getValue();
+  calculate(*snapshot);
+  {
+    const std::lock_guard<std::mutex> exchange(mMutex);
+    mSnapshot = snapshot;
+  }
+  const QWriteLocker locker(&mData->getLock());
+  mData->setData(snapshot->matrix);
+}
+}
+
+#include "moc_Kernel.cpp"
