@@ -1,98 +1,188 @@
-// Tells the thread sanitizer about the locks of Qt, whose own library is not instrumented:
-// races between threads that share such a lock are no longer reported, and locks taken in crossing orders are.
+// Linked into the tests of the tsan preset. Qt's library is not instrumented, so the thread sanitizer would take every
+// value that a QReadWriteLock or QMutex guards for a race, and every value that a finished QThread leaves behind. The
+// functions here stand in for Qt's and tell the sanitizer of locks and of threads that end. It then reports locks taken
+// in crossing orders as well.
+#include <QDeadlineTimer>
 #include <QMutex>
 #include <QReadWriteLock>
+#include <QThread>
+#include <QWaitCondition>
+#include <algorithm>
 #include <dlfcn.h>
 #include <sanitizer/tsan_interface.h>
 #include <utility>
 #include <vector>
+
+/// A thread wakes those who wait for its end, and they may delete it at once; how Qt orders the two remains unseen.
+extern "C" const char* __tsan_default_suppressions() { return "race:QWaitCondition::~QWaitCondition\n"; }
+
 namespace
 {
-template<class F> F real(const char* name) { return reinterpret_cast<F>(dlsym(RTLD_NEXT, name)); }
-constexpr unsigned READ = __tsan_mutex_read_lock, WRITE = 0, TRY = __tsan_mutex_try_lock;
+constexpr unsigned int WRITE = 0;
+constexpr unsigned int READ = __tsan_mutex_read_lock;
 
-template<class L> void lock(void (*f)(L*), L* l, unsigned kind)
+template<class Function> Function inQt(const char* mangledName)
 {
-  __tsan_mutex_pre_lock(l, kind);
-  f(l);
-  __tsan_mutex_post_lock(l, kind, 0);
+  return reinterpret_cast<Function>(dlsym(RTLD_NEXT, mangledName));
 }
-template<class L, class... A> bool tryLock(bool (*f)(L*, A...), L* l, unsigned kind, A... a)
+
+template<class Lock> void take(void (*lockInQt)(Lock*), Lock* lock, unsigned int kind)
 {
-  __tsan_mutex_pre_lock(l, kind | TRY);
-  const bool taken = f(l, a...);
-  __tsan_mutex_post_lock(l, kind | TRY | (taken ? 0 : __tsan_mutex_try_lock_failed), 0);
-  return taken;
+  __tsan_mutex_pre_lock(lock, kind);
+  lockInQt(lock);
+  __tsan_mutex_post_lock(lock, kind, 0);
 }
-// a read-write lock's unlock does not say how it was taken
-thread_local std::vector<std::pair<const void*, unsigned>> held;
-void note(const void* l, unsigned kind) { held.emplace_back(l, kind); }
-unsigned forget(const void* l)
+
+template<class Lock, class... Timeout>
+bool tryToTake(bool (*tryLockInQt)(Lock*, Timeout...), Lock* lock, unsigned int kind, Timeout... timeout)
 {
-  for (auto i = held.rbegin(); i != held.rend(); ++i)
-    if (i->first == l)
-    {
-      const unsigned kind = i->second;
-      held.erase(std::next(i).base());
-      return kind;
-    }
-  return WRITE;
+  __tsan_mutex_pre_lock(lock, kind | __tsan_mutex_try_lock);
+  const bool isTaken = tryLockInQt(lock, timeout...);
+  __tsan_mutex_post_lock(lock, kind | __tsan_mutex_try_lock | (isTaken ? 0 : __tsan_mutex_try_lock_failed), 0);
+  return isTaken;
+}
+
+template<class Lock> void release(void (*unlockInQt)(Lock*), Lock* lock, unsigned int kind)
+{
+  __tsan_mutex_pre_unlock(lock, kind);
+  unlockInQt(lock);
+  __tsan_mutex_post_unlock(lock, kind);
+}
+
+/// How the calling thread holds its read-write locks: their unlock() does not tell.
+thread_local std::vector<std::pair<const QReadWriteLock*, unsigned int>> held;
+
+bool remember(bool isTaken, const QReadWriteLock* lock, unsigned int kind)
+{
+  if (isTaken)
+    held.emplace_back(lock, kind);
+  return isTaken;
+}
+
+unsigned int forget(const QReadWriteLock* lock)
+{
+  const auto last = std::find_if(held.rbegin(), held.rend(), [&](const auto& entry) { return entry.first == lock; });
+  if (last == held.rend())
+    return WRITE;
+  const unsigned int kind = last->second;
+  held.erase(std::next(last).base());
+  return kind;
 }
 }
+
 void QReadWriteLock::lockForRead()
 {
-  static auto f = real<void (*)(QReadWriteLock*)>("_ZN14QReadWriteLock11lockForReadEv");
-  lock(f, this, READ);
-  note(this, READ);
+  static const auto original = inQt<void (*)(QReadWriteLock*)>("_ZN14QReadWriteLock11lockForReadEv");
+  take(original, this, READ);
+  remember(true, this, READ);
 }
+
 void QReadWriteLock::lockForWrite()
 {
-  static auto f = real<void (*)(QReadWriteLock*)>("_ZN14QReadWriteLock12lockForWriteEv");
-  lock(f, this, WRITE);
-  note(this, WRITE);
+  static const auto original = inQt<void (*)(QReadWriteLock*)>("_ZN14QReadWriteLock12lockForWriteEv");
+  take(original, this, WRITE);
+  remember(true, this, WRITE);
 }
+
 bool QReadWriteLock::tryLockForRead()
 {
-  static auto f = real<bool (*)(QReadWriteLock*)>("_ZN14QReadWriteLock14tryLockForReadEv");
-  return tryLock(f, this, READ) && (note(this, READ), true);
+  static const auto original = inQt<bool (*)(QReadWriteLock*)>("_ZN14QReadWriteLock14tryLockForReadEv");
+  return remember(tryToTake(original, this, READ), this, READ);
 }
+
 bool QReadWriteLock::tryLockForWrite()
 {
-  static auto f = real<bool (*)(QReadWriteLock*)>("_ZN14QReadWriteLock15tryLockForWriteEv");
-  return tryLock(f, this, WRITE) && (note(this, WRITE), true);
+  static const auto original = inQt<bool (*)(QReadWriteLock*)>("_ZN14QReadWriteLock15tryLockForWriteEv");
+  return remember(tryToTake(original, this, WRITE), this, WRITE);
 }
-bool QReadWriteLock::tryLockForRead(int t)
+
+bool QReadWriteLock::tryLockForRead(int timeout)
 {
-  static auto f = real<bool (*)(QReadWriteLock*, int)>("_ZN14QReadWriteLock14tryLockForReadEi");
-  return tryLock(f, this, READ, t) && (note(this, READ), true);
+  static const auto original = inQt<bool (*)(QReadWriteLock*, int)>("_ZN14QReadWriteLock14tryLockForReadEi");
+  return remember(tryToTake(original, this, READ, timeout), this, READ);
 }
-bool QReadWriteLock::tryLockForWrite(int t)
+
+bool QReadWriteLock::tryLockForWrite(int timeout)
 {
-  static auto f = real<bool (*)(QReadWriteLock*, int)>("_ZN14QReadWriteLock15tryLockForWriteEi");
-  return tryLock(f, this, WRITE, t) && (note(this, WRITE), true);
+  static const auto original = inQt<bool (*)(QReadWriteLock*, int)>("_ZN14QReadWriteLock15tryLockForWriteEi");
+  return remember(tryToTake(original, this, WRITE, timeout), this, WRITE);
 }
+
 void QReadWriteLock::unlock()
 {
-  static auto f = real<void (*)(QReadWriteLock*)>("_ZN14QReadWriteLock6unlockEv");
-  const unsigned kind = forget(this);
-  __tsan_mutex_pre_unlock(this, kind);
-  f(this);
-  __tsan_mutex_post_unlock(this, kind);
+  static const auto original = inQt<void (*)(QReadWriteLock*)>("_ZN14QReadWriteLock6unlockEv");
+  release(original, this, forget(this));
 }
+
 void QMutex::lock() noexcept
 {
-  static auto f = real<void (*)(QMutex*)>("_ZN6QMutex4lockEv");
-  ::lock(f, this, WRITE);
+  static const auto original = inQt<void (*)(QMutex*)>("_ZN6QMutex4lockEv");
+  take(original, this, WRITE);
 }
-bool QMutex::tryLock(int t) noexcept
+
+bool QMutex::tryLock(int timeout) noexcept
 {
-  static auto f = real<bool (*)(QMutex*, int)>("_ZN6QMutex7tryLockEi");
-  return ::tryLock(f, this, WRITE, t);
+  static const auto original = inQt<bool (*)(QMutex*, int)>("_ZN6QMutex7tryLockEi");
+  return tryToTake(original, this, WRITE, timeout);
 }
+
 void QMutex::unlock() noexcept
 {
-  static auto f = real<void (*)(QMutex*)>("_ZN6QMutex6unlockEv");
-  __tsan_mutex_pre_unlock(this, 0);
-  f(this);
-  __tsan_mutex_post_unlock(this, 0);
+  static const auto original = inQt<void (*)(QMutex*)>("_ZN6QMutex6unlockEv");
+  release(original, this, WRITE);
+}
+
+namespace
+{
+/// Qt releases and takes the mutex itself, unseen by the sanitizer.
+template<class WaitInQt> bool waitReleasing(QMutex* mutex, const WaitInQt& waitInQt)
+{
+  __tsan_mutex_pre_unlock(mutex, WRITE);
+  __tsan_mutex_post_unlock(mutex, WRITE);
+  const bool isWoken = waitInQt();
+  __tsan_mutex_pre_lock(mutex, WRITE);
+  __tsan_mutex_post_lock(mutex, WRITE, 0);
+  return isWoken;
+}
+
+bool acquireWhatItLeft(QThread* thread, bool hasFinished)
+{
+  if (hasFinished)
+    __tsan_acquire(thread);
+  return hasFinished;
+}
+}
+
+bool QWaitCondition::wait(QMutex* mutex, QDeadlineTimer deadline)
+{
+  static const auto original =
+    inQt<bool (*)(QWaitCondition*, QMutex*, QDeadlineTimer)>("_ZN14QWaitCondition4waitEP6QMutex14QDeadlineTimer");
+  return waitReleasing(mutex, [&] { return original(this, mutex, deadline); });
+}
+
+bool QWaitCondition::wait(QMutex* mutex, unsigned long time)
+{
+  static const auto original =
+    inQt<bool (*)(QWaitCondition*, QMutex*, unsigned long)>("_ZN14QWaitCondition4waitEP6QMutexm");
+  return waitReleasing(mutex, [&] { return original(this, mutex, time); });
+}
+
+void QThread::start(Priority priority)
+{
+  static const auto original = inQt<void (*)(QThread*, Priority)>("_ZN7QThread5startENS_8PriorityE");
+  const auto release = [this] { __tsan_release(this); };
+  connect(this, &QThread::finished, this, release, Qt::DirectConnection);
+  original(this, priority);
+}
+
+bool QThread::wait(QDeadlineTimer deadline)
+{
+  static const auto original = inQt<bool (*)(QThread*, QDeadlineTimer)>("_ZN7QThread4waitE14QDeadlineTimer");
+  return acquireWhatItLeft(this, original(this, deadline));
+}
+
+bool QThread::wait(unsigned long time)
+{
+  static const auto original = inQt<bool (*)(QThread*, unsigned long)>("_ZN7QThread4waitEm");
+  return acquireWhatItLeft(this, original(this, time));
 }
