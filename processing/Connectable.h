@@ -1,0 +1,185 @@
+#pragma once
+
+#include "auxiliaries/Lockable.h"
+#include "auxiliaries/ReentrantReadWriteLock.h"
+#include "processing/DataSlot.h"
+#include "processing/Element.h"
+#include "units/Units.h"
+
+#include <map>
+
+namespace lirka::proc
+{
+namespace sinks
+{
+class GroupSink;
+}
+namespace sources
+{
+class GroupSource;
+}
+template<class T> class InputSlotHelper;
+
+/// An element with named data slots: inputs refer to data of others, outputs hold data for others, and buffers hold
+/// data that plots and recordings may show. Names are unique within a role.
+///
+/// A slot's data object and its entry in the lock sets change together, under the slot lock held for writing; the
+/// change is announced afterwards. So nothing here that changes a slot may be called between lock() and unlock() of a
+/// step, that is, inside its compute().
+class Connectable : public Element, public aux::Lockable
+{
+public:
+  using SlotMap = std::map<std::string, DataSlotPtr>;
+  using OrderedSlots = std::vector<DataSlotPtr>;
+
+  Connectable();
+  ~Connectable() override;
+
+  // Slots. Unknown roles and names throw InvalidRoleException and aux::InvalidNameException.
+  DataSlotPtr getSlot(unsigned int role, const std::string& name);
+  ConstDataSlotPtr getSlot(unsigned int role, const std::string& name) const;
+  ExternalDataPtr getInputSlot(const std::string& name);
+  ConstExternalDataPtr getInputSlot(const std::string& name) const;
+  OwnedDataPtr getOutputSlot(const std::string& name);
+  ConstOwnedDataPtr getOutputSlot(const std::string& name) const;
+  OwnedDataPtr getBufferSlot(const std::string& name);
+  ConstOwnedDataPtr getBufferSlot(const std::string& name) const;
+  aux::ConstDataPtr getData(unsigned int role, const std::string& name) const;
+  aux::ConstDataPtr getInput(const std::string& name) const;
+  aux::ConstDataPtr getOutput(const std::string& name) const;
+  aux::ConstDataPtr getBuffer(const std::string& name) const;
+  bool hasSlot(unsigned int role, const std::string& name, bool lock = true) const;
+  /// Whether any slot of the role was ever declared.
+  bool hasSlotForRole(unsigned int role) const;
+  const SlotMap& getDataSlots(unsigned int role) const;
+  const OrderedSlots& getOrderedDataSlots(unsigned int role) const;
+  /// Whether an output or buffer here holds the very data object that the slot holds.
+  bool ownsDataOf(ConstOwnedDataPtr slot) const;
+
+  void setInput(const std::string& name, aux::DataPtr data);
+  void freeInput(const std::string& name, aux::DataPtr data);
+  /// Announces that an output's type or size, not just its values, changed.
+  virtual void emitOutputPropertiesChangedSignal(const std::string& name);
+
+  // Validity of the inputs
+  DataSlot::VALIDITY updateInputValidity(DataSlotWeakPtr slot);
+  DataSlot::VALIDITY checkInputValidity(ConstDataSlotPtr slot, aux::ConstDataPtr data) const;
+  DataSlot::VALIDITY getInputValidity(const std::string& name);
+  /// Those that the last compute cycle found invalid.
+  std::vector<std::string> getInvalidInputNames() const;
+
+  bool isRecorded() const;
+
+  // Configuration and the data stored beside the architecture file
+  void readConfiguration(const aux::ConfigurationNode& node) override;
+  void writeConfiguration(aux::ConfigurationNode& node) const override;
+  using Element::writeConfigurationXML;
+  virtual void writeConfigurationXML(aux::ConfigurationNode& node) const;
+  virtual void writeData(aux::ConfigurationNode& node) const;
+  virtual void readData(const aux::ConfigurationNode& node);
+  void writeDataFile(const aux::Path& path) const;
+  void readDataFile(const aux::Path& path);
+
+  const std::string& getCommentString() const { return mComment; }
+  void setCommentString(const std::string& comment);
+  bool hasComment() const { return !mComment.empty(); }
+
+  /// Splits "group.element.slot" at its last dot.
+  static void parseDataNameNoRole(const std::string& dataName, std::string& connectable, std::string& slot);
+
+  using RoleAndName = boost::function<void(unsigned int, const std::string&)>;
+  boost::signals2::connection connectToSlotAddedSignal(const RoleAndName& callback) const;
+  boost::signals2::connection connectToSlotRemovedSignal(const RoleAndName& callback) const;
+  boost::signals2::connection connectToSlotRenamedSignal(
+    const boost::function<void(unsigned int, const std::string&, const std::string&)>& callback) const;
+  /// The callback gets "<connectable>.<output>".
+  boost::signals2::connection
+  connectToOutputPropertiesChangedSignal(const boost::function<void(const std::string&)>& callback) const;
+  boost::signals2::connection
+  connectToInputConnectionChangedSignal(const boost::function<void(const std::string&)>& callback) const;
+  boost::signals2::connection connectToCommentChangedSignal(const boost::function<void()>& callback) const;
+
+protected:
+  // Declaring, filling and removing slots. An output or buffer always holds a data object.
+  ExternalDataPtr declareInput(const std::string& name, bool isMandatory = true);
+  ExternalDataPtr declareInputCollection(const std::string& name);
+  OwnedDataPtr declareOutput(const std::string& name, aux::DataPtr data);
+  OwnedDataPtr declareBuffer(const std::string& name, aux::DataPtr data);
+  void makeInputCollection(const std::string& name, bool isCollection);
+  void setOutput(const std::string& name, aux::DataPtr data);
+  void setBuffer(const std::string& name, aux::DataPtr data);
+  void freeOutput(const std::string& name);
+  void freeBuffer(const std::string& name);
+  void removeSlot(unsigned int role, const std::string& name);
+  void removeInputSlot(const std::string& name);
+  void removeOutputSlot(const std::string& name);
+  void removeBufferSlot(const std::string& name);
+  void removeAllSlots(unsigned int role);
+  void removeAllDataSlots();
+  void renameInput(const std::string& oldName, const std::string& newName);
+  void renameOutput(const std::string& oldName, const std::string& newName);
+  bool hasInputSlot(const std::string& name, bool lock = true) const;
+  bool hasOutputSlot(const std::string& name, bool lock = true) const;
+  bool hasBufferSlot(const std::string& name, bool lock = true) const;
+
+  /// Checks all inputs and remembers the invalid ones. May be called inside compute().
+  bool allInputsValid();
+  void redetermineInputValidity(const std::string& name);
+  virtual void revalidateInputSlot(const std::string& name);
+  bool mandatoryConnectionsAreSet() const { return mMandatoryConnectionsAreSet; }
+
+  unsigned int getLockSetForRole(unsigned int role) const;
+  unsigned int getInputLockSet() const;
+  unsigned int getOutputLockSet() const;
+  unsigned int getBufferLockSet() const;
+  void lockInputs() const;
+  void unlockInputs() const;
+  void lockOutputs() const;
+  void unlockOutputs() const;
+  void lockBuffers() const;
+  void unlockBuffers() const;
+  /// Guards the slot tables; a thread that reads may read again.
+  aux::ReentrantReadWriteLock& getSlotLock() const { return mSlotLock; }
+
+private:
+  template<class T> friend class InputSlotHelper;
+  friend class Group;
+  friend class OwnedData;
+  friend class Step;
+  friend class sinks::GroupSink; // sets its group's output
+  friend class sources::GroupSource; // declares a shared output
+
+  /// Called whenever an input's data changed, on any thread, and more than once for one connection. It must be
+  /// repeatable, and must not wait for a compute mutex.
+  virtual void inputConnectionChanged(const std::string&) {}
+  /// Judges data for inputs that have no check of their own.
+  virtual DataSlot::VALIDITY determineInputValidity(ConstDataSlotPtr slot, aux::ConstDataPtr data) const;
+  virtual void outputConnectionRemoved(DataSlotPtr) {}
+
+  OwnedDataPtr declareSharedOutput(const std::string& name, aux::DataPtr data);
+  DataSlotPtr declareData(unsigned int role, const std::string& name, bool isMandatory, bool isShared);
+  void setData(unsigned int role, const std::string& name, aux::DataPtr data);
+  void freeData(unsigned int role, aux::DataPtr data, const std::string& name);
+  void renameSlot(unsigned int role, const std::string& oldName, const std::string& newName);
+  void updateMandatoryConnections();
+  void callInputConnectionChanged(const std::string& name) { revalidateInputSlot(name); }
+  void callOutputConnectionRemoved(DataSlotPtr slot) { outputConnectionRemoved(slot); }
+  /// Stops the recording of this connectable's data; returns the intervals by data path.
+  std::map<std::string, unit::Time> unregisterRecordedData() const;
+
+  mutable boost::signals2::signal<void(unsigned int, const std::string&)> mSlotAddedSignal;
+  mutable boost::signals2::signal<void(unsigned int, const std::string&, const std::string&)> mSlotRenamedSignal;
+  mutable boost::signals2::signal<void(unsigned int, const std::string&)> mSlotRemovedSignal;
+  mutable boost::signals2::signal<void(const std::string&)> mOutputPropertiesChangedSignal;
+  mutable boost::signals2::signal<void(const std::string&)> mInputConnectionChangedSignal;
+  mutable boost::signals2::signal<void()> mCommentChangedSignal;
+  mutable aux::ReentrantReadWriteLock mSlotLock;
+  std::vector<std::string> mInvalidInputs;
+  mutable QReadWriteLock mInvalidInputsLock;
+  std::map<unsigned int, SlotMap> mSlotMaps;
+  std::map<unsigned int, OrderedSlots> mOrderedSlots;
+  std::atomic<bool> mMandatoryConnectionsAreSet{true};
+  std::map<unsigned int, unsigned int> mLockSetsByRole;
+  std::string mComment;
+};
+}

@@ -1,0 +1,86 @@
+#include "processing/Element.h"
+
+#include "auxiliaries/Exceptions.h"
+#include "processing/Group.h"
+#include "processing/GroupPath.h"
+
+#include <boost/property_tree/ptree.hpp>
+
+namespace lirka::proc
+{
+Element::Element()
+{
+  const auto name = getParameterAs<aux::StringParameter>("name");
+  name->setDefault("element");
+  name->setValidator([this](const std::string& newName) { validateName(newName); });
+}
+
+GroupPtr Element::getGroup()
+{
+  return mGroup.lock();
+}
+
+ConstGroupPtr Element::getGroup() const
+{
+  return mGroup.lock();
+}
+
+void Element::setGroup(GroupPtr group)
+{
+  mGroup = group;
+  mGroupChangedSignal();
+}
+
+boost::signals2::connection Element::connectToGroupChanged(const boost::function<void()>& slot)
+{
+  return mGroupChangedSignal.connect(slot);
+}
+
+void Element::validateNameStringFormat(const std::string& name) const
+{
+  if (name.find('.') != std::string::npos)
+    LIRKA_THROW(aux::ValidationFailedException, "This name contains an invalid character (\".\")");
+  if (name.empty())
+    LIRKA_THROW(aux::ValidationFailedException, "This element cannot have an empty name.");
+}
+
+void Element::validateName(const std::string& name) const
+{
+  validateNameStringFormat(name);
+  const ConstGroupPtr group = getGroup();
+  if (!group)
+    return;
+  if (group->hasConnector(name))
+    LIRKA_THROW(aux::ValidationFailedException,
+                "This element cannot have the same name as inputs or outputs of its group.");
+  if (group->nameExists(GroupPath(name)))
+    LIRKA_THROW(aux::ValidationFailedException,
+                "There is already an element with the name \"" + name + "\" in this element's group.");
+}
+
+std::string Element::getFullPath() const
+{
+  std::string path = getName();
+  for (ConstGroupPtr group = getGroup(); group && !group->isRoot(); group = group->getGroup())
+    path = group->getName() + "." + path;
+  return path;
+}
+
+void Element::copyFrom(aux::ConstConfigurablePtr other)
+{
+  if (typeid(*this) != typeid(*other))
+    LIRKA_THROW(aux::TypeMismatchException, "cannot copy if types do not match");
+  aux::ConfigurationNode tree;
+  other->writeConfiguration(tree);
+  aux::ParameterTemplateDetails::writeText(tree, "name", getName());
+  readConfiguration(tree);
+}
+
+void Element::copyTo(aux::ConfigurablePtr other) const
+{
+  const auto target = boost::dynamic_pointer_cast<Element>(other);
+  if (!target)
+    LIRKA_THROW(aux::TypeMismatchException, "cannot copy if types do not match");
+  target->copyFrom(boost::static_pointer_cast<const aux::Configurable>(shared_from_this()));
+}
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "auxiliaries/NamedConfigurable.h"
+#include "processing/pointers.h"
+
+#include <set>
+
+namespace lirka::proc
+{
+/// Base of every named object that an architecture holds. The group that holds it owns it; the element refers back
+/// weakly. Names hold no "." and are unique among the elements and connectors of a group.
+class Element : public virtual aux::NamedConfigurable
+{
+public:
+  Element();
+
+  /// Null when the element belongs to no group.
+  GroupPtr getGroup();
+  ConstGroupPtr getGroup() const;
+  /// Only a group that takes the element calls this.
+  void setGroup(GroupPtr group);
+  /// The names from below the root group down to the element, joined by ".".
+  std::string getFullPath() const;
+
+  /// Both copy everything but the name, between elements of exactly the same class.
+  void copyFrom(aux::ConstConfigurablePtr other) override;
+  void copyTo(aux::ConfigurablePtr other) const override;
+
+  /// Recomputes the triggering orders below the element; the set holds the triggers that are done.
+  virtual void updateTriggerChains(std::set<Trigger*>&) {}
+  virtual void callReset() { reset(); }
+  /// Called once the architecture that holds the element has been read.
+  virtual void afterArchitectureLoaded() {}
+
+protected:
+  boost::signals2::connection connectToGroupChanged(const boost::function<void()>& slot);
+  void validateNameStringFormat(const std::string& name) const;
+
+private:
+  virtual void validateName(const std::string& name) const;
+  virtual void reset() {}
+
+  GroupWeakPtr mGroup;
+  boost::signals2::signal<void()> mGroupChangedSignal;
+};
+}

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "auxiliaries/Log.h"
+#include "processing/ElementDeclaration.h"
+#include "processing/gui/DefaultConnectableIconView.h"
+
+namespace lirka::proc
+{
+/// Declares the element class T, whose icon the view class V draws.
+template<class T, class V = gui::DefaultConnectableIconView>
+class ElementDeclarationTemplate
+  : public aux::PluginDeclarationTemplate<ElementPtr, boost::shared_ptr<T>, ElementDeclaration>
+{
+public:
+  explicit ElementDeclarationTemplate(const std::string& category, const std::string& classId = "")
+    : aux::PluginDeclarationTemplate<ElementPtr, boost::shared_ptr<T>, ElementDeclaration>(category, classId)
+  {
+  }
+
+  gui::ConnectableIconView* makeIconView() const override { return new V(); }
+};
+
+/// What the palette and the registry know of an element class.
+struct ElementDescription
+{
+  const char* classId;
+  const char* category;
+  const char* icon;
+  const char* description;
+  std::vector<const char*> deprecatedIds = {};
+};
+
+/// Registers an element class, normally as the last line of its source:
+///   const bool declared = declareElement<Sum>({"lirka.processing.steps.Sum", "Algebra", ":/steps/sum.svg", "..."});
+/// A failure is logged and answered with false, since an exception would end the program before main().
+/// The optional function completes the declaration, with plots for example.
+template<class T, class V = gui::DefaultConnectableIconView>
+bool declareElement(const ElementDescription& element,
+                    const boost::function<void(ElementDeclaration&)>& complete = boost::function<void(ElementDeclaration&)>())
+{
+  try
+  {
+    const boost::shared_ptr<ElementDeclaration> declaration(
+      new ElementDeclarationTemplate<T, V>(element.category, element.classId));
+    declaration->setIconPath(element.icon);
+    declaration->setDescription(element.description);
+    for (const char* id : element.deprecatedIds)
+      declaration->deprecatedName(id);
+    if (complete)
+      complete(*declaration);
+    declaration->declare();
+    return true;
+  }
+  catch (const std::exception& error)
+  {
+    aux::Singleton<aux::Log>::getInstance()->error(error.what(), "lirka::proc::declareElement", element.classId);
+    return false;
+  }
+}
+}

@@ -1,0 +1,354 @@
+#pragma once
+
+#include "auxiliaries/EnumParameter.h"
+#include "auxiliaries/MapParameter.h"
+#include "auxiliaries/Path.h"
+#include "auxiliaries/UnitParameterTemplate.h"
+#include "processing/Connectable.h"
+#include "processing/GroupPath.h"
+#include "processing/Triggerable.h"
+
+#include <QThread>
+#include <boost/property_tree/ptree.hpp>
+#include <list>
+#include <mutex>
+
+namespace lirka::aux
+{
+class ParameterLink;
+}
+
+namespace lirka::proc
+{
+class ConsistencyIssue;
+class TriggerStepper;
+
+/// The architecture container: elements by name, the connections between them, and groups inside groups. The group
+/// without a parent is the root, the architecture itself. Hold a group by a shared pointer before anything is added.
+///
+/// A group is wired from outside like a step, through connectors: an input connector is an input slot of the group and,
+/// inside, a GroupSource of the same name; an output connector is an output slot and a GroupSink.
+///
+/// The structure is changed by one thread, the one that edits or reads the architecture. State changes of elements,
+/// starts, stops and scripts come from any thread. The sources are split by theme: Group.cpp (elements), and
+/// GroupConnections, GroupConnectors, GroupRemoval, GroupQueries, GroupTriggers, GroupAttachments, GroupFiles.
+class Group : public QThread, public Connectable, public Triggerable
+{
+  Q_OBJECT
+
+public:
+  using ElementMap = std::map<std::string, ElementPtr>;
+  using DataConnections = std::vector<DataConnectionPtr>;
+
+  enum ConnectionChange
+  {
+    CONNECTION_ADDED = 0,
+    CONNECTION_REMOVED = 1
+  };
+
+  /// One parameter link with the elements that own its ends; without an element, the parameter is the group's own.
+  struct ParameterLinkInfo
+  {
+    boost::shared_ptr<aux::ParameterLink> link;
+    ElementPtr sourceElement;
+    ElementPtr targetElement;
+    GroupWeakPtr group;
+
+    /// "(not set)" for what is missing.
+    std::string getSourceElementPath() const;
+    std::string getTargetElementPath() const;
+    std::string getSourceParameterPath() const;
+    std::string getTargetParameterPath() const;
+  };
+
+  Group();
+  ~Group() override;
+
+  // Elements
+  void add(ElementPtr element);
+  void add(ElementPtr element, const std::string& name);
+  /// Moves elements from one group into this one and keeps their data connections.
+  void add(std::list<ElementPtr> elements);
+  void create(const std::string& classId, const std::string& name);
+  std::string duplicate(const std::string& name, const std::string& newName);
+  /// Destructing suppresses that triggerables which lost their trigger are given another.
+  void remove(ElementPtr element, bool destructing = false);
+  void removeAll(bool destructing);
+  void updateObjectName(ElementPtr element);
+
+  // Finding elements. A path that names nothing throws aux::InvalidNameException.
+  ElementPtr getElement(const GroupPath& path);
+  ConstElementPtr getElement(const GroupPath& path) const;
+  /// Null when the element is of another class.
+  template<class T> boost::shared_ptr<T> getElementAs(const GroupPath& path)
+  {
+    return boost::dynamic_pointer_cast<T>(getElement(path));
+  }
+  template<class T> boost::shared_ptr<const T> getElementAs(const GroupPath& path) const
+  {
+    return boost::dynamic_pointer_cast<const T>(getElement(path));
+  }
+  const ElementMap& getElements() const { return mElements; }
+  /// The direct elements of one class, by name.
+  template<class T> std::vector<boost::shared_ptr<T>> findAll() const
+  {
+    std::vector<boost::shared_ptr<T>> found;
+    for (const auto& element : copyOfElements())
+      if (const auto match = boost::dynamic_pointer_cast<T>(element))
+        found.push_back(match);
+    return found;
+  }
+  bool contains(const std::string& name) const;
+  bool contains(ConstElementPtr element) const;
+  std::string findPath(const Element* element) const;
+  std::string findPath(ConstElementPtr element) const { return findPath(element.get()); }
+  std::list<ConstElementPtr> findElementsAcrossGroupsContainsString(const std::string& text) const;
+  std::list<ConstElementPtr> findElementsAcrossGroupsFullName(const std::string& name) const;
+  bool nameExists(const GroupPath& path) const;
+  bool nameExistsInAnyGroup(const GroupPath& path) const;
+  /// A name that no group of the architecture uses yet, made from a class or element name.
+  std::string getUniqueIdentifier(const std::string& identifier) const;
+  bool isRoot() const { return !getGroup(); }
+  std::vector<GroupPath> listElementPaths(const boost::function<bool(ConstElementPtr)>& filter,
+                                          const GroupPath& base) const;
+  std::vector<GroupPath> listAllElementPaths(const GroupPath& base) const;
+  std::vector<std::string> listInvalidSteps() const;
+  void listSubgroups(std::set<ConstGroupPtr>& groups) const;
+  void listSubgroups(std::set<GroupPtr>& groups);
+  void collectSubgroups(std::set<ConstGroupPtr>& groups, bool recursive) const;
+  std::set<std::string> listRequiredPlugins() const;
+  static std::set<std::string> getRequiredPlugins(const std::string& fileName);
+  std::vector<boost::shared_ptr<ConsistencyIssue>> checkConsistency() const;
+
+  // Data connections. Names are "<element>.<slot>".
+  void connectSlots(OwnedDataPtr source, ExternalDataPtr target);
+  void connectSlots(const std::string& source, const std::string& target);
+  static void connectAcrossGroups(OwnedDataPtr source, ExternalDataPtr target);
+  void disconnectSlots(ConstOwnedDataPtr source, ConstExternalDataPtr target);
+  void disconnectSlots(std::list<DataConnectionPtr> connections);
+  void disconnectSlots(const std::string& source, const std::string& target);
+  static bool disconnectAcrossGroups(OwnedDataPtr source, ExternalDataPtr target);
+  void disconnectSlot(unsigned int role, ConnectablePtr connectable, const std::string& name);
+  void disconnectInputSlot(ConnectablePtr connectable, const std::string& name);
+  void disconnectOutputSlot(ConnectablePtr connectable, const std::string& name);
+  const DataConnections& getDataConnections() const { return mDataConnections; }
+  void getDataConnections(ConstConnectablePtr connectable, const std::string& name, DataConnections& connections) const;
+  void getDataConnectionsFrom(ConstConnectablePtr connectable, const std::string& name,
+                              DataConnections& connections) const;
+  void getDataConnectionsTo(ConstConnectablePtr connectable, const std::string& name,
+                            DataConnections& connections) const;
+  bool isConnected(const std::string& source, const std::string& target) const;
+
+  // Trigger connections
+  void connectTrigger(TriggerPtr trigger, TriggerablePtr triggerable);
+  void disconnectTrigger(TriggerPtr trigger, TriggerablePtr triggerable);
+  bool isConnected(ConstTriggerPtr trigger, ConstTriggerablePtr triggerable) const;
+
+  // Connectors
+  void addConnector(const std::string& name, bool isInput);
+  void removeConnector(const std::string& name, bool isInput);
+  void renameConnector(const std::string& oldName, const std::string& newName, bool isInput);
+  bool canRenameConnector(const std::string& oldName, const std::string& newName, bool isInput,
+                          std::string& error) const;
+  /// By name: whether it is an input connector.
+  const std::map<std::string, bool>& getConnectorMap() const;
+  bool hasConnector(const std::string& name) const;
+  std::string getNewConnectorName(bool isInput) const;
+  /// An unused connector of the role, or an empty text.
+  std::string getFreeConnector(unsigned int role);
+  void pruneUnusedConnectors();
+
+  // Running
+  void startTriggers(bool wait);
+  void stopTriggers(bool wait);
+  void stepTriggers();
+  void stepTriggers(unit::Time step);
+  bool isAnyTriggerRunning() const;
+  bool isTriggerStepperRunning() const;
+  std::vector<LoopedTriggerPtr> listLoopedTriggers(bool recursive) const;
+  void waitForProcessing();
+  void onTrigger(ArgumentsPtr arguments, TriggerPtr trigger) override;
+  void updateTriggerChains(std::set<Trigger*>& visited) override;
+  bool holdTriggerChainUpdates() const { return mHoldTriggerChainUpdates; }
+  void setHoldTriggerChainUpdates(bool hold) { mHoldTriggerChainUpdates = hold; }
+  /// Both count nested groups too.
+  unsigned int getTriggerablesInErrorStateCount() const;
+  unsigned int getTriggerablesInWarningStateCount() const;
+  void setIsLooped(bool isLooped);
+
+  // The pace of the architecture. The setters apply the value to the whole process; reading a file does not.
+  unsigned int getLoopMode() const;
+  void setLoopMode(unsigned int mode);
+  double getTimeFactor() const;
+  void setTimeFactor(double factor);
+  unit::Time getSimulationTimeStep() const;
+  void setSimulationTimeStep(unit::Time step);
+  unit::Time getDefaultCPUStep() const;
+  void setDefaultCPUStep(unit::Time step);
+  unit::Time getMinimumComputationTime() const;
+  void setMinimumComputationTime(unit::Time time);
+  void applyTimeFactor();
+  void applyLoopMode();
+  void applySimulationTimeStep();
+  void applyDefaultCPUStep();
+  void applyMinimumComputationTime();
+
+  // Reading and writing. A read goes on past every bad entry; all failures come in one ArchitectureLoadingException.
+  void readConfiguration(const aux::ConfigurationNode& node) override;
+  void readConfigurationXML(const aux::ConfigurationNode& node) override;
+  void writeConfiguration(aux::ConfigurationNode& node) const override;
+  void writeConfigurationXML(aux::ConfigurationNode& node) const override;
+  void readData(const aux::ConfigurationNode& node) override;
+  void writeData(aux::ConfigurationNode& node) const override;
+  aux::ConfigurationNode& getLastReadConfiguration() { return mLastReadConfiguration; }
+  /// A linked group takes its content from a group in another file.
+  bool isLinked() const;
+  const aux::Path& getLinkedFile() const { return mLinkedFile; }
+  const std::string& getLinkedGroupName() const { return mLinkedGroupName; }
+  const std::string& getLinkedTemplateName() const { return mLinkedTemplateName; }
+  void readLinkedGroup(const std::string& groupName, const aux::Path& path);
+  void readLinkedTemplate(const std::string& templateName);
+  ElementPtr createLinkedGroup(const std::string& groupName, const std::string& fileName);
+  ElementPtr createLinkedTemplate(const std::string& groupName, const std::string& fileName,
+                                  const std::string& templateName);
+  ElementPtr importGroupFromFile(const std::string& groupName, const aux::Path& path);
+  ElementPtr importStepFromFile(const std::string& stepName, const std::string& fileName);
+
+  // Parameter links, custom parameters and scripts
+  void addParameterLink(ElementPtr source, ElementPtr target, boost::shared_ptr<aux::ParameterLink> link);
+  void removeParameterLink(boost::shared_ptr<aux::ParameterLink> link);
+  const std::list<ParameterLinkInfo>& getParameterLinks() const { return mParameterLinks; }
+  std::list<ParameterLinkInfo>& getParameterLinks() { return mParameterLinks; }
+  aux::ParameterPtr addCustomParameter(const std::string& kind, const std::string& name);
+  void removeCustomParameter(const std::string& name);
+  std::vector<aux::ParameterPtr> getCustomParameters() const;
+  void addScript(CppScriptPtr script);
+  void createScript(const std::string& classId);
+  void removeScript(const std::string& name);
+  bool checkScriptNameExists(const std::string& name) const;
+  std::set<CppScriptPtr> getScripts() const;
+  CppScriptPtr getScript(const std::string& name) const;
+  std::vector<CppScriptPtr> getOrderedScripts() const;
+
+  bool isRecorded() const;
+
+  // Changes of the model, announced on the changing thread
+  using Connection = boost::signals2::connection;
+  Connection connectToSlotChangedSignal(const boost::function<void()>& callback) const;
+  Connection
+  connectToTriggerConnectionChangedSignal(const boost::function<void(TriggerPtr, TriggerablePtr, bool)>& callback) const;
+  Connection connectToDataConnectionChangedSignal(
+    const boost::function<void(ConstDataSlotPtr, ConstDataSlotPtr, ConnectionChange)>& callback) const;
+  Connection connectToNewElementAddedSignal(const boost::function<void(ElementPtr)>& callback) const;
+  Connection connectToElementRemovedSignal(const boost::function<void(ConstElementPtr)>& callback) const;
+  Connection connectToCustomParameterAddedSignal(const boost::function<void(aux::ParameterPtr)>& callback) const;
+  Connection connectToCustomParameterRemovedSignal(const boost::function<void(aux::ParameterPtr)>& callback) const;
+  Connection connectToParameterLinkAddedSignal(const boost::function<void(const ParameterLinkInfo&)>& callback) const;
+  Connection
+  connectToParameterLinkRemovedSignal(const boost::function<void(boost::shared_ptr<aux::ParameterLink>)>& callback) const;
+  Connection connectToLinkedChangedSignal(const boost::function<void(bool)>& callback) const;
+  Connection connectToLastReadConfigurationChangedSignal(const boost::function<void()>& callback) const;
+  Connection connectToScriptAddedSignal(const boost::function<void(const std::string&)>& callback) const;
+  Connection connectToScriptRemovedSignal(const boost::function<void(const std::string&)>& callback) const;
+
+Q_SIGNALS:
+  void setSimulationControlsEnabled(const bool& enabled);
+  void stepNameChanged(const std::string& oldName, const std::string& newName);
+  void triggerStarted();
+  void allTriggersStopped();
+  void triggerableStateCountsChanged();
+  void loopedChanged();
+
+private Q_SLOTS:
+  void onNameChanged();
+  void onLoopedChanged();
+  void triggerStopped();
+
+private:
+  friend class GroupFileFormatV1;
+  friend class GroupXMLFileFormatV1;
+
+  using Errors = std::vector<std::string>;
+
+  static std::string findNewIdentifier(const std::string& basis,
+                                       const boost::function<bool(const std::string&)>& isTaken);
+  std::vector<ElementPtr> copyOfElements() const;
+  std::list<ConstElementPtr> findElementsAcrossGroups(const boost::function<bool(ConstElementPtr)>& matches) const;
+
+  // Connections
+  DataConnections::iterator removeDataConnection(DataConnections::iterator position);
+  void disconnectTriggerInternal(TriggerPtr trigger, TriggerablePtr triggerable);
+  void revalidateConnections(const std::string& slotPath);
+  void revalidateInputSlot(const std::string& name) override;
+  void inputConnectionChanged(const std::string& name) override;
+  void outputConnectionRemoved(DataSlotPtr slot) override;
+  std::vector<OwnedDataPtr> getRealSources(ConstExternalDataPtr target, ConstGroupPtr targetGroup);
+  std::vector<ExternalDataPtr> getRealTargets(ConstOwnedDataPtr source, ConstGroupPtr targetGroup);
+  void onParentGroupChanged();
+
+  // Connectors
+  void addConnectorInternal(const std::string& name, bool isInput);
+  void processConnectors();
+  void removeAllConnectors();
+
+  // Running
+  void reset() override;
+  void onStart() override;
+  void onStop() override;
+  void registerLoopedTriggerable(TriggerablePtr triggerable);
+  void unregisterLoopedTriggerable(TriggerablePtr triggerable);
+  void triggerableStateChanged(TriggerableWeakPtr triggerable);
+  void uncountTriggerableState(TriggerablePtr triggerable);
+
+  // Reading, with the list of failures that nested groups share
+  void readConfiguration(const aux::ConfigurationNode& node, Errors& errors);
+  void readConfigurationXML(const aux::ConfigurationNode& node, Errors& errors);
+
+  mutable boost::signals2::signal<void()> mSlotChangedSignal;
+  mutable boost::signals2::signal<void(TriggerPtr, TriggerablePtr, bool)> mTriggerConnectionChangedSignal;
+  mutable boost::signals2::signal<void(ConstDataSlotPtr, ConstDataSlotPtr, ConnectionChange)>
+    mDataConnectionChangedSignal;
+  mutable boost::signals2::signal<void(ElementPtr)> mNewElementAddedSignal;
+  mutable boost::signals2::signal<void(ConstElementPtr)> mElementRemovedSignal;
+  mutable boost::signals2::signal<void(aux::ParameterPtr)> mCustomParameterAddedSignal;
+  mutable boost::signals2::signal<void(aux::ParameterPtr)> mCustomParameterRemovedSignal;
+  mutable boost::signals2::signal<void(const ParameterLinkInfo&)> mParameterLinkAddedSignal;
+  mutable boost::signals2::signal<void(boost::shared_ptr<aux::ParameterLink>)> mParameterLinkRemovedSignal;
+  mutable boost::signals2::signal<void(bool)> mLinkedChangedSignal;
+  mutable boost::signals2::signal<void()> mLastReadConfigurationChangedSignal;
+  mutable boost::signals2::signal<void(const std::string&)> mScriptAddedSignal;
+  mutable boost::signals2::signal<void(const std::string&)> mScriptRemovedSignal;
+
+  ElementMap mElements;
+  mutable QReadWriteLock mElementsLock; // starts, stops and resets read the map on other threads
+  DataConnections mDataConnections;
+  std::vector<TriggerConnectionPtr> mTriggerConnections;
+  aux::ConfigurationNode mLastReadConfiguration;
+  // By element, since names change.
+  std::map<const Element*, boost::signals2::scoped_connection> mRevalidationConnections;
+  std::list<ParameterLinkInfo> mParameterLinks;
+  std::vector<TriggerablePtr> mLoopedTriggerables;
+  mutable QReadWriteLock mLoopedTriggerablesLock;
+  std::vector<aux::ParameterPtr> mCustomParameters;
+  aux::Path mLinkedFile;
+  std::string mLinkedGroupName;
+  std::string mLinkedTemplateName;
+  std::atomic<bool> mHoldTriggerChainUpdates{false};
+  boost::shared_ptr<TriggerStepper> mTriggerStepper;
+  std::set<CppScriptPtr> mScripts;
+  mutable QReadWriteLock mScriptsLock;
+  std::map<const Triggerable*, boost::signals2::scoped_connection> mStateConnections;
+  std::map<const Triggerable*, State> mCountedStates;
+  unsigned int mWarningCount = 0;
+  unsigned int mErrorCount = 0;
+  mutable std::mutex mCountsMutex; // guards the counted states and both counts
+
+  boost::intrusive_ptr<aux::MapParameter<bool>> mConnectors;
+  boost::intrusive_ptr<aux::BoolParameter> mIsLoopedParameter;
+  boost::intrusive_ptr<aux::DoubleParameter> mTimeFactor;
+  boost::intrusive_ptr<aux::EnumParameter> mLoopMode;
+  boost::intrusive_ptr<aux::TimeParameter> mSimulationTimeStep;
+  boost::intrusive_ptr<aux::TimeParameter> mDefaultCPUStep;
+  boost::intrusive_ptr<aux::TimeParameter> mMinimumComputationTime;
+};
+}

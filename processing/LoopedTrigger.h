@@ -1,0 +1,70 @@
+#pragma once
+
+#include "auxiliaries/LoopedThread.h"
+#include "auxiliaries/MovingAverage.h"
+#include "auxiliaries/UnitParameterTemplate.h"
+#include "processing/Trigger.h"
+
+#include <mutex>
+
+namespace lirka::proc
+{
+/// The clock of an architecture: a thread that calls its listeners, looped steps and groups, over and over, with the
+/// time by which they shall advance.
+class LoopedTrigger : public aux::LoopedThread, public Trigger
+{
+  Q_OBJECT
+
+public:
+  explicit LoopedTrigger(unit::Time stepSize = unit::Time::from_value(0.02), const std::string& name = "");
+  ~LoopedTrigger() override;
+
+  void step(unit::Time time) override;
+  /// Start and stop the listeners; called around the thread's run and by the trigger stepper.
+  void prepareStart();
+  void processQuit();
+
+  bool startWithAll() const;
+  /// The step times of the last cycles; a copy, since the thread goes on.
+  aux::MovingAverage<unit::Time> getStatistics() const;
+  void setPreviousCustomCPUStepSize(unit::Time stepSize);
+  void setUseDefaultCPUStepSize(bool useDefault);
+
+  using Trigger::canTrigger;
+  bool canTrigger(TriggerablePtr listener, std::string& reason) const override;
+  bool canConnectTo(ConstTriggerablePtr listener) const override;
+
+public Q_SLOTS:
+  void onNameChanged();
+
+Q_SIGNALS:
+  void nameChanged();
+  void triggerStarting();
+  void triggerStarted();
+  void triggerStopping();
+  void triggerStopped();
+
+private Q_SLOTS:
+  void stepSizeManagementChanged();
+
+private:
+  using Trigger::removeListener;
+  void addListener(TriggerablePtr listener) override;
+  void removeListener(Triggerable* listener) override;
+  bool isDriven();
+
+  void processSimulationModeChange(unsigned int mode);
+  void processDefaultStepSizeChange(unit::Time stepSize);
+  void processSimulationStepSizeChanged(unit::Time stepSize);
+  unit::Time getDefaultStepSize() const;
+
+  bool mIsStarted = false;
+  std::mutex mStartMutex;
+  aux::MovingAverage<unit::Time> mStatistics{50};
+  mutable std::mutex mStatisticsMutex;
+  std::vector<boost::signals2::scoped_connection> mClockConnections;
+  bool mLastStepSizeManagement;
+  boost::intrusive_ptr<aux::BoolParameter> mStartWithAll;
+  boost::intrusive_ptr<aux::TimeParameter> mPreviousCustomStepSize;
+};
+}

@@ -1,0 +1,140 @@
+#pragma once
+
+#include "auxiliaries/LockerBase.h"
+#include "auxiliaries/MovingAverage.h"
+#include "processing/Arguments.h"
+#include "processing/Connectable.h"
+#include "processing/Triggerable.h"
+
+#include <QMutex>
+#include <QObject>
+#include <chrono>
+#include <deque>
+
+namespace lirka::proc
+{
+/// Base of every element that computes something. A subclass declares its slots in the constructor and overrides
+/// compute(); all the rest is done here.
+///
+/// While compute() runs, its inputs and parameters are locked for reading, its outputs and buffers for writing: lock,
+/// clone or serialize none of them, set no parameter with its lock flag, declare, set or remove no slot. Outside,
+/// change the step's data only inside a Locker, announce after it, and recompute with callComputeWithoutTriggering().
+/// What compute() throws becomes the step's fault state.
+class Step : public QObject, public Connectable, public Triggerable
+{
+  Q_OBJECT
+
+public:
+  using Actions = std::map<std::string, std::pair<boost::function<void()>, bool>>;
+
+  /// Looped steps are driven by looped triggers with step times.
+  explicit Step(bool isLooped = false);
+  ~Step() override;
+
+  void onTrigger(ArgumentsPtr arguments, TriggerPtr trigger) override;
+  /// Computes now, if the inputs allow it. Fires the finished trigger only for a looped step or one that no trigger
+  /// lists.
+  void callComputeWithoutTriggering(ArgumentsPtr arguments = ArgumentsPtr());
+  void callReset() override;
+  QMutex& getComputeMutex() const { return mComputeMutex; }
+
+  bool isXMLExportable();
+  virtual bool isXMLExportable(std::string& reason);
+  /// During a computation the announcement waits until the step's data is unlocked.
+  void emitOutputPropertiesChangedSignal(const std::string& name) override;
+  void updateTriggerChains(std::set<Trigger*>& visited) override;
+
+  TriggerPtr getTrigger(size_t index);
+  ConstTriggerPtr getTrigger(size_t index) const;
+  size_t getTriggerCount() const { return mTriggers.size(); }
+
+  // Named operations that users may call
+  bool hasAction(const std::string& name) const { return mActions.count(name) > 0; }
+  const Actions& getActions() const { return mActions; }
+  void callAction(const std::string& name);
+
+  // Moving averages of what the step's computations take
+  size_t getNumberOfTimeMeasurements() const { return mTimeMeasurements.size(); }
+  std::string getTimeMeasurementName(unsigned int id) const;
+  bool hasTimeMeasurement(unsigned int id) const;
+  unit::Time getLastTimeMeasurement(unsigned int id) const;
+  unit::Time getTimeMeasurementAverage(unsigned int id) const;
+  bool hasRunTimeMeasurement() const { return hasTimeMeasurement(RUN_TIME); }
+  unit::Time getRunTimeMeasurement() const { return getLastTimeMeasurement(RUN_TIME); }
+  unit::Time getRunTimeAverage() const { return getTimeMeasurementAverage(RUN_TIME); }
+  bool hasLockTimeMeasurement() const { return hasTimeMeasurement(LOCK_TIME); }
+  unit::Time getLockTimeMeasurement() const { return getLastTimeMeasurement(LOCK_TIME); }
+  unit::Time getLockTimeAverage() const { return getTimeMeasurementAverage(LOCK_TIME); }
+  bool hasRoundTimeMeasurement() const { return hasTimeMeasurement(ROUND_TIME); }
+  unit::Time getRoundTimeMeasurement() const { return getLastTimeMeasurement(ROUND_TIME); }
+  unit::Time getRoundTimeAverage() const { return getTimeMeasurementAverage(ROUND_TIME); }
+  double getNumberOfStepsMissed() const { return mNumberOfStepsMissed; }
+
+public Q_SLOTS:
+  void onNameChanged();
+
+Q_SIGNALS:
+  void nameChanged();
+  void outPutValueChanged(bool);
+
+protected:
+  /// Locks the step as for a computation, its parameters for reading or writing, until the end of the scope.
+  class ReadLocker : public aux::LockerBase
+  {
+  public:
+    explicit ReadLocker(const Step& step);
+  };
+  class WriteLocker : public aux::LockerBase
+  {
+  public:
+    explicit WriteLocker(const Step& step);
+  };
+
+  void lock(aux::LOCK_TYPE type) const;
+  void unlock(aux::LOCK_TYPE type) const;
+  /// When off, only the buffers are locked, and compute() locks its inputs and outputs itself.
+  void setAutoLockInputsAndOutputs(bool autoLock) { mAutoLockInputsAndOutputs = autoLock; }
+  void revalidateInputSlot(const std::string& name) override;
+
+  void registerFunction(const std::string& name, boost::function<void()> function, bool autoLock = true);
+  void unregisterFunction(const std::string& name) { mActions.erase(name); }
+  bool isRegistered(const std::string& name) const { return hasAction(name); }
+  unsigned int registerTimeMeasurement(const std::string& name);
+  void setTimeMeasurement(unsigned int id, const unit::Time& time);
+  void addTrigger(TriggerPtr trigger) { mTriggers.push_back(trigger); }
+
+  bool mIsXMLExportable = false;
+
+private:
+  enum BuiltInMeasurement : unsigned int
+  {
+    RUN_TIME,
+    LOCK_TIME,
+    ROUND_TIME
+  };
+  struct TimeMeasurement
+  {
+    std::string name;
+    aux::MovingAverage<unit::Time> average{100};
+    mutable QReadWriteLock lock;
+  };
+
+  virtual void compute(const Arguments& arguments) = 0;
+  void reset() override {}
+
+  void lockData() const;
+  void unlockData() const;
+  void processChangedSlots();
+
+  mutable QMutex mComputeMutex;
+  std::vector<TriggerPtr> mTriggers;
+  Actions mActions;
+  std::deque<TimeMeasurement> mTimeMeasurements; // entries stay in place, since they hold locks
+  std::chrono::steady_clock::time_point mLastRoundStart;
+  bool mAutoLockInputsAndOutputs = true;
+  std::deque<std::string> mChangedSlots;
+  QReadWriteLock mChangedSlotsLock;
+  std::atomic<double> mNumberOfStepsMissed{0};
+  unit::Time mLastGlobalTimeStamp = unit::Time::from_value(-1);
+};
+}

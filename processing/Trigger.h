@@ -1,0 +1,69 @@
+#pragma once
+
+#include "processing/Element.h"
+#include "processing/Triggerable.h"
+
+#include <map>
+#include <vector>
+
+namespace lirka::proc
+{
+class TriggeringOrderBuilder;
+
+/// Keeps an ordered list of listeners. When it is fired it calls everything that it reaches downstream, level by level:
+/// each triggerable after all that lead to it, up to the next looped one. That order is computed when connections
+/// change, not when the trigger fires.
+class Trigger : public Element, public Triggerable
+{
+public:
+  using Listeners = std::vector<TriggerablePtr>;
+  using TriggeringOrder = std::map<unsigned int, std::set<TriggerablePtr>>;
+
+  explicit Trigger(const std::string& name = "", bool isLooped = false);
+  ~Trigger() override;
+
+  void trigger(ArgumentsPtr arguments);
+  /// Triggering a trigger passes nothing on.
+  void onTrigger(ArgumentsPtr, TriggerPtr) override {}
+
+  /// Whether the trigger accepts the listener; if not, the reason says why.
+  virtual bool canTrigger(TriggerablePtr listener, std::string& reason) const;
+  bool canTrigger(TriggerablePtr listener) const;
+  virtual bool canConnectTo(ConstTriggerablePtr listener) const;
+  /// Throws DuplicateConnectionException or InvalidTriggerConnectionException.
+  void checkIfCanBeConnectedTo(TriggerablePtr listener) const;
+  bool testIfCanBeConnectedTo(TriggerablePtr listener) const;
+
+  bool isListener(ConstTriggerablePtr triggerable) const;
+  /// In the order in which they were added. The caller sees to it that the list does not change meanwhile.
+  const Listeners& getListeners() const;
+  size_t getTriggerCount() const;
+  TriggeringOrder getTriggeringOrder() const;
+  boost::signals2::connection connectToTriggerCountChangedSignal(const boost::function<void(size_t)>& callback) const;
+
+  /// The parameters and the names of the listeners. (The virtual operation of the same name writes only the former.)
+  void writeConfiguration(aux::ConfigurationNode& node);
+
+protected:
+  friend class Triggerable;
+  friend class TriggerConnection;
+  friend class TriggeringOrderBuilder;
+
+  virtual void removeListener(Triggerable* listener);
+  virtual void removeListener(TriggerablePtr listener) { removeListener(listener.get()); }
+  virtual void addListener(TriggerablePtr listener);
+  /// A copy for calling the listeners without holding their lock.
+  Listeners copyOfListeners() const;
+
+private:
+  void setOwner(Triggerable* owner) { mOwner = owner; }
+  void updateTriggeringOrder(std::set<Trigger*>& visited, bool upward, bool downward) override;
+
+  Triggerable* mOwner = nullptr; // the triggerable whose finished trigger this is
+  mutable aux::LockableMember<Listeners, aux::ReentrantReadWriteLock> mListeners;
+  // Weak, since the order must keep nobody alive.
+  mutable aux::LockableMember<std::map<unsigned int, std::vector<TriggerableWeakPtr>>, aux::ReentrantReadWriteLock>
+    mTriggeringOrder;
+  mutable boost::signals2::signal<void(size_t)> mTriggerCountChangedSignal;
+};
+}

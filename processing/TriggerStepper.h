@@ -1,0 +1,37 @@
+#pragma once
+
+#include "processing/pointers.h"
+
+#include <atomic>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+namespace lirka::proc
+{
+/// Runs looped triggers in simulated time: each step advances the global clock and then lets all triggers perform one
+/// cycle beside each other.
+class TriggerStepper
+{
+public:
+  TriggerStepper() = default;
+  virtual ~TriggerStepper();
+
+  void setTriggers(const std::vector<LoopedTriggerPtr>& triggers);
+  /// Does nothing while it runs.
+  void run();
+  /// Returns when everything has stopped. Not to be called from the stepper's own thread.
+  void stop();
+  bool isRunning() const { return mIsRunning; }
+
+private:
+  void runFunc();
+  void stepTriggers();
+
+  std::mutex mMutex; // guards the thread object
+  std::thread mThread;
+  std::atomic<bool> mStopRequested{false};
+  std::atomic<bool> mIsRunning{false};
+  std::vector<LoopedTriggerPtr> mTriggers;
+};
+}

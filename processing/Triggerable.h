@@ -1,0 +1,106 @@
+#pragma once
+
+#include "auxiliaries/LockableMember.h"
+#include "auxiliaries/ReentrantReadWriteLock.h"
+#include "processing/pointers.h"
+
+#include <QReadWriteLock>
+#include <atomic>
+#include <boost/function.hpp>
+#include <boost/signals2/signal.hpp>
+#include <mutex>
+#include <set>
+#include <string>
+
+namespace lirka::proc
+{
+/// Base of everything that a trigger can reach: steps, groups and triggers.
+///
+/// Start calls are counted, so that what several running triggers reach starts once and stops once. When it has
+/// processed, a triggerable fires its finished trigger, whose listeners are started and stopped together with it.
+class Triggerable
+{
+public:
+  enum State
+  {
+    STATE_CLEAR = 0,
+    STATE_BLOCKED = 1,     // cannot run
+    STATE_CAUTION = 2,     // runs, but does not fire its finished trigger
+    STATE_ACTIVE = 3,      // started and working
+    STATE_FAULT = 4,       // an exception occurred; does not compute
+    STATE_START_FAULT = 5  // onStart() failed; does not compute
+  };
+
+  explicit Triggerable(bool isLooped);
+  Triggerable(const Triggerable&) = delete;
+  Triggerable& operator=(const Triggerable&) = delete;
+  virtual ~Triggerable();
+
+  /// Both pointers may be null.
+  virtual void onTrigger(ArgumentsPtr arguments, TriggerPtr trigger) = 0;
+
+  void callOnStart();
+  void callOnStop();
+  bool isStarted() const { return numberOfStartCalls() > 0; }
+
+  /// Driven directly by a looped trigger, with step times.
+  bool isLooped() const { return mIsLooped; }
+  bool isTriggered() const { return !isTriggerSource(); }
+  /// Whether no trigger lists this as a listener.
+  bool isTriggerSource() const;
+  TriggerPtr getFinishedTrigger();
+  /// Null when there is none. Throws LoopStateException for a triggerable that is not looped.
+  LoopedTriggerPtr getLoopedTrigger();
+  ConstLoopedTriggerPtr getLoopedTrigger() const;
+  void setLoopedTrigger(LoopedTriggerPtr trigger);
+  void resetLoopedTrigger();
+
+  State getState() const { return mStateValue.load(std::memory_order_acquire); }
+  std::string getStateAnnotation() const;
+
+  boost::signals2::connection connectToStartedSignal(const boost::function<void()>& callback) const;
+  boost::signals2::connection connectToStoppedSignal(const boost::function<void()>& callback) const;
+  boost::signals2::connection connectToLoopedTriggerChangedSignal(const boost::function<void()>& callback) const;
+  boost::signals2::connection connectToStateChanged(boost::function<void()> callback);
+
+protected:
+  friend class DataConnection;
+  friend class Trigger;
+  friend class TriggerConnection;
+
+  unsigned int numberOfStartCalls() const;
+  /// For groups, which are looped while they hold looped elements.
+  void setLooped(bool isLooped) { mIsLooped = isLooped; }
+  /// Announces only a change.
+  void setState(State state, const std::string& annotation);
+  /// Leaves STATE_START_FAULT as it is.
+  void resetState();
+  void signalStateChanged() const { mStateChangedSignal(); }
+  /// Logs what the call throws and makes it the state; returns whether it threw.
+  bool exceptionWrappedCall(const boost::function<void()>& call, const std::string& messagePrefix, State errorState);
+
+  /// Forwards to the finished trigger if there is one.
+  virtual void updateTriggeringOrder(std::set<Trigger*>& visited, bool upward, bool downward);
+
+private:
+  virtual void onStart() {}
+  virtual void onStop() {}
+
+  // Called by triggers
+  void triggeredBy(TriggerPtr trigger);
+  void noLongerTriggeredBy(TriggerPtr trigger);
+
+  mutable boost::signals2::signal<void()> mStartedSignal;
+  mutable boost::signals2::signal<void()> mStoppedSignal;
+  mutable boost::signals2::signal<void()> mLoopedTriggerChangedSignal;
+  mutable boost::signals2::signal<void()> mStateChangedSignal;
+  std::atomic<bool> mIsLooped;
+  LoopedTriggerWeakPtr mLoopedTrigger;
+  mutable aux::LockableMember<std::set<TriggerWeakPtr>, aux::ReentrantReadWriteLock> mTriggersListenedTo;
+  std::atomic<State> mStateValue{STATE_CLEAR};
+  mutable aux::LockableMember<std::pair<State, std::string>, QReadWriteLock> mState;
+  mutable aux::LockableMember<TriggerPtr, aux::ReentrantReadWriteLock> mFinishedTrigger;
+  unsigned int mStartCalls = 0;
+  mutable std::mutex mStartCallMutex;
+};
+}

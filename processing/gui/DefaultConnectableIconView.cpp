@@ -1,0 +1,54 @@
+#include "processing/gui/DefaultConnectableIconView.h"
+
+#include "processing/Connectable.h"
+#include "processing/ElementDeclaration.h"
+
+#include <QGraphicsSvgItem>
+#include <QSvgRenderer>
+
+namespace lirka::proc::gui
+{
+QRectF DefaultConnectableIconView::boundingRect() const
+{
+  return mIcon ? mIcon->boundingRect() : QRectF();
+}
+
+void DefaultConnectableIconView::setBounds(const double x, const double y, const double size)
+{
+  if (!mIcon)
+    return;
+  const QRectF bounds = mIcon->boundingRect();
+  mIcon->setPos(x, y);
+  mIcon->setScale(size / std::max(bounds.width(), bounds.height()));
+}
+
+void DefaultConnectableIconView::prepareSvgExport()
+{
+  if (mIcon)
+    mIcon->setCacheMode(QGraphicsItem::NoCache); // the export wants the drawing, not its pixels
+}
+
+void DefaultConnectableIconView::unprepareSvgExport()
+{
+  if (mIcon)
+    mIcon->setCacheMode(QGraphicsItem::DeviceCoordinateCache);
+}
+
+void DefaultConnectableIconView::connectableChanged()
+{
+  const ElementPtr element = boost::const_pointer_cast<Connectable>(getConnectable());
+  const auto declarations = aux::Singleton<ElementDeclarationManager>::getInstance();
+  setIconPath(declarations->getDeclarationOf(element)->determinedIconPath());
+}
+
+void DefaultConnectableIconView::setIconPath(const QString& path)
+{
+  if (mIcon)
+  {
+    mIcon->renderer()->load(path);
+    return;
+  }
+  mIcon = new QGraphicsSvgItem(path, this);
+  mIcon->setCacheMode(QGraphicsItem::DeviceCoordinateCache);
+}
+}

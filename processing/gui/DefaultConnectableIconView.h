@@ -1,0 +1,26 @@
+#pragma once
+
+#include "processing/gui/ConnectableIconView.h"
+
+class QGraphicsSvgItem;
+
+namespace lirka::proc::gui
+{
+/// Shows the icon that the element's declaration names. Derived views choose others with setIconPath().
+class DefaultConnectableIconView : public ConnectableIconView
+{
+public:
+  QRectF boundingRect() const override;
+  void paint(QPainter*, const QStyleOptionGraphicsItem*, QWidget*) override {}
+  void setBounds(const double x, const double y, const double size) override;
+  void prepareSvgExport() override;
+  void unprepareSvgExport() override;
+
+protected:
+  void connectableChanged() override;
+  void setIconPath(const QString& path);
+
+private:
+  QGraphicsSvgItem* mIcon = nullptr; // a child item
+};
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "processing/Step.h"
+
+namespace lirka::proc::sources
+{
+/// The inner end of a group's input connector: hands the group's input on to the elements inside.
+class GroupSource : public Step
+{
+public:
+  GroupSource();
+
+  void setData(aux::DataPtr data);
+  void resetData();
+
+private:
+  /// It bears its connector's name, which other elements must not.
+  void validateName(const std::string& name) const override { validateNameStringFormat(name); }
+  void compute(const Arguments&) override {}
+
+  aux::DataPtr mEmptyData;
+};
+}
