@@ -8,6 +8,8 @@ namespace lirka::proc
 namespace gui
 {
 class ConnectableIconView;
+class DefaultConnectableIconView;
+ConnectableIconView* makeDefaultIconView();
 }
 
 /// Describes an element class for the registry, the palette and the plots.

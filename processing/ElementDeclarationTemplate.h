@@ -2,7 +2,8 @@
 
 #include "auxiliaries/Log.h"
 #include "processing/ElementDeclaration.h"
-#include "processing/gui/DefaultConnectableIconView.h"
+
+#include <type_traits>
 
 namespace lirka::proc
 {
@@ -17,7 +18,14 @@ public:
   {
   }
 
-  gui::ConnectableIconView* makeIconView() const override { return new V(); }
+  gui::ConnectableIconView* makeIconView() const override
+  {
+    // So that only classes with a view of their own need the headers of the graphics scene.
+    if constexpr (std::is_same_v<V, gui::DefaultConnectableIconView>)
+      return gui::makeDefaultIconView();
+    else
+      return new V();
+  }
 };
 
 /// What the palette and the registry know of an element class.

@@ -10,6 +10,8 @@
 #include <QObject>
 #include <chrono>
 #include <deque>
+#include <initializer_list>
+#include <opencv2/core/mat.hpp>
 
 namespace lirka::proc
 {
@@ -96,6 +98,15 @@ protected:
   void setAutoLockInputsAndOutputs(bool autoLock) { mAutoLockInputsAndOutputs = autoLock; }
   void revalidateInputSlot(const std::string& name) override;
 
+  // What most steps need: an output that holds a matrix for the step's whole life, the matrix at an input (null when
+  // there is none), and parameters whose change makes the step and all steps downstream compute.
+  aux::MatDataPtr declareMatrixOutput(const std::string& name, const cv::Mat& initial = cv::Mat());
+  aux::ConstMatDataPtr getMatrixInput(const std::string& name) const;
+  void triggerOnChangeOf(std::initializer_list<aux::ParameterPtr> parameters);
+  /// Announces an output whose type or size is not the one that was announced last. May be called inside compute(),
+  /// and outside where no lock of the step is held.
+  void announceIfChanged(const std::string& output);
+
   void registerFunction(const std::string& name, boost::function<void()> function, bool autoLock = true);
   void unregisterFunction(const std::string& name) { mActions.erase(name); }
   bool isRegistered(const std::string& name) const { return hasAction(name); }
@@ -132,6 +143,7 @@ private:
   std::deque<TimeMeasurement> mTimeMeasurements; // entries stay in place, since they hold locks
   std::chrono::steady_clock::time_point mLastRoundStart;
   bool mAutoLockInputsAndOutputs = true;
+  std::map<std::string, std::vector<int>> mAnnouncedShapes; // by output: the type and the sizes
   std::deque<std::string> mChangedSlots;
   QReadWriteLock mChangedSlotsLock;
   std::atomic<double> mNumberOfStepsMissed{0};

@@ -8,6 +8,11 @@
 
 namespace lirka::proc::gui
 {
+ConnectableIconView* makeDefaultIconView()
+{
+  return new DefaultConnectableIconView();
+}
+
 QRectF DefaultConnectableIconView::boundingRect() const
 {
   return mIcon ? mIcon->boundingRect() : QRectF();

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "processing/Step.h"
+
+namespace lirka::proc::steps
+{
+/// Adds all matrices at its input; those with a single entry are added to every element.
+class Sum : public Step
+{
+public:
+  Sum();
+
+  /// Writes the sum of all terms into a matrix, which the caller has locked. Lock the inputs only where the caller does
+  /// not hold their locks: never inside compute().
+  static void sumSlot(const ExternalDataPtr& terms, cv::Mat& sum, bool lockInputs);
+
+  using Step::isXMLExportable;
+  bool isXMLExportable(std::string& reason) override;
+
+private:
+  void compute(const Arguments&) override;
+  void inputConnectionChanged(const std::string& name) override;
+
+  aux::MatDataPtr mSum;
+  ExternalDataPtr mTerms;
+};
+}
