@@ -11,9 +11,11 @@ namespace lirka::aux
 template<class T, class Lock = QReadWriteLock> class LockableMember
 {
 public:
-  explicit LockableMember(T value = T(), typename Lock::RecursionMode mode = Lock::NonRecursive)
+  LockableMember() : mValue() {}
+  template<class... LockArguments>
+  explicit LockableMember(T value, LockArguments... lockArguments)
     : mValue(std::move(value)),
-      mLock(mode)
+      mLock(lockArguments...)
   {}
 
   T& member() { return mValue; }

@@ -32,6 +32,11 @@ void ReentrantReadWriteLock::lockForRead()
   readings.push_back({this, 1});
 }
 
+bool ReentrantReadWriteLock::isReadByThisThread() const
+{
+  return find(this) != readings.rend();
+}
+
 void ReentrantReadWriteLock::unlock()
 {
   const auto reading = find(this);

@@ -13,8 +13,34 @@ public:
   void lockForRead();
   void lockForWrite() { mLock.lockForWrite(); }
   void unlock();
+  /// Whether the calling thread holds the lock for reading.
+  bool isReadByThisThread() const;
 
 private:
   QReadWriteLock mLock;
+};
+
+/// Hold any read-write lock until the end of the scope.
+template<class Lock> class ReadScope
+{
+public:
+  explicit ReadScope(Lock* lock) : mLock(lock) { mLock->lockForRead(); }
+  ReadScope(const ReadScope&) = delete;
+  ReadScope& operator=(const ReadScope&) = delete;
+  ~ReadScope() { mLock->unlock(); }
+
+private:
+  Lock* mLock;
+};
+template<class Lock> class WriteScope
+{
+public:
+  explicit WriteScope(Lock* lock) : mLock(lock) { mLock->lockForWrite(); }
+  WriteScope(const WriteScope&) = delete;
+  WriteScope& operator=(const WriteScope&) = delete;
+  ~WriteScope() { mLock->unlock(); }
+
+private:
+  Lock* mLock;
 };
 }
