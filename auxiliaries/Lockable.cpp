@@ -96,6 +96,12 @@ void Lockable::unlockAll(unsigned int lockSet) const
   held.erase(begin, end);
 }
 
+bool Lockable::isHeldByThisThread(const QReadWriteLock& lock)
+{
+  const auto isIt = [&](const Held& entry) { return entry.lock == &lock; };
+  return std::any_of(heldLocks.begin(), heldLocks.end(), isIt);
+}
+
 void Lockable::checkHandle(unsigned int lockSet) const
 {
   const QReadLocker locker(&mLock);

@@ -48,6 +48,8 @@ public:
   void lockAll(LOCK_TYPE type, unsigned int lockSet) const { lock(lockSet, &type); }
   /// Releases exactly what this thread took with its last lockAll() of this set, whatever the set holds by now.
   void unlockAll(unsigned int lockSet) const;
+  /// Whether the calling thread holds the lock through any lockable's lockAll().
+  static bool isHeldByThisThread(const QReadWriteLock& lock);
   size_t getLockCount() const { return mLockSets.front().size(); }
 
 protected:

@@ -13,9 +13,8 @@ template<class T, class Lock = QReadWriteLock> class LockableMember
 public:
   LockableMember() : mValue() {}
   template<class... LockArguments>
-  explicit LockableMember(T value, LockArguments... lockArguments)
-    : mValue(std::move(value)),
-      mLock(lockArguments...)
+  explicit LockableMember(T value, LockArguments... lockArguments) : mValue(std::move(value)),
+                                                                     mLock(lockArguments...)
   {}
 
   T& member() { return mValue; }

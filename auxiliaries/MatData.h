@@ -24,7 +24,8 @@ public:
   std::string getDescription() const override;
   /// A line of text: "Mat", the element type and the sizes.
   void serializeHeader(std::ostream& stream, unsigned int mode) const override;
-  /// As text all values on one line, column by column, with the stream's precision; compact the matrix's memory.
+  /// As text all values on one line, column by column, with six digits, or exactly for a stream of a higher precision;
+  /// compact the matrix's memory.
   void serializeData(std::ostream& stream, unsigned int mode) const override;
   /// Header, line end and data of one moment.
   void serialize(std::ostream& stream, unsigned int mode) const override;

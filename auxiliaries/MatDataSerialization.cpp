@@ -16,14 +16,22 @@ namespace lirka::aux
 {
 namespace
 {
-char* write(char* to, double number) { return writeSixDigits(to, number); }
-char* write(char* to, int number) { return std::to_chars(to, to + 11, number).ptr; }
+constexpr int LONGEST_NUMBER = 32;
+
+char* write(char* to, int number, bool) { return std::to_chars(to, to + LONGEST_NUMBER, number).ptr; }
+
+/// Exactly: with as many digits as it takes to read the same number again.
+template<class Number> char* write(char* to, Number number, bool isExact)
+{
+  return isExact ? std::to_chars(to, to + LONGEST_NUMBER, number).ptr : writeSixDigits(to, number);
+}
 
 // Asks the stream once for many values: recordings write millions of them a second.
 template<class Element, class Number> void writeValues(std::ostream& stream, const cv::Mat& matrix)
 {
   char text[4096];
-  const char* const nearlyFull = text + sizeof text - 32;
+  const char* const nearlyFull = text + sizeof text - LONGEST_NUMBER;
+  const bool isExact = stream.precision() > 6; // that of a fresh stream
   char* to = text;
   MatrixIterator position(matrix);
   do
@@ -36,7 +44,7 @@ template<class Element, class Number> void writeValues(std::ostream& stream, con
         stream.write(text, to - text);
         to = text;
       }
-      to = write(to, static_cast<Number>(element[channel]));
+      to = write(to, static_cast<Number>(element[channel]), isExact);
     }
   } while (position.increment());
   stream.write(text, to - text - 1);
@@ -51,7 +59,7 @@ void writeText(std::ostream& stream, const cv::Mat& matrix)
   case CV_16U: return writeValues<ushort, int>(stream, matrix);
   case CV_16S: return writeValues<short, int>(stream, matrix);
   case CV_32S: return writeValues<int, int>(stream, matrix);
-  case CV_32F: return writeValues<float, double>(stream, matrix);
+  case CV_32F: return writeValues<float, float>(stream, matrix);
   case CV_64F: return writeValues<double, double>(stream, matrix);
   default: return writeValues<cv::float16_t, float>(stream, matrix);
   }

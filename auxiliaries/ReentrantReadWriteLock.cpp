@@ -32,10 +32,7 @@ void ReentrantReadWriteLock::lockForRead()
   readings.push_back({this, 1});
 }
 
-bool ReentrantReadWriteLock::isReadByThisThread() const
-{
-  return find(this) != readings.rend();
-}
+bool ReentrantReadWriteLock::isReadByThisThread() const { return find(this) != readings.rend(); }
 
 void ReentrantReadWriteLock::unlock()
 {

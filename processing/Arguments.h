@@ -23,9 +23,9 @@ class StepTime : public Arguments
 {
 public:
   StepTime(const unit::Time& stepTime, const unit::Time& globalTimeStamp)
-    : mStepTime(stepTime), mGlobalTimeStamp(globalTimeStamp)
-  {
-  }
+    : mStepTime(stepTime),
+      mGlobalTimeStamp(globalTimeStamp)
+  {}
 
   const unit::Time& getStepTime() const { return mStepTime; }
   const unit::Time& getGlobalTimeStamp() const { return mGlobalTimeStamp; }

@@ -143,10 +143,13 @@ protected:
 
 private:
   template<class T> friend class InputSlotHelper;
+  friend class DataSlot;
   friend class Group;
   friend class OwnedData;
   friend class Step;
+  friend class TriggeringOrderBuilder;
   friend class sinks::GroupSink; // sets its group's output
+
   friend class sources::GroupSource; // declares a shared output
 
   /// Called whenever an input's data changed, on any thread, and more than once for one connection. It must be
@@ -157,11 +160,42 @@ private:
   virtual void outputConnectionRemoved(DataSlotPtr) {}
 
   OwnedDataPtr declareSharedOutput(const std::string& name, aux::DataPtr data);
-  DataSlotPtr declareData(unsigned int role, const std::string& name, bool isMandatory, bool isShared);
+  OwnedDataPtr declareOwnedData(unsigned int role, const std::string& name, aux::DataPtr data, bool isShared);
+  void addSlot(const DataSlotPtr& slot);
+  void checkNewSlotName(unsigned int role, const std::string& name) const;
   void setData(unsigned int role, const std::string& name, aux::DataPtr data);
   void freeData(unsigned int role, aux::DataPtr data, const std::string& name);
   void renameSlot(unsigned int role, const std::string& oldName, const std::string& newName);
+  /// Null when there is none.
+  DataSlotPtr findSlot(unsigned int role, const std::string& name) const;
+  /// In the order of their declaration; empty for a role without slots.
+  OrderedSlots copyOfSlots(unsigned int role) const;
+
+  // A slot whose data changes calls these: the first to exchange it, the others without any lock, afterwards.
+  void changeData(DataSlot& slot, const boost::function<void()>& exchange);
+  void dataSet(DataSlot& slot, const aux::DataPtr& data);
+  void dataRemoved(DataSlot& slot, const aux::DataPtr& data);
+  void dataChanged(DataSlot& slot);
+
+  // The caller has locked the slots for writing.
+  void updateLocks(DataSlot& slot);
   void updateMandatoryConnections();
+  void release(DataSlot& slot);
+  /// The slot lock, for taking it for writing. Throws where a step would wait for the end of its own computation.
+  aux::ReentrantReadWriteLock* getSlotLockForWriting();
+
+  void lockSlotsOf(unsigned int role) const;
+  void unlockSlotsOf(unsigned int role) const;
+
+  void reportChangedInput(const DataSlotPtr& slot);
+  struct SortedInputs
+  {
+    std::vector<std::string> invalid;
+    std::vector<DataSlotPtr> undecided;
+    std::vector<DataSlotPtr> bereft; // whose data ended without being taken out
+  };
+  SortedInputs sortInputs() const;
+  DataSlot::VALIDITY judgeInput(const DataSlotPtr& slot) const;
   void callInputConnectionChanged(const std::string& name) { revalidateInputSlot(name); }
   void callOutputConnectionRemoved(DataSlotPtr slot) { outputConnectionRemoved(slot); }
   /// Stops the recording of this connectable's data; returns the intervals by data path.
@@ -175,6 +209,7 @@ private:
   mutable boost::signals2::signal<void()> mCommentChangedSignal;
   mutable aux::ReentrantReadWriteLock mSlotLock;
   std::vector<std::string> mInvalidInputs;
+  std::atomic<bool> mHasInvalidInputs{false};
   mutable QReadWriteLock mInvalidInputsLock;
   std::map<unsigned int, SlotMap> mSlotMaps;
   std::map<unsigned int, OrderedSlots> mOrderedSlots;

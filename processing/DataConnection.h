@@ -2,6 +2,8 @@
 
 #include "processing/pointers.h"
 
+#include <atomic>
+#include <boost/function.hpp>
 #include <string>
 
 namespace lirka::proc
@@ -13,6 +15,9 @@ class DataConnection
 public:
   /// An error of the target becomes its fault state; the connection exists all the same.
   DataConnection(OwnedDataPtr source, ExternalDataPtr target);
+  /// The copy frees the input as well when it ends.
+  DataConnection(const DataConnection& other);
+  DataConnection& operator=(const DataConnection& other);
   ~DataConnection();
 
   /// Throw ConnectionMemberDeletedException for a slot that is gone.
@@ -26,10 +31,15 @@ public:
   void disconnect();
 
 private:
+  friend class Connectable;
+
+  /// Put data into the input and take it out, which the source's connectable also does when it exchanges its data.
+  void handOver(aux::DataPtr data);
+  void takeBack(aux::DataPtr data);
   static std::string getDataSlotIdentifier(ConstDataSlotPtr slot);
 
   OwnedDataWeakPtr mSource;
   ExternalDataWeakPtr mTarget;
-  bool mAlreadyDisconnected = false;
+  std::atomic<bool> mAlreadyDisconnected{false};
 };
 }

@@ -5,9 +5,10 @@
 namespace lirka::proc
 {
 DataPath::DataPath(const GroupPath& pathToElement, unsigned int role, const std::string& dataName)
-  : mPathToElement(pathToElement), mDataRole(role), mDataName(dataName)
-{
-}
+  : mPathToElement(pathToElement),
+    mDataRole(role),
+    mDataName(dataName)
+{}
 
 void DataPath::setDataPath(const GroupPath& pathToElement, unsigned int role, const std::string& dataName)
 {

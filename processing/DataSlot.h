@@ -9,6 +9,7 @@
 #include <boost/function.hpp>
 #include <boost/signals2/signal.hpp>
 #include <boost/smart_ptr/enable_shared_from_this.hpp>
+#include <mutex>
 #include <string>
 #include <vector>
 
@@ -68,14 +69,21 @@ public:
   bool isParent(ConstConnectablePtr connectable) const { return connectable && connectable.get() == mParent; }
   DataPath getDataPath() const;
 
-  const std::string& getValidityInfo() const { return mValidityInfo; }
-  void setValidityInfo(const std::string& info) const { mValidityInfo = info; }
+  /// A copy, since checks write their reason on any thread.
+  std::string getValidityInfo() const;
+  void setValidityInfo(const std::string& info) const;
   bool hasValidityCheck() const { return !mCheck.empty(); }
   void setCheck(const Check& check) { mCheck = check; }
   VALIDITY checkValidityOf(aux::ConstDataPtr data) const;
 
   const std::vector<DataConnectionPtr>& getDataConnections() const { return mDataConnections; }
   std::vector<DataConnectionPtr>& getDataConnections() { return mDataConnections; }
+  /// For threads other than the one that edits the architecture.
+  std::vector<DataConnectionPtr> copyOfDataConnections() const
+  {
+    const QReadLocker locker(&mDataConnectionsLock);
+    return mDataConnections;
+  }
 
   boost::signals2::connection connectToValidityChangedSignal(const boost::function<void()>& slot);
   boost::signals2::connection connectToDataChangedSignal(const boost::function<void()>& slot);
@@ -88,6 +96,7 @@ public:
 protected:
   friend class Connectable;
   friend class DataConnection;
+  friend class ExternalData;
   friend class Group;
   friend class gui::Connection;
 
@@ -95,26 +104,47 @@ protected:
   virtual void removeDataInternal(aux::DataPtr data) = 0;
   virtual void clearInternal() = 0;
 
+  // Whoever changes a slot's data sees to it that the slot's connectable lives meanwhile.
   void setData(aux::DataPtr data);
   void removeData(aux::DataPtr data);
   void clear() { clearInternal(); }
   void addConnection(DataConnectionPtr connection);
   void removeConnection(DataConnectionPtr connection);
-  void emitDataChanged() { mDataChangedSignal(); }
-  void emitDataSet(aux::DataPtr data) { mDataSetSignal(data); }
-  void emitDataRemoved(aux::DataPtr data) { mDataRemovedSignal(data); }
+  // Each tells the connectable first.
+  void emitDataChanged();
+  void emitDataSet(aux::DataPtr data);
+  void emitDataRemoved(aux::DataPtr data);
+
+  /// Runs a function that exchanges what the slot holds, while no computation of the connectable uses it. The lock sets
+  /// of the connectable change in the same step. The function must call nothing else.
+  void change(const boost::function<void()>& exchange);
+  /// Guards what the slot holds, so that every thread may ask for it. Nothing is called or locked while it is held.
+  std::mutex& getMutex() const { return mMutex; }
 
 private:
   void setName(const std::string& name) { mName = name; }
-  void resetParentPointer() { mParent = nullptr; }
+  void resetParentPointer();
+  /// Keeps the connectable alive for a thread that does not own it. Null without one, and for one being destroyed.
+  ConnectablePtr lockParent() const;
+
+  /// One object for each entry, null where there is none.
+  virtual std::vector<aux::DataPtr> getAllData() const = 0;
+  void exchangeData(const boost::function<void()>& exchange);
+  void writeData(std::ostream& stream) const;
+  void readData(std::istream& stream);
+  /// Stores and announces a validity unless it has become unknown again since the question was asked.
+  void answer(unsigned int question, VALIDITY validity);
 
   boost::signals2::signal<void()> mValidityChangedSignal;
   boost::signals2::signal<void()> mDataChangedSignal;
   boost::signals2::signal<void(aux::DataPtr)> mDataSetSignal;
   boost::signals2::signal<void(aux::DataPtr)> mDataRemovedSignal;
-  Connectable* mParent;
+  std::atomic<Connectable*> mParent;
   bool mIsMandatory;
   std::atomic<VALIDITY> mValidity{VALIDITY_UNKNOWN};
+  std::atomic<unsigned int> mQuestion{0};        // counts how often the validity became unknown
+  std::vector<QReadWriteLock*> mRegisteredLocks; // what the connectable's lock sets hold for this slot, sorted
+  mutable std::mutex mMutex;
   std::string mName;
   std::string mText;
   mutable std::string mValidityInfo;
@@ -122,5 +152,6 @@ private:
   bool mIsSerializable = false;
   Check mCheck;
   std::vector<DataConnectionPtr> mDataConnections;
+  mutable QReadWriteLock mDataConnectionsLock; // held by those who change the list
 };
 }

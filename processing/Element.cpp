@@ -15,15 +15,9 @@ Element::Element()
   name->setValidator([this](const std::string& newName) { validateName(newName); });
 }
 
-GroupPtr Element::getGroup()
-{
-  return mGroup.lock();
-}
+GroupPtr Element::getGroup() { return mGroup.lock(); }
 
-ConstGroupPtr Element::getGroup() const
-{
-  return mGroup.lock();
-}
+ConstGroupPtr Element::getGroup() const { return mGroup.lock(); }
 
 void Element::setGroup(GroupPtr group)
 {

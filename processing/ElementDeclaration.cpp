@@ -13,9 +13,9 @@ template class lirka::aux::Singleton<lirka::proc::ElementDeclarationManager>;
 namespace lirka::proc
 {
 ElementDeclaration::PlotDefinition::PlotDefinition(const std::string& name, const std::string& iconPath)
-  : mName(name), mIconPath(iconPath)
-{
-}
+  : mName(name),
+    mIconPath(iconPath)
+{}
 
 void ElementDeclaration::PlotDefinition::appendData(unsigned int role, const std::string& name, bool ignoreIfMissing)
 {

@@ -15,8 +15,7 @@ class ElementDeclarationTemplate
 public:
   explicit ElementDeclarationTemplate(const std::string& category, const std::string& classId = "")
     : aux::PluginDeclarationTemplate<ElementPtr, boost::shared_ptr<T>, ElementDeclaration>(category, classId)
-  {
-  }
+  {}
 
   gui::ConnectableIconView* makeIconView() const override
   {
@@ -43,8 +42,8 @@ struct ElementDescription
 /// A failure is logged and answered with false, since an exception would end the program before main().
 /// The optional function completes the declaration, with plots for example.
 template<class T, class V = gui::DefaultConnectableIconView>
-bool declareElement(const ElementDescription& element,
-                    const boost::function<void(ElementDeclaration&)>& complete = boost::function<void(ElementDeclaration&)>())
+bool declareElement(const ElementDescription& element, const boost::function<void(ElementDeclaration&)>& complete =
+                                                         boost::function<void(ElementDeclaration&)>())
 {
   try
   {

@@ -17,7 +17,7 @@ public:
   bool isCollection() const { return mIsCollection; }
   void setCollection(bool isCollection);
   /// Entries whose data is gone count until they are reused.
-  size_t getDataCount() const { return mEntries.size(); }
+  size_t getDataCount() const;
   /// Null for an entry that does not exist or whose data is gone.
   aux::ConstDataPtr getData(unsigned int index) const;
   aux::DataPtr getData(unsigned int index);
@@ -27,11 +27,16 @@ public:
   void removeIncomingConnection(DataConnectionPtr connection) { removeConnection(connection); }
 
 private:
+  friend class Connectable;
+
   void setDataInternal(aux::DataPtr data) override;
   void removeDataInternal(aux::DataPtr data) override;
   void clearInternal() override;
-  void setDataInternal(aux::DataPtr data, unsigned int index);
-  void addDataInternal(aux::DataPtr data);
+  std::vector<aux::DataPtr> getAllData() const override;
+  /// Whether data ended without being taken out, so that the connectable's lock sets still hold its lock. The caller
+  /// holds the slot lock.
+  bool hasLostData() const;
+  boost::weak_ptr<aux::Data>& entryForNewData();
 
   std::vector<boost::weak_ptr<aux::Data>> mEntries;
   bool mIsCollection = false;

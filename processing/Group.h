@@ -235,8 +235,8 @@ public:
   // Changes of the model, announced on the changing thread
   using Connection = boost::signals2::connection;
   Connection connectToSlotChangedSignal(const boost::function<void()>& callback) const;
-  Connection
-  connectToTriggerConnectionChangedSignal(const boost::function<void(TriggerPtr, TriggerablePtr, bool)>& callback) const;
+  Connection connectToTriggerConnectionChangedSignal(
+    const boost::function<void(TriggerPtr, TriggerablePtr, bool)>& callback) const;
   Connection connectToDataConnectionChangedSignal(
     const boost::function<void(ConstDataSlotPtr, ConstDataSlotPtr, ConnectionChange)>& callback) const;
   Connection connectToNewElementAddedSignal(const boost::function<void(ElementPtr)>& callback) const;
@@ -244,8 +244,8 @@ public:
   Connection connectToCustomParameterAddedSignal(const boost::function<void(aux::ParameterPtr)>& callback) const;
   Connection connectToCustomParameterRemovedSignal(const boost::function<void(aux::ParameterPtr)>& callback) const;
   Connection connectToParameterLinkAddedSignal(const boost::function<void(const ParameterLinkInfo&)>& callback) const;
-  Connection
-  connectToParameterLinkRemovedSignal(const boost::function<void(boost::shared_ptr<aux::ParameterLink>)>& callback) const;
+  Connection connectToParameterLinkRemovedSignal(
+    const boost::function<void(boost::shared_ptr<aux::ParameterLink>)>& callback) const;
   Connection connectToLinkedChangedSignal(const boost::function<void(bool)>& callback) const;
   Connection connectToLastReadConfigurationChangedSignal(const boost::function<void()>& callback) const;
   Connection connectToScriptAddedSignal(const boost::function<void(const std::string&)>& callback) const;

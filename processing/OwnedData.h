@@ -12,8 +12,8 @@ public:
   OwnedData(unsigned int role, const std::string& name, Connectable* parent, bool isShared);
   ~OwnedData() override;
 
-  aux::ConstDataPtr getData() const override { return mData; }
-  aux::DataPtr getData() override { return mData; }
+  aux::ConstDataPtr getData() const override;
+  aux::DataPtr getData() override;
   aux::LOCK_TYPE getLockType() const override;
   bool isShared() const { return mIsShared; }
 
@@ -21,9 +21,12 @@ public:
   void removeOutgoingConnection(DataConnectionPtr connection);
 
 private:
+  friend class Connectable;
+
   void setDataInternal(aux::DataPtr data) override;
   void removeDataInternal(aux::DataPtr data) override;
   void clearInternal() override;
+  std::vector<aux::DataPtr> getAllData() const override;
 
   aux::DataPtr mData;
   bool mIsShared;

@@ -24,11 +24,11 @@ public:
   enum State
   {
     STATE_CLEAR = 0,
-    STATE_BLOCKED = 1,     // cannot run
-    STATE_CAUTION = 2,     // runs, but does not fire its finished trigger
-    STATE_ACTIVE = 3,      // started and working
-    STATE_FAULT = 4,       // an exception occurred; does not compute
-    STATE_START_FAULT = 5  // onStart() failed; does not compute
+    STATE_BLOCKED = 1,    // cannot run
+    STATE_CAUTION = 2,    // runs, but does not fire its finished trigger
+    STATE_ACTIVE = 3,     // started and working
+    STATE_FAULT = 4,      // an exception occurred; does not compute
+    STATE_START_FAULT = 5 // onStart() failed; does not compute
   };
 
   explicit Triggerable(bool isLooped);

@@ -47,6 +47,7 @@ public:
 
 namespace gui
 {
-class InvalidModeException : public aux::ExceptionBase {};
+class InvalidModeException : public aux::ExceptionBase
+{};
 }
 }

@@ -8,15 +8,9 @@
 
 namespace lirka::proc::gui
 {
-ConnectableIconView* makeDefaultIconView()
-{
-  return new DefaultConnectableIconView();
-}
+ConnectableIconView* makeDefaultIconView() { return new DefaultConnectableIconView(); }
 
-QRectF DefaultConnectableIconView::boundingRect() const
-{
-  return mIcon ? mIcon->boundingRect() : QRectF();
-}
+QRectF DefaultConnectableIconView::boundingRect() const { return mIcon ? mIcon->boundingRect() : QRectF(); }
 
 void DefaultConnectableIconView::setBounds(const double x, const double y, const double size)
 {

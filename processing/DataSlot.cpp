@@ -1,0 +1,222 @@
+#include "processing/DataSlot.h"
+
+#include "auxiliaries/Data.h"
+#include "auxiliaries/Path.h"
+#include "auxiliaries/SerializationFormat.h"
+#include "auxiliaries/jsonFile.h"
+#include "processing/Connectable.h"
+#include "processing/DataPath.h"
+#include "processing/DataRole.h"
+#include "processing/exceptions.h"
+
+#include <QWriteLocker>
+#include <algorithm>
+#include <fstream>
+
+namespace lirka::proc
+{
+DataSlot::DataSlot(unsigned int role, const std::string& name, Connectable* parent, bool isMandatory)
+  : mParent(parent),
+    mIsMandatory(isMandatory),
+    mName(name),
+    mRole(role)
+{}
+
+// The connectable
+
+std::string DataSlot::getParent() const
+{
+  const Connectable* parent = mParent;
+  return parent ? parent->getName() : "";
+}
+
+DataPath DataSlot::getDataPath() const
+{
+  const Connectable* parent = mParent;
+  return DataPath(GroupPath(parent ? parent->getFullPath() : ""), mRole, mName);
+}
+
+void DataSlot::resetParentPointer()
+{
+  const std::lock_guard<std::mutex> guard(mMutex);
+  mParent = nullptr;
+}
+
+ConnectablePtr DataSlot::lockParent() const
+{
+  // A connectable resets the pointer before it ends, and waits here for that.
+  const std::lock_guard<std::mutex> guard(mMutex);
+  Connectable* parent = mParent;
+  return parent ? boost::dynamic_pointer_cast<Connectable>(parent->weak_from_this().lock()) : ConnectablePtr();
+}
+
+// Data
+
+void DataSlot::change(const boost::function<void()>& exchange)
+{
+  if (Connectable* parent = mParent)
+    parent->changeData(*this, exchange);
+  else
+    exchangeData(exchange);
+}
+
+void DataSlot::exchangeData(const boost::function<void()>& exchange)
+{
+  const std::lock_guard<std::mutex> guard(mMutex);
+  exchange();
+  if (mRole != DataRole::INPUT)
+    return;
+  ++mQuestion;
+  mValidity = VALIDITY_UNKNOWN;
+}
+
+void DataSlot::setData(aux::DataPtr data)
+{
+  setDataInternal(data);
+  emitDataSet(data);
+  emitDataChanged();
+}
+
+void DataSlot::removeData(aux::DataPtr data)
+{
+  removeDataInternal(data);
+  emitDataRemoved(data);
+  emitDataChanged();
+}
+
+void DataSlot::emitDataChanged()
+{
+  if (Connectable* parent = mParent)
+    parent->dataChanged(*this);
+  mDataChangedSignal();
+}
+
+void DataSlot::emitDataSet(aux::DataPtr data)
+{
+  if (Connectable* parent = mParent)
+    parent->dataSet(*this, data);
+  mDataSetSignal(data);
+}
+
+void DataSlot::emitDataRemoved(aux::DataPtr data)
+{
+  if (Connectable* parent = mParent)
+    parent->dataRemoved(*this, data);
+  mDataRemovedSignal(data);
+}
+
+// Validity
+
+void DataSlot::setValidity(VALIDITY validity)
+{
+  {
+    const std::lock_guard<std::mutex> guard(mMutex);
+    if (validity == VALIDITY_UNKNOWN)
+      ++mQuestion;
+    mValidity = validity;
+  }
+  mValidityChangedSignal();
+}
+
+void DataSlot::answer(unsigned int question, VALIDITY validity)
+{
+  {
+    const std::lock_guard<std::mutex> guard(mMutex);
+    if (question != mQuestion)
+      return;
+    mValidity = validity;
+  }
+  mValidityChangedSignal();
+}
+
+DataSlot::VALIDITY DataSlot::checkValidityOf(aux::ConstDataPtr data) const
+{
+  if (!hasValidityCheck())
+    LIRKA_THROW(NoCheckException, "No check set for data slot \"" + mName + "\".");
+  setValidityInfo("");
+  std::string info;
+  const VALIDITY validity = mCheck(shared_from_this(), data, info);
+  setValidityInfo(info);
+  return validity;
+}
+
+std::string DataSlot::getValidityInfo() const
+{
+  const std::lock_guard<std::mutex> guard(mMutex);
+  return mValidityInfo;
+}
+
+void DataSlot::setValidityInfo(const std::string& info) const
+{
+  const std::lock_guard<std::mutex> guard(mMutex);
+  mValidityInfo = info;
+}
+
+// Connections
+
+void DataSlot::addConnection(DataConnectionPtr connection)
+{
+  const QWriteLocker locker(&mDataConnectionsLock);
+  if (std::find(mDataConnections.begin(), mDataConnections.end(), connection) != mDataConnections.end())
+    LIRKA_THROW(DuplicateConnectionException, "This connection already exists!");
+  mDataConnections.push_back(connection);
+}
+
+void DataSlot::removeConnection(DataConnectionPtr connection)
+{
+  const QWriteLocker locker(&mDataConnectionsLock);
+  const auto found = std::find(mDataConnections.begin(), mDataConnections.end(), connection);
+  if (found == mDataConnections.end())
+    LIRKA_THROW(MissingConnectionException, "This connection does not exist!");
+  mDataConnections.erase(found);
+}
+
+// Observers
+
+boost::signals2::connection DataSlot::connectToValidityChangedSignal(const boost::function<void()>& slot)
+{
+  return mValidityChangedSignal.connect(slot);
+}
+
+boost::signals2::connection DataSlot::connectToDataChangedSignal(const boost::function<void()>& slot)
+{
+  return mDataChangedSignal.connect(slot);
+}
+
+boost::signals2::connection DataSlot::connectToDataSetSignal(const boost::function<void(aux::DataPtr)>& slot)
+{
+  return mDataSetSignal.connect(slot);
+}
+
+boost::signals2::connection DataSlot::connectToDataRemovedSignal(const boost::function<void(aux::DataPtr)>& slot)
+{
+  return mDataRemovedSignal.connect(slot);
+}
+
+// Files
+
+void DataSlot::writeDataToFile(const aux::Path& path) const
+{
+  LIRKA_ASSERT(this->isSerializable());
+  LIRKA_ASSERT(this->getData());
+  if (!aux::replaceFile(path.absolute(true).toString(), [this](std::ostream& stream) { writeData(stream); }).empty())
+    LIRKA_THROW(aux::FailedAssertionException, "Assertion failed: !stream.fail()");
+}
+
+void DataSlot::readDataFromFile(const aux::Path& path)
+{
+  LIRKA_ASSERT(this->isSerializable());
+  LIRKA_ASSERT(this->getData());
+  std::ifstream stream(path.absolute(true).toString());
+  LIRKA_ASSERT(!stream.fail());
+  readData(stream);
+}
+
+void DataSlot::writeData(std::ostream& stream) const
+{
+  stream.precision(std::numeric_limits<double>::max_digits10); // What was learned must come back exactly.
+  getData()->serialize(stream, aux::SerializationFormat::CSV);
+}
+
+void DataSlot::readData(std::istream& stream) { getData()->deserialize(stream, aux::SerializationFormat::CSV); }
+}

@@ -1,0 +1,168 @@
+#include "processing/typecheck/TypeCheck.h"
+
+#include "auxiliaries/MatData.h"
+#include "auxiliaries/math/matrixTypes.h"
+#include "processing/ExternalData.h"
+#include "processing/matrixSnapshot.h"
+
+#include <algorithm>
+
+namespace lirka::proc::typecheck
+{
+namespace
+{
+const std::string NO_MATRIX = "Expected MatData, but got something else.";
+const std::string EMPTY_MATRIX = "Got an empty matrix, but cannot handle empty matrices.";
+
+template<class T> bool accepts(const std::vector<T>& accepted, T value)
+{
+  return accepted.empty() || std::find(accepted.begin(), accepted.end(), value) != accepted.end();
+}
+
+bool haveSameSize(const aux::MatData& first, const aux::MatData& second, bool acceptTransposedVectors)
+{
+  if (first.getData().size == second.getData().size)
+    return true;
+  return acceptTransposedVectors && first.getDimensionality() == 1 && second.getDimensionality() == 1
+         && first.getData().total() == second.getData().total();
+}
+
+/// The matrices at a collection, without the given one.
+std::vector<aux::ConstMatDataPtr> othersAt(const ConstDataSlotPtr& slot, const aux::ConstDataPtr& data)
+{
+  const auto input = boost::static_pointer_cast<const ExternalData>(slot);
+  std::vector<aux::ConstMatDataPtr> others;
+  for (size_t i = 0; i < input->getDataCount(); ++i)
+    if (const aux::ConstDataPtr entry = input->getData(i); entry != data)
+      if (const aux::ConstMatDataPtr matrix = snapshotOf(entry))
+        others.push_back(matrix);
+  return others;
+}
+}
+
+DataSlot::VALIDITY FaultCheck::check(ConstDataSlotPtr slot, aux::ConstDataPtr data, std::string& info) const
+{
+  const std::string fault = findFault(slot, data);
+  if (fault.empty())
+    return validityOk();
+  info = fault;
+  return validityBad();
+}
+
+std::string IsMatrix::findFault(const ConstDataSlotPtr&, const aux::ConstDataPtr& data) const
+{
+  const aux::ConstMatDataPtr matrix = snapshotOf(data);
+  return matrix && !matrix->isEmpty() ? "" : NO_MATRIX;
+}
+
+void Matrix::addAcceptedDimensionalityRange(unsigned int first, unsigned int last)
+{
+  for (unsigned int dimensionality = first; dimensionality <= last; ++dimensionality)
+    addAcceptedDimensionality(dimensionality);
+}
+
+void Matrix::addAcceptedMinimumSizes(const std::vector<std::optional<unsigned int>>& sizes)
+{
+  mMinimumSizes[sizes.size()] = sizes;
+}
+
+std::string Matrix::findFault(const ConstDataSlotPtr&, const aux::ConstDataPtr& data) const
+{
+  const aux::ConstMatDataPtr matrix = snapshotOf(data);
+  if (!matrix)
+    return NO_MATRIX;
+  if (matrix->isEmpty())
+    return mAcceptsEmptyMatrix ? "" : EMPTY_MATRIX;
+  if (!accepts(mTypes, matrix->getCvType()))
+    return "Cannot handle the matrix type \"" + aux::math::matrixTypeToString(matrix->getData()) + "\".";
+  if (!accepts(mDimensionalities, matrix->getDimensionality()))
+    return "Cannot handle this dimensionality.";
+  const std::string tooSmall = findTooSmallDimension(*matrix);
+  if (!tooSmall.empty())
+    return tooSmall;
+  return accepts(mChannels, static_cast<unsigned int>(matrix->getData().channels()))
+           ? ""
+           : "Cannot handle this amount of channels.";
+}
+
+std::string Matrix::findTooSmallDimension(const aux::MatData& matrix) const
+{
+  const unsigned int dimensionality = matrix.getDimensionality();
+  const auto minimumSizes = mMinimumSizes.find(dimensionality);
+  if (minimumSizes == mMinimumSizes.end())
+    return "";
+  for (unsigned int i = 0; i < dimensionality; ++i)
+  {
+    const std::optional<unsigned int> minimum = minimumSizes->second[i];
+    // A vector is as long as it is, whether it lies or stands.
+    const size_t size = dimensionality == 1 ? matrix.getData().total() : matrix.getData().size[i];
+    if (minimum && size < *minimum)
+      return "The size of dimension " + std::to_string(i) + " is smaller than the required minimum size of "
+             + std::to_string(*minimum) + ".";
+  }
+  return "";
+}
+
+std::string ComparesSlots::findFault(const ConstDataSlotPtr&, const aux::ConstDataPtr& data) const
+{
+  const aux::ConstMatDataPtr matrix = snapshotOf(data);
+  if (!matrix)
+    return "Expected MatData, but got something different.";
+  for (const DataSlotWeakPtr& weakSlot : mSlots)
+  {
+    const DataSlotPtr other = weakSlot.lock();
+    const aux::ConstMatDataPtr otherMatrix = other ? snapshotOf(other->getData()) : aux::ConstMatDataPtr();
+    if (otherMatrix && !match(*matrix, *otherMatrix))
+      return "The " + comparedProperty() + " of this matrix does not match the " + comparedProperty()
+             + " of the matrix in slot " + other->getName() + ".";
+  }
+  return "";
+}
+
+bool SameSize::match(const aux::MatData& first, const aux::MatData& second) const
+{
+  return haveSameSize(first, second, true);
+}
+
+bool SameType::match(const aux::MatData& first, const aux::MatData& second) const
+{
+  return first.getCvType() == second.getCvType();
+}
+
+std::string SameSizedCollection::findFault(const ConstDataSlotPtr& slot, const aux::ConstDataPtr& data) const
+{
+  const std::string fault = "Not all matrices are of same size.";
+  const aux::ConstMatDataPtr matrix = snapshotOf(data);
+  if (!matrix)
+    return fault;
+  if (matrix->isEmpty())
+    return EMPTY_MATRIX;
+  const auto isScalar = [this](const aux::MatData& candidate) {
+    return mAcceptScalars && candidate.getDimensionality() == 0;
+  };
+  if (isScalar(*matrix))
+    return "";
+  for (const aux::ConstMatDataPtr& other : othersAt(slot, data))
+    if (!isScalar(*other))
+      return haveSameSize(*matrix, *other, mAcceptTransposedVectors) ? "" : fault;
+  return "";
+}
+
+std::string SameTypeCollection::findFault(const ConstDataSlotPtr& slot, const aux::ConstDataPtr& data) const
+{
+  const std::string fault = "Not all matrices are of same type.";
+  const aux::ConstMatDataPtr matrix = snapshotOf(data);
+  if (!matrix)
+    return fault;
+  if (matrix->isEmpty())
+    return EMPTY_MATRIX;
+  const std::vector<aux::ConstMatDataPtr> others = othersAt(slot, data);
+  return others.empty() || others.back()->getCvType() == matrix->getCvType() ? "" : fault;
+}
+
+DataSlot::VALIDITY And::check(ConstDataSlotPtr slot, aux::ConstDataPtr data, std::string& info) const
+{
+  const auto isBad = [&](const DataSlot::Check& check) { return check(slot, data, info) != validityOk(); };
+  return std::any_of(mChecks.begin(), mChecks.end(), isBad) ? validityBad() : validityOk();
+}
+}

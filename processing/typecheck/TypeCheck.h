@@ -1,0 +1,146 @@
+#pragma once
+
+#include "processing/DataSlot.h"
+
+#include <map>
+#include <optional>
+#include <set>
+
+/// Checks that steps bind to their inputs: slot->setCheck(check) copies a check with all its settings, so complete
+/// these first. A check may run on any thread, and on several at once.
+namespace lirka::proc::typecheck
+{
+class TypeCheck
+{
+public:
+  explicit TypeCheck(DataSlot::VALIDITY ok = DataSlot::VALIDITY_VALID,
+                     DataSlot::VALIDITY bad = DataSlot::VALIDITY_ERROR)
+    : mOk(ok),
+      mBad(bad)
+  {}
+  virtual ~TypeCheck() = default;
+
+  DataSlot::VALIDITY validityOk() const { return mOk; }
+  DataSlot::VALIDITY validityBad() const { return mBad; }
+
+  /// Writes the reason of a refusal into the text and leaves it alone otherwise.
+  virtual DataSlot::VALIDITY check(ConstDataSlotPtr slot, aux::ConstDataPtr data, std::string& info) const = 0;
+  DataSlot::VALIDITY operator()(ConstDataSlotPtr slot, aux::ConstDataPtr data, std::string& info) const
+  {
+    return check(slot, data, info);
+  }
+
+private:
+  DataSlot::VALIDITY mOk;
+  DataSlot::VALIDITY mBad;
+};
+
+/// Base of checks that say what is wrong.
+class FaultCheck : public TypeCheck
+{
+public:
+  DataSlot::VALIDITY check(ConstDataSlotPtr slot, aux::ConstDataPtr data, std::string& info) const override;
+
+private:
+  /// Empty when there is no fault.
+  virtual std::string findFault(const ConstDataSlotPtr& slot, const aux::ConstDataPtr& data) const = 0;
+};
+
+/// Accepts every matrix that is not empty.
+class IsMatrix : public FaultCheck
+{
+  std::string findFault(const ConstDataSlotPtr& slot, const aux::ConstDataPtr& data) const override;
+};
+
+template<class T> class DerivedFrom : public FaultCheck
+{
+  std::string findFault(const ConstDataSlotPtr&, const aux::ConstDataPtr& data) const override
+  {
+    return boost::dynamic_pointer_cast<const T>(data) ? "" : "Expected type, but got something else.";
+  }
+};
+
+/// Accepts matrices with the given properties. A property without any accepted value is not looked at.
+class Matrix : public FaultCheck
+{
+public:
+  void addAcceptedDimensionality(unsigned int dimensionality) { mDimensionalities.push_back(dimensionality); }
+  /// Both ends are included.
+  void addAcceptedDimensionalityRange(unsigned int first, unsigned int last);
+  void addAcceptedNumberOfChannels(unsigned int channels) { mChannels.push_back(channels); }
+  void addAcceptedType(int type) { mTypes.push_back(type); }
+  /// For matrices with as many dimensions as there are entries.
+  void addAcceptedMinimumSizes(const std::vector<std::optional<unsigned int>>& sizes);
+  void acceptsEmptyMatrix(bool accepts) { mAcceptsEmptyMatrix = accepts; }
+
+private:
+  std::string findFault(const ConstDataSlotPtr& slot, const aux::ConstDataPtr& data) const override;
+  std::string findTooSmallDimension(const aux::MatData& matrix) const;
+
+  std::vector<unsigned int> mDimensionalities;
+  std::vector<unsigned int> mChannels;
+  std::vector<int> mTypes;
+  std::map<unsigned int, std::vector<std::optional<unsigned int>>> mMinimumSizes; // by dimensionality
+  bool mAcceptsEmptyMatrix = false;
+};
+
+/// Base of checks that compare a matrix with those in other slots. Slots without a matrix do not count.
+class ComparesSlots : public FaultCheck
+{
+public:
+  void addSlot(DataSlotWeakPtr slot) { mSlots.insert(slot); }
+
+private:
+  std::string findFault(const ConstDataSlotPtr& slot, const aux::ConstDataPtr& data) const override;
+  virtual bool match(const aux::MatData& first, const aux::MatData& second) const = 0;
+  virtual std::string comparedProperty() const = 0;
+
+  std::set<DataSlotWeakPtr> mSlots;
+};
+
+/// A row and a column of equal length have the same size.
+class SameSize : public ComparesSlots
+{
+  bool match(const aux::MatData& first, const aux::MatData& second) const override;
+  std::string comparedProperty() const override { return "size"; }
+};
+
+class SameType : public ComparesSlots
+{
+  bool match(const aux::MatData& first, const aux::MatData& second) const override;
+  std::string comparedProperty() const override { return "type"; }
+};
+
+/// For collections: compares a matrix with the first other one.
+class SameSizedCollection : public FaultCheck
+{
+public:
+  SameSizedCollection(bool acceptScalars, bool acceptTransposedVectors)
+    : mAcceptScalars(acceptScalars),
+      mAcceptTransposedVectors(acceptTransposedVectors)
+  {}
+
+private:
+  std::string findFault(const ConstDataSlotPtr& slot, const aux::ConstDataPtr& data) const override;
+
+  bool mAcceptScalars;
+  bool mAcceptTransposedVectors;
+};
+
+/// For collections: compares a matrix with the last other one.
+class SameTypeCollection : public FaultCheck
+{
+  std::string findFault(const ConstDataSlotPtr& slot, const aux::ConstDataPtr& data) const override;
+};
+
+/// Refuses what any of its checks does not find valid, with the reason that this check gave.
+class And : public TypeCheck
+{
+public:
+  void addCheck(const DataSlot::Check& check) { mChecks.push_back(check); }
+  DataSlot::VALIDITY check(ConstDataSlotPtr slot, aux::ConstDataPtr data, std::string& info) const override;
+
+private:
+  std::vector<DataSlot::Check> mChecks;
+};
+}
