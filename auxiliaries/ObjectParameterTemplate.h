@@ -4,6 +4,7 @@
 #include "auxiliaries/FactoryManager.h"
 #include "auxiliaries/ObjectParameter.h"
 
+#include <boost/property_tree/ptree.hpp>
 #include <mutex>
 
 namespace lirka::aux

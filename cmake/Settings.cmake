@@ -27,7 +27,8 @@ if(LIRKA_WARNINGS_AS_ERRORS)
   add_compile_options(-Werror)
 endif()
 if(LIRKA_SANITIZE)
-  add_compile_options(-fsanitize=${LIRKA_SANITIZE} -fno-omit-frame-pointer)
+  # The checks that are compiled in make g++ doubt values that are always set.
+  add_compile_options(-fsanitize=${LIRKA_SANITIZE} -fno-omit-frame-pointer -Wno-maybe-uninitialized)
   add_link_options(-fsanitize=${LIRKA_SANITIZE})
 endif()
 
