@@ -2,6 +2,7 @@
 #include "auxiliaries/MatrixIterator.h"
 #include "auxiliaries/SerializationFormat.h"
 #include "auxiliaries/UnitData.h"
+#include "tests/LogRecorder.h"
 
 #include <cmath>
 #include <gtest/gtest.h>
@@ -81,8 +82,10 @@ TEST(MatData, comesBackFromItsMemoryBitForBit)
 
 TEST(MatData, setsMissingValuesToZeroAndIgnoresSurplusOnes)
 {
+  const LogRecorder log;
   EXPECT_TRUE(areSame(cv::Mat_<float>({1, 3}, {7, 0, 0}), matrixOf("Mat,CV_32F,1,3\n7", SerializationFormat::CSV)));
   EXPECT_TRUE(areSame(cv::Mat_<float>({1, 1}, {7}), matrixOf("Mat,CV_32F,1,1\n7,8,9", SerializationFormat::CSV)));
+  EXPECT_EQ(1u, log.warnings().size());
 }
 
 TEST(MatData, refusesBadTextAndKeepsItsMatrix)
