@@ -5,15 +5,32 @@
 #include <cstdint>
 #include <cstring>
 
+// Everything here avoids branches that depend on the digits: guessing them wrong would cost more than all the rest.
 namespace lirka::aux
 {
 namespace
 {
-// All of these are exact, so scaling a number by one of them rounds only once.
-constexpr double POWERS[] = {1e0,  1e1,  1e2,  1e3,  1e4,  1e5,  1e6,  1e7,  1e8,  1e9,  1e10, 1e11,
-                             1e12, 1e13, 1e14, 1e15, 1e16, 1e17, 1e18, 1e19, 1e20, 1e21, 1e22};
+constexpr double POWERS[] = {1e-17, 1e-16, 1e-15, 1e-14, 1e-13, 1e-12, 1e-11, 1e-10, 1e-9, 1e-8, 1e-7, 1e-6, 1e-5, 1e-4,
+                             1e-3,  1e-2,  1e-1,  1e0,   1e1,   1e2,   1e3,   1e4,   1e5,  1e6,  1e7,  1e8,  1e9,  1e10,
+                             1e11,  1e12,  1e13,  1e14,  1e15,  1e16,  1e17,  1e18,  1e19, 1e20, 1e21, 1e22};
 
-double scale(double value, int power) { return power >= 0 ? value * POWERS[power] : value / POWERS[-power]; }
+double powerOfTen(int exponent) { return POWERS[exponent + 17]; }
+
+struct TwoDigits
+{
+  char text[200] = {};
+  constexpr TwoDigits()
+  {
+    for (int i = 0; i < 100; ++i)
+    {
+      text[2 * i] = static_cast<char>('0' + i / 10);
+      text[2 * i + 1] = static_cast<char>('0' + i % 10);
+    }
+  }
+};
+constexpr TwoDigits TWO_DIGITS;
+
+void writeTwoDigits(char* to, int number) { std::memcpy(to, TWO_DIGITS.text + 2 * number, 2); }
 
 /// The digits as a whole number from 100000 to 999999, and the exponent of the first one.
 struct Decimal
@@ -22,26 +39,24 @@ struct Decimal
   int exponent;
 };
 
-int binaryExponent(double value)
+int findExponent(double value)
 {
   uint64_t bits;
   std::memcpy(&bits, &value, sizeof bits);
-  return static_cast<int>(bits >> 52) - 1023;
+  const int binaryExponent = static_cast<int>(bits >> 52) - 1023;
+  const int exponent = binaryExponent * 1233 >> 12; // times log10(2), which may be one too low
+  return exponent + (value >= powerOfTen(exponent + 1));
 }
 
 // False when the number lies so close to the middle between two results that only exact arithmetic can tell them apart.
 bool round(double value, Decimal& decimal)
 {
-  decimal.exponent = binaryExponent(value) * 1233 >> 12; // times log10(2)
-  double scaled = scale(value, 5 - decimal.exponent);
-  if (scaled >= 1e6)
-    scaled = scale(value, 5 - ++decimal.exponent);
-  decimal.digits = static_cast<int>(scaled + 0.5);
-  if (std::abs(scaled + 0.5 - decimal.digits) < 1e-6 || std::abs(scaled - 0.5 - decimal.digits) < 1e-6)
-    return false;
-  if (decimal.digits == 1000000)
-    decimal = {100000, decimal.exponent + 1};
-  return true;
+  const int exponent = findExponent(value);
+  // The powers from 1 to 1e22 are exact, so this rounds only once.
+  const double scaled = exponent <= 5 ? value * powerOfTen(5 - exponent) : value / powerOfTen(exponent - 5);
+  const int digits = static_cast<int>(scaled + 0.5);
+  decimal = digits == 1000000 ? Decimal{100000, exponent + 1} : Decimal{digits, exponent};
+  return std::abs(scaled - digits) < 0.5 - 1e-6;
 }
 
 // Copies of a fixed length take no loop; what lies behind the end of the text is overwritten or ignored.
@@ -51,16 +66,16 @@ char* writeExponent(char* to, int exponent)
 {
   *to++ = 'e';
   *to++ = exponent < 0 ? '-' : '+';
-  *to++ = static_cast<char>('0' + std::abs(exponent) / 10);
-  *to++ = static_cast<char>('0' + std::abs(exponent) % 10);
-  return to;
+  writeTwoDigits(to, std::abs(exponent));
+  return to + 2;
 }
 
 char* write(char* to, const Decimal& decimal)
 {
-  char digits[12];
-  for (int i = 5, rest = decimal.digits; i >= 0; --i, rest /= 10)
-    digits[i] = static_cast<char>('0' + rest % 10);
+  char digits[12] = {};
+  writeTwoDigits(digits, decimal.digits / 10000);
+  writeTwoDigits(digits + 2, decimal.digits / 100 % 100);
+  writeTwoDigits(digits + 4, decimal.digits % 100);
   int count = 6;
   while (digits[count - 1] == '0')
     --count;
@@ -87,8 +102,7 @@ char* writeSixDigits(char* to, double value)
   Decimal decimal;
   if (!(magnitude > 1e-16 && magnitude < 1e21 && round(magnitude, decimal)))
     return std::to_chars(to, to + 13, value, std::chars_format::general, 6).ptr;
-  if (value < 0)
-    *to++ = '-';
-  return write(to, decimal);
+  *to = '-';
+  return write(to + (value < 0), decimal);
 }
 }

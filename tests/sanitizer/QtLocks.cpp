@@ -50,7 +50,9 @@ template<class Lock> void release(void (*unlockInQt)(Lock*), Lock* lock, unsigne
 }
 
 /// How the calling thread holds its read-write locks: their unlock() does not tell.
-thread_local std::vector<std::pair<const QReadWriteLock*, unsigned int>> held;
+/// Never freed, since singletons still take locks when the main thread's own objects have gone.
+thread_local std::vector<std::pair<const QReadWriteLock*, unsigned int>>& held =
+  *new std::vector<std::pair<const QReadWriteLock*, unsigned int>>;
 
 bool remember(bool isTaken, const QReadWriteLock* lock, unsigned int kind)
 {
