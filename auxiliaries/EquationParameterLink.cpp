@@ -19,7 +19,7 @@ void EquationParameterLink::equationChanged()
   mSolvedForSource = {equation.solveFor("source")};
 }
 
-bool EquationParameterLink::check(Solution& solution, const char* variable)
+bool EquationParameterLink::canPush(Solution& solution, const char* variable)
 {
   const bool isSolved = solution.equation->isSolvedFor(variable);
   if (!isSolved && !solution.isReported)
@@ -32,13 +32,13 @@ bool EquationParameterLink::check(Solution& solution, const char* variable)
 
 void EquationParameterLink::sourceChanged()
 {
-  if (check(mSolvedForTarget, "target"))
+  if (canPush(mSolvedForTarget, "target"))
     setValue(getTarget(), mSolvedForTarget.equation->getRight()->evaluate({{"source", getValue(getSource())}}));
 }
 
 void EquationParameterLink::targetChanged()
 {
-  if (check(mSolvedForSource, "source"))
+  if (canPush(mSolvedForSource, "source"))
     setValue(getSource(), mSolvedForSource.equation->getRight()->evaluate({{"target", getValue(getTarget())}}));
 }
 

@@ -28,7 +28,7 @@ private:
 
   void equationChanged();
   /// Whether the value can be pushed. If not, it says so once.
-  bool check(Solution& solution, const char* variable);
+  bool canPush(Solution& solution, const char* variable);
 
   boost::intrusive_ptr<StringParameter> mEquation;
   Solution mSolvedForTarget;
