@@ -30,10 +30,11 @@ using Address = const char*;
   size_t count;
   while ((count = backtrace(addresses.data(), static_cast<int>(addresses.size()))) == addresses.size())
     addresses.resize(2 * count);
-  const size_t self = 1;
+  addresses.resize(count);
+  const auto caller = std::find(addresses.begin(), addresses.end(), __builtin_return_address(0));
   std::vector<Address> result;
-  for (size_t i = self; i < count; ++i)
-    result.push_back(static_cast<Address>(addresses[i]));
+  std::transform(caller, addresses.end(), std::back_inserter(result),
+                 [](void* address) { return static_cast<Address>(address); });
   return result;
 }
 
