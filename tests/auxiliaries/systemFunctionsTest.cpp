@@ -5,6 +5,7 @@
 #include <QDir>
 #include <QFile>
 #include <QTemporaryDir>
+#include <chrono>
 #include <gtest/gtest.h>
 #include <opencv2/core.hpp>
 
@@ -78,6 +79,16 @@ TEST(SystemFunctions, checksumIsThatOfThePeers)
   for (int bit = 0; bit < 8; ++bit)
     checksum = (checksum >> 1) ^ (checksum & 1 ? 0xEDB88320 : 0);
   EXPECT_EQ(~checksum, generateCR32Checksum("\x80", 1));
+}
+
+TEST(SystemFunctions, sleepForWholeMilliseconds)
+{
+  using Clock = std::chrono::steady_clock;
+  const auto start = Clock::now();
+  lirka::aux::sleep(0.0205 * lirka::unit::DEFAULT_TIME_UNIT);
+  lirka::aux::usleep(20500);
+  EXPECT_LE(std::chrono::milliseconds(40), Clock::now() - start);
+  lirka::aux::sleep(-1e9 * lirka::unit::DEFAULT_TIME_UNIT); // returns
 }
 
 TEST(SystemFunctions, writePrintsMatrices)
