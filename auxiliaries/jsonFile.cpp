@@ -5,31 +5,50 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QSaveFile>
+#include <boost/iostreams/stream.hpp>
 #include <boost/property_tree/json_parser.hpp>
 #include <boost/property_tree/ptree.hpp>
-#include <sstream>
 
 namespace lirka::aux
 {
+namespace
+{
+/// Lets a stream write into a file. Architectures are large, so no copy of the text is held.
+struct Sink
+{
+  using char_type = char;
+  using category = boost::iostreams::sink_tag;
+
+  std::streamsize write(const char* text, std::streamsize size)
+  {
+    if (file->write(text, size) != size)
+      throw std::ios_base::failure("write error");
+    return size;
+  }
+  QIODevice* file;
+};
+
+bool writeInto(QIODevice& file, const std::function<void(std::ostream&)>& write)
+{
+  boost::iostreams::stream<Sink> stream(Sink{&file}, 1 << 16);
+  write(stream);
+  return bool(stream.flush());
+}
+}
+
 std::string replaceFile(const std::string& fileName, const std::function<void(std::ostream&)>& write)
 {
-  std::ostringstream text;
-  write(text);
-  const QByteArray bytes = QByteArray::fromStdString(text.str());
   const QString name = QFile::decodeName(fileName.c_str());
   const QFileInfo present(name);
   if (present.exists() && !present.isFile())
   {
     QFile device(name); // A pipe or device takes text, but must not be replaced by a file.
-    return device.open(QIODevice::WriteOnly) && device.write(bytes) == bytes.size() && device.flush()
-             ? ""
-             : "cannot write to it";
+    return device.open(QIODevice::WriteOnly) && writeInto(device, write) && device.flush() ? "" : "cannot write to it";
   }
   QSaveFile file(name);
   if (!file.open(QIODevice::WriteOnly))
     return "cannot open file";
-  file.write(bytes);
-  return file.commit() ? "" : "write error";
+  return writeInto(file, write) && file.commit() ? "" : "write error";
 }
 
 void readJsonFile(const Path& path, ConfigurationNode& tree)

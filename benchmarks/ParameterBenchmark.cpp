@@ -1,0 +1,54 @@
+// Steps read their parameters for every value that they compute, so reading one should cost nanoseconds.
+#include "auxiliaries/Configurable.h"
+#include "auxiliaries/NumericParameter.h"
+
+#include <benchmark/benchmark.h>
+#include <boost/make_shared.hpp>
+
+using namespace lirka::aux;
+
+namespace
+{
+const auto owner = boost::make_shared<Configurable>();
+const boost::intrusive_ptr<DoubleParameter> gain(new DoubleParameter(owner.get(), "gain", 0.1));
+
+void readValue(benchmark::State& state)
+{
+  for (auto _ : state)
+    benchmark::DoNotOptimize(gain->getValue());
+}
+
+void readValueUnderItsLock(benchmark::State& state)
+{
+  for (auto _ : state)
+  {
+    const Parameter::ReadLocker locker(gain.get());
+    benchmark::DoNotOptimize(gain->getValue());
+  }
+}
+
+void lockAllParametersOfAStep(benchmark::State& state)
+{
+  const auto step = boost::make_shared<Configurable>();
+  for (int i = 0; i < 10; ++i)
+    new DoubleParameter(step.get(), "gain " + std::to_string(i), 0.1);
+  for (auto _ : state)
+  {
+    step->lockParameters(LOCK_TYPE_READ);
+    step->unlockParameters(LOCK_TYPE_READ);
+  }
+}
+
+void setValue(benchmark::State& state)
+{
+  double value = 0;
+  for (auto _ : state)
+    gain->setValue(value += 1, true);
+}
+}
+
+BENCHMARK(readValue);
+BENCHMARK(readValueUnderItsLock);
+BENCHMARK(lockAllParametersOfAStep);
+BENCHMARK(setValue);
+BENCHMARK_MAIN();
