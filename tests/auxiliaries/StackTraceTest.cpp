@@ -28,7 +28,7 @@ void reportFault(int, siginfo_t*, void* context)
 TEST(StackTrace, namesFunctionsAndLines)
 {
   const StackTrace trace;
-  const int line = __LINE__;
+  const int line = __LINE__ - 1;
   ASSERT_LT(2u, trace.size());
   EXPECT_EQ("lirka::aux::StackTrace::StackTrace()", trace.at(0).symbol());
   EXPECT_NE(std::string::npos, trace.at(1).symbol().find("namesFunctionsAndLines")) << trace;
