@@ -133,6 +133,14 @@ private:
   virtual void compute(const Arguments& arguments) = 0;
   void reset() override {}
 
+  void run(const ArgumentsPtr& arguments, const Trigger* trigger, bool calledByTrigger);
+  bool computeLocked(const ArgumentsPtr& arguments, const Trigger* trigger);
+  /// Returns what went wrong, or an empty text.
+  std::string computeContained(const ArgumentsPtr& arguments, const Trigger* trigger);
+  void computeOnce(const ArgumentsPtr& arguments);
+  bool firesAfter(bool calledByTrigger) const;
+  std::vector<std::string> unconnectedMandatoryInputs() const;
+  void logError(const std::string& message) const;
   void lockData() const;
   void unlockData() const;
   void processChangedSlots();
@@ -146,6 +154,7 @@ private:
   std::map<std::string, std::vector<int>> mAnnouncedShapes; // by output: the type and the sizes
   std::deque<std::string> mChangedSlots;
   QReadWriteLock mChangedSlotsLock;
+  std::atomic<bool> mHasChangedSlots{false};
   std::atomic<double> mNumberOfStepsMissed{0};
   unit::Time mLastGlobalTimeStamp = unit::Time::from_value(-1);
 };

@@ -4,6 +4,7 @@
 #include "processing/Triggerable.h"
 
 #include <map>
+#include <memory>
 #include <vector>
 
 namespace lirka::proc
@@ -61,9 +62,22 @@ private:
 
   Triggerable* mOwner = nullptr; // the triggerable whose finished trigger this is
   mutable aux::LockableMember<Listeners, aux::ReentrantReadWriteLock> mListeners;
-  // Weak, since the order must keep nobody alive.
-  mutable aux::LockableMember<std::map<unsigned int, std::vector<TriggerableWeakPtr>>, aux::ReentrantReadWriteLock>
-    mTriggeringOrder;
+  /// Computed when the trigger first fires after a change, since most triggers of a large architecture never do.
+  struct CachedOrder
+  {
+    bool isValid = false;
+    unsigned int version = 0; // counts the changes, so that an order built meanwhile is not taken for valid
+    // By level. Weak, since the order must keep nobody alive.
+    std::vector<std::vector<TriggerableWeakPtr>> levels;
+  };
+  using OrderLock = aux::ReadScope<aux::ReentrantReadWriteLock>;
+  /// The order, up to date unless the owner's group holds such updates. The caller keeps the lock while it uses it.
+  const CachedOrder& getOrder(std::unique_ptr<OrderLock>& lock) const;
+  void rebuildOrder(unsigned int version) const;
+  void invalidateOrder();
+  std::vector<TriggerPtr> collectAffected(std::set<Trigger*>& visited, bool upward, bool downward);
+
+  mutable aux::LockableMember<CachedOrder, aux::ReentrantReadWriteLock> mTriggeringOrder;
   mutable boost::signals2::signal<void(size_t)> mTriggerCountChangedSignal;
 };
 }

@@ -11,6 +11,7 @@
 #include <mutex>
 #include <set>
 #include <string>
+#include <vector>
 
 namespace lirka::proc
 {
@@ -67,6 +68,7 @@ protected:
   friend class DataConnection;
   friend class Trigger;
   friend class TriggerConnection;
+  friend class TriggeringOrderBuilder;
 
   unsigned int numberOfStartCalls() const;
   /// For groups, which are looped while they hold looped elements.
@@ -89,6 +91,8 @@ private:
   // Called by triggers
   void triggeredBy(TriggerPtr trigger);
   void noLongerTriggeredBy(TriggerPtr trigger);
+  void forgetExpiredTriggers();
+  std::vector<TriggerablePtr> listenersOfFinishedTrigger() const;
 
   mutable boost::signals2::signal<void()> mStartedSignal;
   mutable boost::signals2::signal<void()> mStoppedSignal;
@@ -97,7 +101,10 @@ private:
   std::atomic<bool> mIsLooped;
   LoopedTriggerWeakPtr mLoopedTrigger;
   mutable aux::LockableMember<std::set<TriggerWeakPtr>, aux::ReentrantReadWriteLock> mTriggersListenedTo;
+  // What each computation asks, readable without a lock
+  std::atomic<size_t> mNumberOfTriggers{0};
   std::atomic<State> mStateValue{STATE_CLEAR};
+  std::atomic<bool> mHasAnnotation{false};
   mutable aux::LockableMember<std::pair<State, std::string>, QReadWriteLock> mState;
   mutable aux::LockableMember<TriggerPtr, aux::ReentrantReadWriteLock> mFinishedTrigger;
   unsigned int mStartCalls = 0;

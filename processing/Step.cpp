@@ -1,0 +1,396 @@
+#include "processing/Step.h"
+
+#include "auxiliaries/Log.h"
+#include "auxiliaries/MatData.h"
+#include "auxiliaries/stringFunctions.h"
+#include "processing/DataRole.h"
+#include "processing/ExternalData.h"
+#include "processing/Group.h"
+#include "processing/LoopedTrigger.h"
+#include "processing/OwnedData.h"
+#include "processing/exceptions.h"
+#include "processing/sources/GroupSource.h"
+
+namespace lirka::proc
+{
+using Clock = std::chrono::steady_clock;
+
+Step::ReadLocker::ReadLocker(const Step& step)
+  : LockerBase([&step] { step.lock(aux::LOCK_TYPE_READ); }, [&step] { step.unlock(aux::LOCK_TYPE_READ); }, true)
+{
+}
+
+Step::WriteLocker::WriteLocker(const Step& step)
+  : LockerBase([&step] { step.lock(aux::LOCK_TYPE_WRITE); }, [&step] { step.unlock(aux::LOCK_TYPE_WRITE); }, true)
+{
+}
+
+Step::Step(bool isLooped) : Triggerable(isLooped)
+{
+  registerTimeMeasurement("compute call");
+  registerTimeMeasurement("locking");
+  registerTimeMeasurement("round time");
+  getFinishedTrigger();
+  connect(Connectable::getParameter("name").get(), &aux::Parameter::valueChanged, this, &Step::onNameChanged);
+}
+
+Step::~Step()
+{
+  try
+  {
+    unregisterRecordedData();
+  }
+  catch (const std::exception& error)
+  {
+    aux::Singleton<aux::Log>::getInstance()->error(error.what(), "lirka::proc::Step::~Step()", getName());
+  }
+}
+
+void Step::onNameChanged()
+{
+  const GroupPtr group = getGroup();
+  if (!group)
+    return;
+  group->updateObjectName(boost::dynamic_pointer_cast<Element>(shared_from_this()));
+  Q_EMIT nameChanged();
+}
+
+// Locking
+
+void Step::lock(aux::LOCK_TYPE type) const
+{
+  getSlotLock().lockForRead();
+  lockData();
+  lockParameters(type);
+}
+
+void Step::unlock(aux::LOCK_TYPE type) const
+{
+  // The slot lock goes last: until then nobody can exchange the data whose locks are released here.
+  unlockData();
+  unlockParameters(type);
+  getSlotLock().unlock();
+}
+
+void Step::lockData() const
+{
+  lockAll(mAutoLockInputsAndOutputs ? 0 : getBufferLockSet());
+}
+
+void Step::unlockData() const
+{
+  unlockAll(mAutoLockInputsAndOutputs ? 0 : getBufferLockSet());
+}
+
+// Computing
+
+namespace
+{
+unit::Time seconds(Clock::duration duration)
+{
+  return unit::Time::from_value(std::chrono::duration<double>(duration).count());
+}
+}
+
+void Step::onTrigger(ArgumentsPtr arguments, TriggerPtr trigger)
+{
+  run(arguments, trigger.get(), trigger != nullptr);
+}
+
+void Step::callComputeWithoutTriggering(ArgumentsPtr arguments)
+{
+  run(arguments, nullptr, true);
+}
+
+void Step::run(const ArgumentsPtr& arguments, const Trigger* trigger, bool calledByTrigger)
+{
+  const State state = getState();
+  if (state == STATE_FAULT || state == STATE_START_FAULT)
+    return;
+  if (!allInputsValid())
+    return setState(STATE_BLOCKED, "Invalid inputs prevent the step from running. These are: \""
+                                     + aux::join(getInvalidInputNames(), "\", \"") + "\"");
+  {
+    const std::unique_lock<QMutex> computing(mComputeMutex, std::try_to_lock);
+    if (!computing.owns_lock()) // Still computing: the caller must not fall behind because of this step.
+      return;
+    if (!computeLocked(arguments, trigger))
+      return;
+    processChangedSlots();
+  }
+  if (firesAfter(calledByTrigger))
+    getFinishedTrigger()->trigger(arguments);
+}
+
+bool Step::computeLocked(const ArgumentsPtr& arguments, const Trigger* trigger)
+{
+  const Clock::time_point lockStart = Clock::now();
+  ReadLocker locker(*this);
+  const Clock::time_point start = Clock::now();
+  setTimeMeasurement(LOCK_TIME, seconds(start - lockStart));
+  if (!mandatoryConnectionsAreSet())
+  {
+    const std::string names = aux::join(unconnectedMandatoryInputs(), ", ");
+    locker.unlock();
+    setState(STATE_BLOCKED,
+             "Unconnected mandatory inputs prevent the step from running. These inputs are:" + names);
+    return false;
+  }
+  if (mLastRoundStart != Clock::time_point())
+    setTimeMeasurement(ROUND_TIME, seconds(start - mLastRoundStart));
+  mLastRoundStart = start;
+  const std::string fault = computeContained(arguments, trigger);
+  setTimeMeasurement(RUN_TIME, seconds(Clock::now() - start));
+  locker.unlock(); // Nothing is announced while others cannot read the data.
+  if (!fault.empty())
+    setState(STATE_FAULT, fault);
+  else if (!arguments && getState() == STATE_CLEAR)
+    setState(STATE_ACTIVE, "");
+  return true;
+}
+
+std::string Step::computeContained(const ArgumentsPtr& arguments, const Trigger* trigger)
+{
+  std::string text;
+  try
+  {
+    computeOnce(arguments);
+    if (const auto* looped = dynamic_cast<const LoopedTrigger*>(trigger))
+      mNumberOfStepsMissed = looped->getNumberOfStepsMissed();
+    return "";
+  }
+  catch (const aux::ExceptionBase& error)
+  {
+    text = error.exceptionInfo();
+  }
+  catch (const std::exception& error)
+  {
+    text = error.what();
+  }
+  catch (...)
+  {
+    logError("An exception of unknown type occurred in step \"" + getName() + "\".");
+    return "An unknown exception type occurred.";
+  }
+  logError("An exception occurred in step \"" + getName() + "\": " + text);
+  return "An exception occurred:\n" + text;
+}
+
+void Step::computeOnce(const ArgumentsPtr& arguments)
+{
+  if (!arguments)
+    return compute(Arguments());
+  const auto* time = dynamic_cast<const StepTime*>(arguments.get());
+  // Once for each moment of the global clock, however many triggers reach the step.
+  if (!time || time->getGlobalTimeStamp() > mLastGlobalTimeStamp)
+    compute(*arguments);
+  if (time)
+    mLastGlobalTimeStamp = time->getGlobalTimeStamp();
+}
+
+void Step::logError(const std::string& message) const
+{
+  aux::Singleton<aux::Log>::getInstance()->error(message, "lirka::proc::Step::run()", getName());
+}
+
+bool Step::firesAfter(bool calledByTrigger) const
+{
+  if (getState() == STATE_CAUTION)
+    return false;
+  // What a trigger's cascade reaches is carried on by the cascade itself.
+  return isLooped() || !calledByTrigger || (isTriggerSource() && !dynamic_cast<const sources::GroupSource*>(this));
+}
+
+std::vector<std::string> Step::unconnectedMandatoryInputs() const
+{
+  std::vector<std::string> names;
+  if (hasSlotForRole(DataRole::INPUT))
+    for (const auto& [name, slot] : getDataSlots(DataRole::INPUT))
+      if (slot->isMandatory() && !slot->getData())
+        names.push_back(name);
+  return names;
+}
+
+void Step::callReset()
+{
+  resetState();
+  {
+    const ReadLocker locker(*this);
+    mLastGlobalTimeStamp = unit::Time::from_value(-1);
+    reset();
+  }
+  getFinishedTrigger()->trigger(ArgumentsPtr());
+}
+
+// Announcing changed outputs
+
+void Step::emitOutputPropertiesChangedSignal(const std::string& name)
+{
+  const std::unique_lock<QMutex> idle(mComputeMutex, std::try_to_lock);
+  if (idle.owns_lock())
+    return Connectable::emitOutputPropertiesChangedSignal(name);
+  const QWriteLocker locker(&mChangedSlotsLock);
+  mChangedSlots.push_back(name);
+  mHasChangedSlots = true;
+}
+
+void Step::processChangedSlots()
+{
+  if (!mHasChangedSlots)
+    return;
+  std::deque<std::string> changed;
+  {
+    const QWriteLocker locker(&mChangedSlotsLock);
+    changed.swap(mChangedSlots); // What is queued meanwhile waits for the next computation.
+    mHasChangedSlots = false;
+  }
+  for (const std::string& name : changed)
+    exceptionWrappedCall([&] { Connectable::emitOutputPropertiesChangedSignal(name); },
+                         "An exception occurred while announcing the output \"" + name + "\"", STATE_FAULT);
+}
+
+void Step::announceIfChanged(const std::string& output)
+{
+  const auto data = boost::dynamic_pointer_cast<const aux::MatData>(getOutput(output));
+  if (!data)
+    return;
+  std::vector<int> shape;
+  const auto readShape = [&] {
+    const cv::Mat& matrix = data->getData();
+    shape.assign(matrix.size.p, matrix.size.p + matrix.dims);
+    shape.push_back(matrix.type());
+  };
+  if (getSlotLock().isReadByThisThread()) // inside compute() the data is locked already
+    readShape();
+  else
+  {
+    const QReadLocker locker(data->getLock());
+    readShape();
+  }
+  if (mAnnouncedShapes[output] == shape)
+    return;
+  mAnnouncedShapes[output] = shape;
+  emitOutputPropertiesChangedSignal(output);
+}
+
+void Step::revalidateInputSlot(const std::string& name)
+{
+  setState(STATE_CLEAR, "");
+  Connectable::revalidateInputSlot(name);
+}
+
+void Step::updateTriggerChains(std::set<Trigger*>& visited)
+{
+  updateTriggeringOrder(visited, true, true);
+}
+
+// For subclasses
+
+aux::MatDataPtr Step::declareMatrixOutput(const std::string& name, const cv::Mat& initial)
+{
+  const auto data = boost::make_shared<aux::MatData>(initial);
+  declareOutput(name, data);
+  return data;
+}
+
+aux::ConstMatDataPtr Step::getMatrixInput(const std::string& name) const
+{
+  return boost::dynamic_pointer_cast<const aux::MatData>(getInput(name));
+}
+
+void Step::triggerOnChangeOf(std::initializer_list<aux::ParameterPtr> parameters)
+{
+  for (const aux::ParameterPtr& parameter : parameters)
+    connect(parameter.get(), &aux::Parameter::valueChanged, this, [this] { onTrigger(ArgumentsPtr(), TriggerPtr()); });
+}
+
+bool Step::isXMLExportable()
+{
+  std::string reason;
+  return isXMLExportable(reason);
+}
+
+bool Step::isXMLExportable(std::string&)
+{
+  return mIsXMLExportable;
+}
+
+TriggerPtr Step::getTrigger(size_t index)
+{
+  LIRKA_ASSERT(index < this->getTriggerCount());
+  return mTriggers[index];
+}
+
+ConstTriggerPtr Step::getTrigger(size_t index) const
+{
+  LIRKA_ASSERT(index < this->getTriggerCount());
+  return mTriggers[index];
+}
+
+// Actions
+
+void Step::registerFunction(const std::string& name, boost::function<void()> function, bool autoLock)
+{
+  if (!mActions.emplace(name, std::make_pair(function, autoLock)).second)
+    LIRKA_THROW(aux::InvalidNameException, "Duplicate action name: " + name);
+}
+
+void Step::callAction(const std::string& name)
+{
+  const auto action = mActions.find(name);
+  if (action == mActions.end())
+    LIRKA_THROW(aux::InvalidNameException, "Unknown action name: " + name);
+  const auto [function, autoLock] = action->second;
+  std::unique_ptr<aux::Lockable::WriteLocker> locker;
+  if (autoLock)
+    locker = std::make_unique<aux::Lockable::WriteLocker>(*this, 0);
+  function();
+}
+
+// Time measurements
+
+unsigned int Step::registerTimeMeasurement(const std::string& name)
+{
+  mTimeMeasurements.emplace_back();
+  mTimeMeasurements.back().name = name;
+  return mTimeMeasurements.size() - 1;
+}
+
+void Step::setTimeMeasurement(unsigned int id, const unit::Time& time)
+{
+  TimeMeasurement& measurement = mTimeMeasurements.at(id);
+  const QWriteLocker locker(&measurement.lock);
+  measurement.average.append(time);
+}
+
+std::string Step::getTimeMeasurementName(unsigned int id) const
+{
+  LIRKA_ASSERT(id < this->mTimeMeasurements.size());
+  return mTimeMeasurements[id].name;
+}
+
+bool Step::hasTimeMeasurement(unsigned int id) const
+{
+  const TimeMeasurement& measurement = mTimeMeasurements.at(id);
+  const QReadLocker locker(&measurement.lock);
+  return measurement.average.size() > 0;
+}
+
+unit::Time Step::getLastTimeMeasurement(unsigned int id) const
+{
+  if (!hasTimeMeasurement(id))
+    LIRKA_THROW(NoMeasurementException, "No measurements, yet.");
+  const QReadLocker locker(&mTimeMeasurements[id].lock);
+  return mTimeMeasurements[id].average.getNewest();
+}
+
+unit::Time Step::getTimeMeasurementAverage(unsigned int id) const
+{
+  if (!hasTimeMeasurement(id))
+    LIRKA_THROW(NoMeasurementException, "No measurements, yet.");
+  const QReadLocker locker(&mTimeMeasurements[id].lock);
+  return mTimeMeasurements[id].average.getAverage();
+}
+}
+
+#include "moc_Step.cpp"

@@ -1,0 +1,254 @@
+#include "processing/Triggerable.h"
+
+#include "auxiliaries/Log.h"
+#include "processing/LoopedTrigger.h"
+#include "processing/exceptions.h"
+
+namespace lirka::proc
+{
+Triggerable::Triggerable(bool isLooped) : mIsLooped(isLooped), mState(std::make_pair(STATE_CLEAR, std::string())) {}
+
+Triggerable::~Triggerable()
+{
+  // Normally nothing is left: whoever lists a triggerable keeps it alive.
+  while (!mTriggersListenedTo.member().empty())
+  {
+    const TriggerPtr trigger = mTriggersListenedTo.member().begin()->lock();
+    mTriggersListenedTo.member().erase(mTriggersListenedTo.member().begin());
+    try
+    {
+      if (trigger)
+        trigger->removeListener(this);
+    }
+    catch (const std::exception& error)
+    {
+      aux::Singleton<aux::Log>::getInstance()->error(error.what(), "lirka::proc::Triggerable::~Triggerable()");
+    }
+  }
+}
+
+// Starting and stopping
+
+unsigned int Triggerable::numberOfStartCalls() const
+{
+  const std::lock_guard<std::mutex> guard(mStartCallMutex);
+  return mStartCalls;
+}
+
+void Triggerable::callOnStart()
+{
+  {
+    const std::lock_guard<std::mutex> guard(mStartCallMutex);
+    if (mStartCalls > 0)
+    {
+      ++mStartCalls;
+      return;
+    }
+    if (exceptionWrappedCall([this] { onStart(); },
+                             "An exception occurred while calling onStart(). You can try to fix this by restarting the "
+                             "trigger. The exception is",
+                             STATE_START_FAULT))
+      return;
+    mStartCalls = 1;
+  }
+  mStartedSignal();
+  setState(STATE_ACTIVE, "");
+  for (const TriggerablePtr& listener : listenersOfFinishedTrigger())
+    listener->callOnStart();
+}
+
+void Triggerable::callOnStop()
+{
+  bool isLast = false;
+  {
+    const std::lock_guard<std::mutex> guard(mStartCallMutex);
+    if (mStartCalls == 0)
+    {
+      if (getState() == STATE_START_FAULT)
+        setState(STATE_CLEAR, "");
+      return;
+    }
+    isLast = --mStartCalls == 0;
+    if (isLast)
+      exceptionWrappedCall([this] { onStop(); }, "An exception occurred while calling onStop()", STATE_FAULT);
+  }
+  if (isLast)
+    mStoppedSignal();
+  setState(STATE_CLEAR, "");
+  // Passed on for each counted stop, since loops of finished triggers run down to 0 only this way.
+  for (const TriggerablePtr& listener : listenersOfFinishedTrigger())
+    listener->callOnStop();
+}
+
+std::vector<TriggerablePtr> Triggerable::listenersOfFinishedTrigger() const
+{
+  const aux::ReadScope lock(mFinishedTrigger.getLock());
+  const TriggerPtr& trigger = mFinishedTrigger.member();
+  return trigger ? trigger->copyOfListeners() : std::vector<TriggerablePtr>();
+}
+
+bool Triggerable::exceptionWrappedCall(const boost::function<void()>& call, const std::string& messagePrefix,
+                                       State errorState)
+{
+  std::string text;
+  try
+  {
+    call();
+    return false;
+  }
+  catch (const aux::ExceptionBase& error)
+  {
+    text = messagePrefix + ": " + error.exceptionInfo();
+  }
+  catch (const std::exception& error)
+  {
+    text = messagePrefix + ": " + error.what();
+  }
+  catch (...)
+  {
+    text = messagePrefix + ": Unknown exception type.";
+  }
+  aux::Singleton<aux::Log>::getInstance()->error(text, "lirka::proc::Triggerable::exceptionWrappedCall()");
+  setState(errorState, text);
+  return true;
+}
+
+// State
+
+void Triggerable::setState(State state, const std::string& annotation)
+{
+  if (state == getState() && annotation.empty() && !mHasAnnotation.load(std::memory_order_acquire))
+    return; // by far the most frequent call
+  {
+    const QWriteLocker locker(mState.getLock());
+    auto& present = mState.member();
+    if (present.first == state && present.second == annotation)
+      return;
+    present = {state, annotation};
+    mStateValue.store(state, std::memory_order_release);
+    mHasAnnotation.store(!annotation.empty(), std::memory_order_release);
+  }
+  mStateChangedSignal();
+}
+
+void Triggerable::resetState()
+{
+  if (getState() != STATE_START_FAULT)
+    setState(STATE_CLEAR, "");
+}
+
+std::string Triggerable::getStateAnnotation() const
+{
+  const QReadLocker locker(mState.getLock());
+  return mState.member().second;
+}
+
+// Triggers
+
+bool Triggerable::isTriggerSource() const
+{
+  return mNumberOfTriggers.load(std::memory_order_acquire) == 0;
+}
+
+TriggerPtr Triggerable::getFinishedTrigger()
+{
+  {
+    const aux::ReadScope lock(mFinishedTrigger.getLock());
+    if (mFinishedTrigger.member())
+      return mFinishedTrigger.member();
+  }
+  const aux::WriteScope lock(mFinishedTrigger.getLock());
+  TriggerPtr& trigger = mFinishedTrigger.member();
+  if (!trigger)
+  {
+    trigger.reset(new Trigger("processingDone"));
+    trigger->setOwner(this);
+  }
+  return trigger;
+}
+
+void Triggerable::updateTriggeringOrder(std::set<Trigger*>& visited, bool upward, bool downward)
+{
+  TriggerPtr trigger;
+  {
+    const aux::ReadScope lock(mFinishedTrigger.getLock());
+    trigger = mFinishedTrigger.member();
+  }
+  if (trigger)
+    trigger->updateTriggeringOrder(visited, upward, downward);
+}
+
+void Triggerable::triggeredBy(TriggerPtr trigger)
+{
+  const aux::WriteScope lock(mTriggersListenedTo.getLock());
+  mTriggersListenedTo.member().insert(trigger);
+  mNumberOfTriggers = mTriggersListenedTo.member().size();
+}
+
+void Triggerable::noLongerTriggeredBy(TriggerPtr trigger)
+{
+  const aux::WriteScope lock(mTriggersListenedTo.getLock());
+  const auto iter = mTriggersListenedTo.member().find(trigger);
+  LIRKA_ASSERT(iter != this->mTriggersListenedTo.member().end());
+  mTriggersListenedTo.member().erase(iter);
+  mNumberOfTriggers = mTriggersListenedTo.member().size();
+}
+
+void Triggerable::forgetExpiredTriggers()
+{
+  const aux::WriteScope lock(mTriggersListenedTo.getLock());
+  auto& triggers = mTriggersListenedTo.member();
+  for (auto trigger = triggers.begin(); trigger != triggers.end();)
+    trigger = trigger->expired() ? triggers.erase(trigger) : std::next(trigger);
+  mNumberOfTriggers = triggers.size();
+}
+
+LoopedTriggerPtr Triggerable::getLoopedTrigger()
+{
+  return boost::const_pointer_cast<LoopedTrigger>(std::as_const(*this).getLoopedTrigger());
+}
+
+ConstLoopedTriggerPtr Triggerable::getLoopedTrigger() const
+{
+  if (!isLooped())
+    LIRKA_THROW(LoopStateException, "Only looped triggerables have a looped trigger.");
+  return mLoopedTrigger.lock();
+}
+
+void Triggerable::setLoopedTrigger(LoopedTriggerPtr trigger)
+{
+  if (!isLooped())
+    LIRKA_THROW(LoopStateException, "Setting a looped trigger is only allowed for looped triggerables.");
+  mLoopedTrigger = trigger;
+  mLoopedTriggerChangedSignal();
+}
+
+void Triggerable::resetLoopedTrigger()
+{
+  mLoopedTrigger.reset();
+  mLoopedTriggerChangedSignal();
+}
+
+// Signals
+
+boost::signals2::connection Triggerable::connectToStartedSignal(const boost::function<void()>& callback) const
+{
+  return mStartedSignal.connect(callback);
+}
+
+boost::signals2::connection Triggerable::connectToStoppedSignal(const boost::function<void()>& callback) const
+{
+  return mStoppedSignal.connect(callback);
+}
+
+boost::signals2::connection
+Triggerable::connectToLoopedTriggerChangedSignal(const boost::function<void()>& callback) const
+{
+  return mLoopedTriggerChangedSignal.connect(callback);
+}
+
+boost::signals2::connection Triggerable::connectToStateChanged(boost::function<void()> callback)
+{
+  return mStateChangedSignal.connect(callback);
+}
+}

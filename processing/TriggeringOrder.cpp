@@ -1,0 +1,301 @@
+// How a trigger's order follows from the connections. Only this source knows how a chain of computations passes into and
+// out of groups.
+#include "auxiliaries/GraphTemplate.h"
+#include "processing/DataConnection.h"
+#include "processing/Group.h"
+#include "processing/Trigger.h"
+#include "processing/exceptions.h"
+#include "processing/sinks/GroupSink.h"
+#include "processing/sources/GroupSource.h"
+
+namespace lirka::proc
+{
+using TriggerGraph = aux::GraphTemplate<Triggerable*>;
+
+class TriggeringOrderBuilder
+{
+public:
+  /// Everything that a trigger reaches. The trigger itself is the root, apart from its owner: a chain that returns to
+  /// the owner ends there, so that it computes once more.
+  TriggerGraph::Id build(Trigger& trigger)
+  {
+    const TriggerGraph::Id root = mGraph.addNode(&trigger);
+    Triggerable* source = trigger.mOwner ? trigger.mOwner : &trigger;
+    mExplored.insert(source);
+    explore(*source, trigger, root);
+    exploreRest();
+    return root;
+  }
+
+  /// The same for all triggers at once, with the owners as nodes.
+  void buildTogether(const std::vector<TriggerPtr>& triggers)
+  {
+    for (const TriggerPtr& trigger : triggers)
+      addNode(trigger->mOwner ? *trigger->mOwner : *trigger);
+    exploreRest();
+  }
+
+  TriggerGraph& getGraph() { return mGraph; }
+  TriggerablePtr getMember(Triggerable* triggerable) const { return mAlive.at(triggerable); }
+  std::set<TriggerablePtr> getMembers(const std::set<Triggerable*>& triggerables) const
+  {
+    std::set<TriggerablePtr> members;
+    for (Triggerable* triggerable : triggerables)
+      members.insert(getMember(triggerable));
+    return members;
+  }
+
+  /// The finished triggers of a trigger's listeners.
+  static std::vector<TriggerPtr> triggersAfter(Trigger& trigger)
+  {
+    std::vector<TriggerPtr> triggers;
+    for (const TriggerablePtr& listener : trigger.copyOfListeners())
+    {
+      const aux::ReadScope lock(listener->mFinishedTrigger.getLock());
+      if (listener->mFinishedTrigger.member())
+        triggers.push_back(listener->mFinishedTrigger.member());
+    }
+    return triggers;
+  }
+
+  /// The triggers that lead to a triggerable, also across the borders of groups.
+  static std::vector<TriggerPtr> triggersBefore(Triggerable& triggerable)
+  {
+    std::vector<TriggerPtr> triggers;
+    {
+      const aux::ReadScope lock(triggerable.mTriggersListenedTo.getLock());
+      for (const TriggerWeakPtr& trigger : triggerable.mTriggersListenedTo.member())
+        if (const TriggerPtr alive = trigger.lock())
+          triggers.push_back(alive);
+    }
+    if (auto* source = dynamic_cast<sources::GroupSource*>(&triggerable))
+      for (Triggerable* feeder : feedersOf(*source))
+        triggers.push_back(feeder->getFinishedTrigger());
+    if (auto* group = dynamic_cast<Group*>(&triggerable))
+      for (const auto& sink : group->findAll<sinks::GroupSink>())
+        triggers.push_back(sink->getFinishedTrigger());
+    return triggers;
+  }
+
+private:
+  /// What feeds the group's input for which the source stands; for another group, its sink.
+  static std::vector<Triggerable*> feedersOf(sources::GroupSource& source)
+  {
+    std::vector<Triggerable*> feeders;
+    const GroupPtr group = source.getGroup();
+    if (!group || !group->getGroup() || !group->hasInputSlot(source.getName()))
+      return feeders;
+    for (const DataConnectionPtr& connection : group->getInputSlot(source.getName())->copyOfDataConnections())
+      if (Connectable* owner = ownerOf(connection->getSource()))
+      {
+        const auto* from = dynamic_cast<Group*>(owner);
+        Element* feeder = from ? findElement(*from, connection->getSource()->getName()).get() : owner;
+        if (auto* triggerable = dynamic_cast<Triggerable*>(feeder))
+          feeders.push_back(triggerable);
+      }
+    return feeders;
+  }
+
+  static Connectable* ownerOf(const DataSlotPtr& slot) { return slot ? slot->getParentPtr() : nullptr; }
+
+  static ElementPtr findElement(const Group& group, const std::string& name)
+  {
+    return group.contains(name) ? boost::const_pointer_cast<Element>(group.getElement(GroupPath(name))) : ElementPtr();
+  }
+
+  static std::vector<DataConnectionPtr> connectionsFrom(Connectable& connectable, const std::string& slot)
+  {
+    const aux::ReadScope lock(&connectable.getSlotLock());
+    return connectable.hasOutputSlot(slot, false) ? connectable.getOutputSlot(slot)->copyOfDataConnections()
+                                                  : std::vector<DataConnectionPtr>();
+  }
+
+  TriggerGraph::Id addNode(Triggerable& triggerable)
+  {
+    if (!mGraph.hasNode(&triggerable))
+    {
+      mToExplore.push_back(&triggerable);
+      mAlive[&triggerable] = sharedFrom(triggerable);
+    }
+    return mGraph.addNode(&triggerable);
+  }
+
+  static TriggerablePtr sharedFrom(Triggerable& triggerable)
+  {
+    auto* element = dynamic_cast<aux::Configurable*>(&triggerable);
+    return element ? boost::dynamic_pointer_cast<Triggerable>(element->weak_from_this().lock()) : TriggerablePtr();
+  }
+
+  void exploreRest()
+  {
+    while (!mToExplore.empty())
+    {
+      Triggerable* next = mToExplore.back();
+      mToExplore.pop_back();
+      if (mExplored.insert(next).second)
+        explore(*next, *next->getFinishedTrigger(), mGraph.addNode(next));
+    }
+  }
+
+  void explore(Triggerable& source, Trigger& trigger, TriggerGraph::Id node)
+  {
+    for (const TriggerablePtr& listener : trigger.copyOfListeners())
+    {
+      if (auto* group = dynamic_cast<Group*>(listener.get()))
+        exploreGroup(dynamic_cast<Connectable*>(&source), *group, node);
+      else if (auto* sink = dynamic_cast<sinks::GroupSink*>(listener.get()))
+        exploreSink(*sink, node);
+      else if (!listener->isLooped()) // a looped one is driven by its own trigger
+        mGraph.addEdge(node, addNode(*listener));
+    }
+  }
+
+  /// A group is entered only through the connectors that the source feeds.
+  void exploreGroup(Connectable* source, Group& group, TriggerGraph::Id node)
+  {
+    if (!source || !source->hasSlotForRole(DataRole::OUTPUT))
+      return;
+    for (const DataSlotPtr& output : copyOfOutputs(*source))
+      for (const DataConnectionPtr& connection : output->copyOfDataConnections())
+      {
+        const ExternalDataPtr target = connection->getTarget();
+        if (target->getParentPtr() != &group)
+          continue;
+        const ElementPtr inside = findElement(group, target->getName());
+        if (auto* triggerable = dynamic_cast<Triggerable*>(inside.get()))
+          mGraph.addEdge(node, addNode(*triggerable));
+      }
+  }
+
+  static Connectable::OrderedSlots copyOfOutputs(Connectable& connectable)
+  {
+    const aux::ReadScope lock(&connectable.getSlotLock());
+    return connectable.getOrderedDataSlots(DataRole::OUTPUT);
+  }
+
+  /// A sink leads straight to the consumers outside its group.
+  void exploreSink(sinks::GroupSink& sink, TriggerGraph::Id node)
+  {
+    const GroupPtr group = sink.getGroup();
+    if (!group)
+      return;
+    for (const DataConnectionPtr& connection : connectionsFrom(*group, sink.getName()))
+    {
+      Connectable* target = ownerOf(connection->getTarget());
+      if (auto* outerSink = dynamic_cast<sinks::GroupSink*>(target))
+        exploreSink(*outerSink, node);
+      else if (auto* otherGroup = dynamic_cast<Group*>(target))
+        exploreGroup(group.get(), *otherGroup, node);
+      else if (auto* triggerable = dynamic_cast<Triggerable*>(target); triggerable && !triggerable->isLooped())
+        mGraph.addEdge(node, addNode(*triggerable));
+    }
+  }
+
+  TriggerGraph mGraph;
+  std::vector<Triggerable*> mToExplore;
+  std::set<Triggerable*> mExplored;
+  std::map<Triggerable*, TriggerablePtr> mAlive;
+};
+
+namespace
+{
+bool holdsUpdates(Triggerable* owner)
+{
+  const auto* element = dynamic_cast<const Element*>(owner);
+  const ConstGroupPtr group = element ? element->getGroup() : nullptr;
+  return group && group->holdTriggerChainUpdates();
+}
+}
+
+const Trigger::CachedOrder& Trigger::getOrder(std::unique_ptr<OrderLock>& lock) const
+{
+  lock = std::make_unique<OrderLock>(mTriggeringOrder.getLock());
+  const CachedOrder& order = mTriggeringOrder.member();
+  while (!order.isValid && !holdsUpdates(mOwner))
+  {
+    const unsigned int version = order.version;
+    lock.reset();
+    rebuildOrder(version);
+    lock = std::make_unique<OrderLock>(mTriggeringOrder.getLock());
+  }
+  return order;
+}
+
+void Trigger::rebuildOrder(unsigned int version) const
+{
+  TriggeringOrderBuilder builder;
+  const TriggerGraph::Id root = builder.build(const_cast<Trigger&>(*this));
+  const auto levels = builder.getGraph().getLongestPathLevels(root);
+  const aux::WriteScope writing(mTriggeringOrder.getLock());
+  CachedOrder& order = mTriggeringOrder.member();
+  order.levels.assign(levels.size() - 1, {});
+  for (size_t level = 1; level < levels.size(); ++level) // the trigger itself, on level 0, does nothing
+    for (Triggerable* member : levels[level])
+      order.levels[level - 1].push_back(builder.getMember(member));
+  order.isValid = order.version == version;
+}
+
+Trigger::TriggeringOrder Trigger::getTriggeringOrder() const
+{
+  TriggeringOrder order;
+  order[0].insert(boost::dynamic_pointer_cast<Triggerable>(boost::const_pointer_cast<aux::Configurable>(shared_from_this())));
+  std::unique_ptr<OrderLock> lock;
+  const CachedOrder& cached = getOrder(lock);
+  for (size_t level = 0; level < cached.levels.size(); ++level)
+    for (const TriggerableWeakPtr& member : cached.levels[level])
+      if (const TriggerablePtr triggerable = member.lock())
+        order[level + 1].insert(triggerable);
+  return order;
+}
+
+void Trigger::invalidateOrder()
+{
+  const aux::WriteScope lock(mTriggeringOrder.getLock()); // waits for what the trigger still reaches
+  mTriggeringOrder.member().isValid = false;
+  ++mTriggeringOrder.member().version;
+}
+
+std::vector<TriggerPtr> Trigger::collectAffected(std::set<Trigger*>& visited, bool upward, bool downward)
+{
+  struct Visit
+  {
+    TriggerPtr trigger;
+    bool upward;
+    bool downward;
+  };
+  std::vector<TriggerPtr> affected;
+  std::vector<Visit> visits = {{boost::dynamic_pointer_cast<Trigger>(shared_from_this()), upward, downward}};
+  while (!visits.empty())
+  {
+    const Visit visit = visits.back();
+    visits.pop_back();
+    Triggerable* owner = visit.trigger->mOwner;
+    if (holdsUpdates(owner) || !visited.insert(visit.trigger.get()).second)
+      continue;
+    affected.push_back(visit.trigger);
+    if (visit.downward)
+      for (const TriggerPtr& next : TriggeringOrderBuilder::triggersAfter(*visit.trigger))
+        visits.push_back({next, false, true});
+    if (visit.upward && owner)
+      for (const TriggerPtr& next : TriggeringOrderBuilder::triggersBefore(*owner))
+        visits.push_back({next, true, false});
+  }
+  return affected;
+}
+
+void Trigger::updateTriggeringOrder(std::set<Trigger*>& visited, bool upward, bool downward)
+{
+  const std::vector<TriggerPtr> affected = collectAffected(visited, upward, downward);
+  for (const TriggerPtr& trigger : affected)
+    trigger->invalidateOrder();
+  TriggeringOrderBuilder builder;
+  builder.buildTogether(affected);
+  // A loop that nothing leads into runs once around when one of its members fires, and is nobody's fault.
+  std::vector<std::set<TriggerablePtr>> cycles;
+  for (const auto& cycle : builder.getGraph().getCycles())
+    if (builder.getGraph().isEntered(cycle))
+      cycles.push_back(builder.getMembers(cycle));
+  if (!cycles.empty())
+    LIRKA_RAISE(TriggerCycleException(cycles));
+}
+}
