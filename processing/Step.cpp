@@ -264,7 +264,7 @@ void Step::announceIfChanged(const std::string& output)
     readShape();
   else
   {
-    const QReadLocker locker(data->getLock());
+    const QReadLocker locker(&data->getLock());
     readShape();
   }
   if (mAnnouncedShapes[output] == shape)

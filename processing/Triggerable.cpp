@@ -1,7 +1,7 @@
 #include "processing/Triggerable.h"
 
 #include "auxiliaries/Log.h"
-#include "processing/LoopedTrigger.h"
+#include "processing/Trigger.h"
 #include "processing/exceptions.h"
 
 namespace lirka::proc

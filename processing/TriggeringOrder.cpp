@@ -2,7 +2,10 @@
 // out of groups.
 #include "auxiliaries/GraphTemplate.h"
 #include "processing/DataConnection.h"
+#include "processing/DataRole.h"
+#include "processing/ExternalData.h"
 #include "processing/Group.h"
+#include "processing/OwnedData.h"
 #include "processing/Trigger.h"
 #include "processing/exceptions.h"
 #include "processing/sinks/GroupSink.h"
