@@ -80,6 +80,19 @@ template<class T> void VectorParameter<T>::resize(size_t size, const T& value, b
     emitPropertyChangedSignal();
 }
 
+template<class T> void VectorParameter<T>::resizeWithDefault(size_t size)
+{
+  const T fill = getDefaultValue();
+  {
+    const WriteLocker locker(this);
+    if (size == mValues.size())
+      return;
+    resize(size, fill, true);
+    setDefaultSize(size);
+  }
+  emitPropertyChangedSignal();
+}
+
 template<class T> void VectorParameter<T>::makeDefault()
 {
   mValues = mDefaultSize ? std::vector<T>(mDefaultSize, mDefaultValue) : mDefaultList;

@@ -43,6 +43,8 @@ public:
   void setValue(const std::vector<T>& values, bool lock = false);
   /// New entries get the value, unless entries cut off before come back. Takes no lock.
   void resize(size_t size, const T& value, bool quiet = false);
+  /// Makes this the number of entries, now and by default; new ones get the default value. Locks the parameter itself.
+  void resizeWithDefault(size_t size);
   void makeDefault() override;
   T getDefaultValue() const;
   /// Makes the default that many copies of the default value.

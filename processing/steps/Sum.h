@@ -20,6 +20,8 @@ public:
 private:
   void compute(const Arguments&) override;
   void inputConnectionChanged(const std::string& name) override;
+  /// The first term that is no scalar gives the sum its size and type.
+  cv::Mat shapingTerm() const;
 
   aux::MatDataPtr mSum;
   ExternalDataPtr mTerms;

@@ -1,0 +1,102 @@
+#include "processing/steps/Sum.h"
+
+#include "auxiliaries/MatData.h"
+#include "auxiliaries/math/tools.h"
+#include "processing/ElementDeclarationTemplate.h"
+#include "processing/ExternalData.h"
+#include "processing/GroupXMLFileFormatV1.h"
+#include "processing/typecheck/typecheck.h"
+
+namespace lirka::proc::steps
+{
+Sum::Sum() : mSum(declareMatrixOutput("sum", cv::Mat::zeros(1, 1, CV_32F))), mTerms(declareInputCollection("terms"))
+{
+  typecheck::And check;
+  check.addCheck(typecheck::SameSizedCollection(true, true));
+  check.addCheck(typecheck::SameTypeCollection());
+  mTerms->setCheck(check);
+}
+
+namespace
+{
+/// Vectors are summed as columns.
+cv::Mat asColumn(const cv::Mat& term)
+{
+  return aux::math::getDimensionalityOf(term) == 1 && term.rows == 1 ? cv::Mat(term.t()) : term;
+}
+
+cv::Mat zerosLike(const cv::Mat& term)
+{
+  const cv::Mat shape = asColumn(term);
+  return cv::Mat::zeros(shape.dims, shape.size.p, shape.type());
+}
+}
+
+void Sum::sumSlot(const ExternalDataPtr& terms, cv::Mat& sum, bool lockInputs)
+{
+  sum.setTo(0);
+  double scalars = 0;
+  for (unsigned int i = 0; i < terms->getDataCount(); ++i)
+  {
+    const auto data = boost::dynamic_pointer_cast<const aux::MatData>(terms->getData(i));
+    if (!data)
+      continue;
+    const QReadLocker locker(lockInputs ? &data->getLock() : nullptr);
+    const cv::Mat& term = data->getData();
+    if (term.empty())
+      continue;
+    if (aux::math::getDimensionalityOf(term) == 0)
+    {
+      scalars += aux::math::getMatrixEntry(term, 0);
+      continue;
+    }
+    if (!aux::math::matrixSizesEqual(term, sum))
+      sum = zerosLike(term);
+    cv::add(sum, asColumn(term), sum, cv::noArray(), sum.depth());
+  }
+  if (scalars != 0)
+    cv::add(sum, cv::Scalar(scalars), sum);
+}
+
+void Sum::compute(const Arguments&)
+{
+  sumSlot(mTerms, mSum->getData(), false);
+}
+
+void Sum::inputConnectionChanged(const std::string&)
+{
+  if (mTerms->getDataCount() == 0 || !allInputsValid())
+    return;
+  {
+    const Locker locker(*this, 0);
+    mSum->setData(zerosLike(shapingTerm()));
+  }
+  callComputeWithoutTriggering();
+  announceIfChanged("sum");
+}
+
+cv::Mat Sum::shapingTerm() const
+{
+  cv::Mat shaping = mSum->getData();
+  for (unsigned int i = 0; i < mTerms->getDataCount(); ++i)
+    if (const auto term = boost::dynamic_pointer_cast<const aux::MatData>(mTerms->getData(i)))
+    {
+      shaping = term->getData();
+      if (term->getDimensionality() > 0)
+        break;
+    }
+  return shaping;
+}
+
+bool Sum::isXMLExportable(std::string& reason)
+{
+  return GroupXMLFileFormatV1::isSynapticConnectionChainExportable(boost::dynamic_pointer_cast<const Connectable>(shared_from_this()), reason);
+}
+
+namespace
+{
+[[maybe_unused]] const bool declared =
+  declareElement<Sum>({"lirka.processing.steps.Sum", "Algebra", ":/steps/sum.svg",
+                       "Calculates the sum over all inputs. All tensor inputs must have the same size."});
+}
+}
