@@ -7,6 +7,11 @@ function(lirka_library name folder)
     return()
   endif()
   list(SORT sources)
+  set(last ${CMAKE_SOURCE_DIR}/processing/DynamicsLibrary.cpp)
+  if(last IN_LIST sources)
+    list(REMOVE_ITEM sources ${last})
+    list(APPEND sources ${last})
+  endif()
   # The compiler may otherwise drop the test of "this" in an operation that editors call through null pointers.
   set_source_files_properties(${CMAKE_SOURCE_DIR}/auxiliaries/Parameter.cpp PROPERTIES
     COMPILE_OPTIONS "-fno-delete-null-pointer-checks;-Wno-nonnull-compare" SKIP_PRECOMPILE_HEADERS ON)

@@ -5,7 +5,7 @@
 #include "auxiliaries/Path.h"
 #include "auxiliaries/UnitParameterTemplate.h"
 #include "processing/Connectable.h"
-#include "processing/GroupPath.h"
+#include "processing/DataPath.h"
 #include "processing/Triggerable.h"
 
 #include <QThread>
@@ -269,15 +269,53 @@ private:
   friend class GroupXMLFileFormatV1;
 
   using Errors = std::vector<std::string>;
+  using Links = std::vector<std::pair<OwnedDataPtr, ExternalDataPtr>>;
+  struct Recording
+  {
+    StepPtr step;
+    DataPath path;
+    unit::Time interval;
+  };
+  using Recordings = std::vector<Recording>;
 
+  // Adding
+  void takeFromOldGroup(const ElementPtr& element);
+  void adopt(const TriggerablePtr& triggerable);
+  void followSignalsOf(const ElementPtr& element);
+  /// The looped trigger that drives the looped elements of a root group.
+  LoopedTriggerPtr getDefaultThread();
+  void dropUnmovable(std::list<ElementPtr>& elements) const;
+  void warnOfMove(const std::string& message) const;
+  /// The data connections that elements have with others, resolved across the connectors of groups.
+  Links linksOf(const std::list<ElementPtr>& elements, const ConstGroupPtr& newGroup);
+  /// Stops all recordings at and below an element, which is about to change its path.
+  static Recordings takeRecordings(const ElementPtr& element);
+  static void resumeRecordings(const Recordings& recordings);
   static std::string findNewIdentifier(const std::string& basis,
                                        const boost::function<bool(const std::string&)>& isTaken);
   std::vector<ElementPtr> copyOfElements() const;
+  ElementPtr findDirectElement(const std::string& name) const;
+  static bool isErrorState(State state);
   std::list<ConstElementPtr> findElementsAcrossGroups(const boost::function<bool(ConstElementPtr)>& matches) const;
 
+  // Removing
+  void cutAllConnections();
+  void disconnectDataOf(const ElementPtr& element);
+  std::vector<TriggerablePtr> disconnectTriggersOf(const ElementPtr& element);
+  /// Cuts this group's trigger connections of an element and of all inside it. Returns what its triggers led to.
+  std::vector<TriggerablePtr> dropTriggerConnectionsOf(const ElementPtr& element);
+  void forget(const ElementPtr& element);
+
   // Connections
-  DataConnections::iterator removeDataConnection(DataConnections::iterator position);
+  /// Cuts a connection that has left the group's list.
+  static void dropDataConnection(const DataConnectionPtr& connection);
+  void removeDataConnection(const DataConnectionPtr& connection);
+  bool areConnected(const Connectable* source, const Connectable* target) const;
+  void findSlots(const std::string& source, const std::string& target, OwnedDataPtr& output, ExternalDataPtr& input);
+  std::string getOrAddConnector(unsigned int role);
   void disconnectTriggerInternal(TriggerPtr trigger, TriggerablePtr triggerable);
+  /// Returns false when there is no such connection.
+  bool dropTriggerConnection(const TriggerPtr& trigger, const TriggerablePtr& triggerable);
   void revalidateConnections(const std::string& slotPath);
   void revalidateInputSlot(const std::string& name) override;
   void inputConnectionChanged(const std::string& name) override;
@@ -288,6 +326,8 @@ private:
 
   // Connectors
   void addConnectorInternal(const std::string& name, bool isInput);
+  bool isConnectorUsed(const std::string& name, bool isInput) const;
+  bool isNameFree(const std::string& name, std::string& error) const;
   void processConnectors();
   void removeAllConnectors();
 
@@ -296,13 +336,23 @@ private:
   void onStart() override;
   void onStop() override;
   void registerLoopedTriggerable(TriggerablePtr triggerable);
+  void leaveLoopedTriggers(const TriggerablePtr& triggerable);
   void unregisterLoopedTriggerable(TriggerablePtr triggerable);
+  std::vector<TriggerablePtr> copyOfLoopedTriggerables() const;
   void triggerableStateChanged(TriggerableWeakPtr triggerable);
-  void uncountTriggerableState(TriggerablePtr triggerable);
+  void uncountTriggerableState(const Triggerable& triggerable);
+  bool holds(const Element& element) const;
 
   // Reading, with the list of failures that nested groups share
   void readConfiguration(const aux::ConfigurationNode& node, Errors& errors);
   void readConfigurationXML(const aux::ConfigurationNode& node, Errors& errors);
+  /// Frames a read: no triggering order follows single connections, and everything settles once at the end.
+  void readWhole(const boost::function<void(Errors&)>& read);
+  void settle(Errors& errors);
+  void keepLastRead(const aux::ConfigurationNode& node);
+  /// Whether a group above this one is linked to the same group of the same file.
+  bool isReadingItself() const;
+  void importElement(const ElementPtr& element, const std::string& temporaryName, aux::ConfigurationNode& node);
 
   mutable boost::signals2::signal<void()> mSlotChangedSignal;
   mutable boost::signals2::signal<void(TriggerPtr, TriggerablePtr, bool)> mTriggerConnectionChangedSignal;

@@ -5,6 +5,7 @@
 #include "auxiliaries/UnitParameterTemplate.h"
 #include "processing/Trigger.h"
 
+#include <atomic>
 #include <mutex>
 
 namespace lirka::proc
@@ -20,6 +21,8 @@ public:
   ~LoopedTrigger() override;
 
   void step(unit::Time time) override;
+  /// The same for threads that nothing may leave: an exception goes into the log.
+  void stepContained(unit::Time time);
   /// Start and stop the listeners; called around the thread's run and by the trigger stepper.
   void prepareStart();
   void processQuit();
@@ -51,15 +54,13 @@ private:
   using Trigger::removeListener;
   void addListener(TriggerablePtr listener) override;
   void removeListener(Triggerable* listener) override;
-  bool isDriven();
-
+  aux::BoolParameter& useDefaultParameter() const;
+  bool usesDefaultCPUStepSize() const;
   void processSimulationModeChange(unsigned int mode);
   void processDefaultStepSizeChange(unit::Time stepSize);
   void processSimulationStepSizeChanged(unit::Time stepSize);
-  unit::Time getDefaultStepSize() const;
 
-  bool mIsStarted = false;
-  std::mutex mStartMutex;
+  std::atomic<bool> mIsStarted{false}; // whether the listeners have been started by this trigger
   aux::MovingAverage<unit::Time> mStatistics{50};
   mutable std::mutex mStatisticsMutex;
   std::vector<boost::signals2::scoped_connection> mClockConnections;

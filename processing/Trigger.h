@@ -40,6 +40,8 @@ public:
   const Listeners& getListeners() const;
   size_t getTriggerCount() const;
   TriggeringOrder getTriggeringOrder() const;
+  /// The triggerable whose finished trigger this is, or null.
+  Triggerable* getOwner() const { return mOwner; }
   boost::signals2::connection connectToTriggerCountChangedSignal(const boost::function<void(size_t)>& callback) const;
 
   /// The parameters and the names of the listeners. (The virtual operation of the same name writes only the former.)
@@ -55,6 +57,12 @@ protected:
   virtual void addListener(TriggerablePtr listener);
   /// A copy for calling the listeners without holding their lock.
   Listeners copyOfListeners() const;
+  /// Keeps the listeners as they are until the end of the scope.
+  class ListenersLock : public aux::ReadScope<aux::ReentrantReadWriteLock>
+  {
+  public:
+    explicit ListenersLock(const Trigger& trigger) : ReadScope(trigger.mListeners.getLock()) {}
+  };
 
 private:
   void setOwner(Triggerable* owner) { mOwner = owner; }

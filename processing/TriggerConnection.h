@@ -18,6 +18,9 @@ public:
   /// Both throw ConnectionMemberDeletedException when the object is gone.
   ConstTriggerPtr getSourceTrigger() const;
   ConstTriggerablePtr getTarget() const;
+  /// Null when the object is gone.
+  TriggerPtr lockSource() const { return mSource.lock(); }
+  TriggerablePtr lockTarget() const { return mTarget.lock(); }
 
 private:
   TriggerWeakPtr mSource;

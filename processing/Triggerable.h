@@ -66,6 +66,7 @@ public:
 
 protected:
   friend class DataConnection;
+  friend class Group;
   friend class Trigger;
   friend class TriggerConnection;
   friend class TriggeringOrderBuilder;

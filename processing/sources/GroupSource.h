@@ -9,6 +9,7 @@ class GroupSource : public Step
 {
 public:
   GroupSource();
+  ~GroupSource() override;
 
   void setData(aux::DataPtr data);
   void resetData();

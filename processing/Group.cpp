@@ -1,0 +1,346 @@
+#include "processing/Group.h"
+
+#include "auxiliaries/LoopMode.h"
+#include "auxiliaries/Log.h"
+#include "auxiliaries/Recorder.h"
+#include "processing/CppScript.h"
+#include "processing/DataConnection.h"
+#include "processing/DataPath.h"
+#include "processing/ElementDeclaration.h"
+#include "processing/ExternalData.h"
+#include "processing/LoopedTrigger.h"
+#include "processing/OwnedData.h"
+#include "processing/Step.h"
+#include "processing/TriggerConnection.h"
+#include "processing/TriggerStepper.h"
+#include "processing/exceptions.h"
+
+namespace lirka::proc
+{
+namespace
+{
+const char* const DEFAULT_THREAD = "default thread";
+
+boost::intrusive_ptr<aux::TimeParameter> timeParameter(Group* group, const std::string& name)
+{
+  return new aux::TimeParameter(group, name, unit::Time::from_value(0.02),
+                                unit::Time::from_value(std::numeric_limits<double>::min()));
+}
+}
+
+Group::Group()
+  : Triggerable(false),
+    mTriggerStepper(new TriggerStepper()),
+    mConnectors(new aux::MapParameter<bool>(this, "connectors", {})),
+    mIsLoopedParameter(new aux::BoolParameter(this, "is looped", false)),
+    mTimeFactor(new aux::DoubleParameter(this, "time factor", 1, 0)),
+    mLoopMode(new aux::EnumParameter(this, "loop mode", aux::LoopMode::typePtr(), aux::LoopMode::FakeDT)),
+    mSimulationTimeStep(timeParameter(this, "simulation euler step")),
+    mDefaultCPUStep(timeParameter(this, "default CPU step")),
+    mMinimumComputationTime(timeParameter(this, "min computation time"))
+{
+  for (aux::Parameter* parameter : std::initializer_list<aux::Parameter*>{
+         mConnectors.get(), mIsLoopedParameter.get(), mTimeFactor.get(), mLoopMode.get(), mSimulationTimeStep.get(),
+         mDefaultCPUStep.get(), mMinimumComputationTime.get()})
+    parameter->setHidden(true);
+  connectToGroupChanged([this] { onParentGroupChanged(); });
+  connect(getParameter("name").get(), &aux::Parameter::valueChanged, this, &Group::onNameChanged);
+}
+
+Group::~Group()
+{
+  exceptionWrappedCall([this] { stopTriggers(false); }, "An exception occurred while stopping a group", STATE_FAULT);
+  exceptionWrappedCall([this] { removeAll(true); }, "An exception occurred while emptying a group", STATE_FAULT);
+}
+
+// Adding elements
+
+void Group::add(ElementPtr element, const std::string& name)
+{
+  element->setName(name);
+  add(element);
+}
+
+void Group::add(ElementPtr element)
+{
+  const std::string name = element->getName();
+  if (name.empty())
+    LIRKA_THROW(aux::InvalidNameException, "Cannot add an element that has an empty name.");
+  {
+    const QWriteLocker locker(&mElementsLock);
+    if (!mElements.emplace(name, element).second)
+      LIRKA_THROW(DuplicateNameException,
+                  "Duplicate element name entry \"" + name + "\" in group \"" + getName() + "\"");
+  }
+  element->resetChangedStates(true);
+  takeFromOldGroup(element);
+  mNewElementAddedSignal(element);
+  if (const auto connectable = boost::dynamic_pointer_cast<Connectable>(element))
+    mRevalidationConnections[element.get()] =
+      connectable->connectToOutputPropertiesChangedSignal([this](const std::string& slot) { revalidateConnections(slot); });
+  if (const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element))
+    adopt(triggerable);
+  followSignalsOf(element);
+}
+
+void Group::takeFromOldGroup(const ElementPtr& element)
+{
+  const GroupPtr oldGroup = element->getGroup();
+  const Recordings recordings = oldGroup ? takeRecordings(element) : Recordings();
+  const auto looped = boost::dynamic_pointer_cast<LoopedTrigger>(element);
+  const bool wasRunning = oldGroup && looped && looped->isRunning();
+  if (oldGroup)
+    oldGroup->remove(element, false);
+  element->setGroup(boost::dynamic_pointer_cast<Group>(shared_from_this()));
+  resumeRecordings(recordings);
+  if (wasRunning)
+    looped->start();
+}
+
+void Group::adopt(const TriggerablePtr& triggerable)
+{
+  const TriggerableWeakPtr weak(triggerable);
+  mStateConnections[triggerable.get()] =
+    triggerable->connectToStateChanged([this, weak] { triggerableStateChanged(weak); });
+  if (triggerable->isLooped())
+  {
+    registerLoopedTriggerable(triggerable);
+    if (isRoot())
+      connectTrigger(getDefaultThread(), triggerable);
+  }
+  if (isStarted())
+    triggerable->callOnStart();
+}
+
+void Group::followSignalsOf(const ElementPtr& element)
+{
+  if (const auto trigger = boost::dynamic_pointer_cast<LoopedTrigger>(element))
+  {
+    connect(trigger.get(), &LoopedTrigger::triggerStarting, this, &Group::triggerStarted);
+    connect(trigger.get(), &LoopedTrigger::triggerStopped, this, &Group::triggerStopped);
+  }
+  if (const auto group = boost::dynamic_pointer_cast<Group>(element))
+  {
+    connect(group.get(), &Group::loopedChanged, this, &Group::onLoopedChanged);
+    connect(group.get(), &Group::triggerableStateCountsChanged, this, &Group::triggerableStateCountsChanged);
+  }
+}
+
+LoopedTriggerPtr Group::getDefaultThread()
+{
+  if (!nameExists(DEFAULT_THREAD))
+    create("lirka.processing.LoopedTrigger", DEFAULT_THREAD);
+  return getElementAs<LoopedTrigger>(DEFAULT_THREAD);
+}
+
+void Group::create(const std::string& classId, const std::string& name)
+{
+  const ElementPtr element = aux::Singleton<ElementFactory>::getInstance()->allocate(classId);
+  element->postConstructor();
+  add(element, name);
+}
+
+std::string Group::findNewIdentifier(const std::string& basis,
+                                     const boost::function<bool(const std::string&)>& isTaken)
+{
+  if (!isTaken(basis))
+    return basis;
+  std::string stem = basis;
+  const size_t last = basis.find_last_not_of("0123456789");
+  if (last != std::string::npos && last + 1 < basis.size())
+    stem = basis.substr(0, basis[last] == ' ' ? last : last + 1);
+  std::string candidate;
+  for (unsigned int i = 2; isTaken(candidate = stem + " " + std::to_string(i)); ++i)
+    ;
+  return candidate;
+}
+
+std::string Group::duplicate(const std::string& name, const std::string& newName)
+{
+  if (!nameExists(GroupPath(name)))
+    LIRKA_THROW(aux::InvalidNameException,
+                "cannot duplicate element of name " + name + ", it does not exist in group" + getName());
+  const ElementPtr original = getElement(GroupPath(name));
+  const ElementPtr copy = aux::Singleton<ElementFactory>::getInstance()->allocate(getElementTypeId(original));
+  copy->postConstructor();
+  copy->copyFrom(boost::static_pointer_cast<const aux::Configurable>(original->shared_from_this()));
+  const std::string freeName = findNewIdentifier(newName.empty() ? original->getName() : newName,
+                                                 [this](const std::string& taken) { return nameExists(taken); });
+  add(copy, freeName);
+  return freeName;
+}
+
+// Moving a selection
+
+void Group::add(std::list<ElementPtr> elements)
+{
+  dropUnmovable(elements);
+  if (elements.empty())
+    return;
+  const GroupPtr oldGroup = elements.front()->getGroup();
+  if (std::any_of(elements.begin(), elements.end(),
+                  [&](const ElementPtr& element) { return element->getGroup() != oldGroup; }))
+    return warnOfMove("You cannot move elements from different parent groups into group " + getName() + ".");
+  const Links links = oldGroup ? oldGroup->linksOf(elements, boost::dynamic_pointer_cast<Group>(shared_from_this())) : Links();
+  for (const auto& [source, target] : links)
+    disconnectAcrossGroups(source, target);
+  for (const ElementPtr& element : elements)
+    add(element);
+  for (const auto& [source, target] : links)
+    connectAcrossGroups(source, target);
+}
+
+void Group::dropUnmovable(std::list<ElementPtr>& elements) const
+{
+  const std::list<ElementPtr> all = elements;
+  elements.remove_if([&](const ElementPtr& element) {
+    return std::any_of(all.begin(), all.end(), [&](const ElementPtr& other) {
+      const auto group = boost::dynamic_pointer_cast<const Group>(other);
+      return group && group->contains(element); // It moves with that group.
+    });
+  });
+  elements.remove_if([&](const ElementPtr& element) {
+    const std::string& name = element->getName();
+    if (hasConnector(name))
+      warnOfMove("Element " + name + " cannot have the same name as group inputs and outputs in group " + getName() + ".");
+    else if (nameExists(name))
+      warnOfMove("An element of name " + name + " already exists in group " + getName() + ".");
+    else
+      return false;
+    return true;
+  });
+}
+
+void Group::warnOfMove(const std::string& message) const
+{
+  aux::Singleton<aux::Log>::getInstance()->warning(
+    message, "lirka::proc::Group::addElements(std::list<lirka::proc::ElementPtr> elements)");
+}
+
+Group::Links Group::linksOf(const std::list<ElementPtr>& elements, const ConstGroupPtr& newGroup)
+{
+  const auto isMoved = [&](const Connectable* connectable) {
+    return std::any_of(elements.begin(), elements.end(), [&](const ElementPtr& element) {
+      return dynamic_cast<const Connectable*>(element.get()) == connectable;
+    });
+  };
+  Links links;
+  std::set<DataSlotPtr> handled;
+  for (const DataConnectionPtr& connection : DataConnections(mDataConnections))
+  {
+    const OwnedDataPtr source = connection->getSource();
+    const ExternalDataPtr target = connection->getTarget();
+    if (isMoved(source->getParentPtr()) && handled.insert(source).second)
+    {
+      for (const ExternalDataPtr& realTarget : getRealTargets(source, newGroup))
+        if (handled.insert(realTarget).second)
+          links.emplace_back(source, realTarget);
+    }
+    else if (!isMoved(source->getParentPtr()) && isMoved(target->getParentPtr()) && handled.insert(target).second)
+      for (const OwnedDataPtr& realSource : getRealSources(target, newGroup))
+        if (!handled.count(realSource))
+          links.emplace_back(realSource, target);
+  }
+  return links;
+}
+
+// Recordings follow an element to its new path.
+
+Group::Recordings Group::takeRecordings(const ElementPtr& element)
+{
+  Recordings recordings;
+  const auto step = boost::dynamic_pointer_cast<Step>(element);
+  for (const auto& [path, interval] : step ? step->unregisterRecordedData() : std::map<std::string, unit::Time>())
+    recordings.push_back({step, DataPath(path), interval});
+  const auto group = boost::dynamic_pointer_cast<Group>(element);
+  for (const ElementPtr& inner : group ? group->copyOfElements() : std::vector<ElementPtr>())
+    for (const Recording& recording : takeRecordings(inner))
+      recordings.push_back(recording);
+  return recordings;
+}
+
+void Group::resumeRecordings(const Recordings& recordings)
+{
+  for (const Recording& recording : recordings)
+  {
+    const DataSlotPtr slot = recording.step->getSlot(recording.path.getDataRole(), recording.path.getDataName());
+    aux::Singleton<aux::Recorder>::getInstance()->registerData(slot->getData(), recording.interval,
+                                                              slot->getDataPath().toString());
+  }
+}
+
+// Signals
+
+Group::Connection Group::connectToSlotChangedSignal(const boost::function<void()>& callback) const
+{
+  return mSlotChangedSignal.connect(callback);
+}
+
+Group::Connection Group::connectToTriggerConnectionChangedSignal(
+  const boost::function<void(TriggerPtr, TriggerablePtr, bool)>& callback) const
+{
+  return mTriggerConnectionChangedSignal.connect(callback);
+}
+
+Group::Connection Group::connectToDataConnectionChangedSignal(
+  const boost::function<void(ConstDataSlotPtr, ConstDataSlotPtr, ConnectionChange)>& callback) const
+{
+  return mDataConnectionChangedSignal.connect(callback);
+}
+
+Group::Connection Group::connectToNewElementAddedSignal(const boost::function<void(ElementPtr)>& callback) const
+{
+  return mNewElementAddedSignal.connect(callback);
+}
+
+Group::Connection Group::connectToElementRemovedSignal(const boost::function<void(ConstElementPtr)>& callback) const
+{
+  return mElementRemovedSignal.connect(callback);
+}
+
+Group::Connection
+Group::connectToCustomParameterAddedSignal(const boost::function<void(aux::ParameterPtr)>& callback) const
+{
+  return mCustomParameterAddedSignal.connect(callback);
+}
+
+Group::Connection
+Group::connectToCustomParameterRemovedSignal(const boost::function<void(aux::ParameterPtr)>& callback) const
+{
+  return mCustomParameterRemovedSignal.connect(callback);
+}
+
+Group::Connection
+Group::connectToParameterLinkAddedSignal(const boost::function<void(const ParameterLinkInfo&)>& callback) const
+{
+  return mParameterLinkAddedSignal.connect(callback);
+}
+
+Group::Connection Group::connectToParameterLinkRemovedSignal(
+  const boost::function<void(boost::shared_ptr<aux::ParameterLink>)>& callback) const
+{
+  return mParameterLinkRemovedSignal.connect(callback);
+}
+
+Group::Connection Group::connectToLinkedChangedSignal(const boost::function<void(bool)>& callback) const
+{
+  return mLinkedChangedSignal.connect(callback);
+}
+
+Group::Connection Group::connectToLastReadConfigurationChangedSignal(const boost::function<void()>& callback) const
+{
+  return mLastReadConfigurationChangedSignal.connect(callback);
+}
+
+Group::Connection Group::connectToScriptAddedSignal(const boost::function<void(const std::string&)>& callback) const
+{
+  return mScriptAddedSignal.connect(callback);
+}
+
+Group::Connection Group::connectToScriptRemovedSignal(const boost::function<void(const std::string&)>& callback) const
+{
+  return mScriptRemovedSignal.connect(callback);
+}
+}
+
+#include "moc_Group.cpp"

@@ -1,0 +1,332 @@
+// Data and trigger connections between the elements of a group, and of groups inside it.
+#include "auxiliaries/Log.h"
+#include "auxiliaries/stringFunctions.h"
+#include "processing/DataConnection.h"
+#include "processing/DataRole.h"
+#include "processing/ExternalData.h"
+#include "processing/Group.h"
+#include "processing/LoopedTrigger.h"
+#include "processing/OwnedData.h"
+#include "processing/TriggerConnection.h"
+#include "processing/exceptions.h"
+#include "processing/sinks/GroupSink.h"
+#include "processing/sources/GroupSource.h"
+
+#include <iostream>
+
+namespace lirka::proc
+{
+namespace
+{
+TriggerablePtr ownerOf(const DataSlotPtr& slot)
+{
+  const auto connectable = slot->getParentPtr();
+  return connectable ? boost::dynamic_pointer_cast<Triggerable>(connectable->shared_from_this()) : TriggerablePtr();
+}
+
+bool isGroup(const TriggerablePtr& triggerable)
+{
+  return bool(boost::dynamic_pointer_cast<Group>(triggerable));
+}
+
+/// Lets a step compute with the inputs that it has now. A group has nothing to compute.
+void computeAnew(const TriggerablePtr& triggerable)
+{
+  if (triggerable && !isGroup(triggerable))
+    triggerable->onTrigger(ArgumentsPtr(), TriggerPtr());
+}
+
+GroupPtr groupOf(const DataSlotPtr& slot)
+{
+  return slot->getParentPtr()->getGroup();
+}
+}
+
+// Connecting
+
+void Group::connectSlots(OwnedDataPtr source, ExternalDataPtr target)
+{
+  if (target->getParentPtr()->ownsDataOf(source))
+    LIRKA_THROW(DeadlockException, "This connection would lead to a deadlock.");
+  const auto connection = boost::make_shared<DataConnection>(source, target);
+  mDataConnections.push_back(connection);
+  source->addOutgoingConnection(connection);
+  target->addIncomingConnection(connection);
+  const TriggerablePtr sender = ownerOf(source);
+  const TriggerablePtr receiver = ownerOf(target);
+  if (!receiver->isLooped() || isGroup(receiver)) // Others are driven by their looped triggers.
+  {
+    if (!sender->getFinishedTrigger()->isListener(receiver))
+      connectTrigger(sender->getFinishedTrigger(), receiver);
+    computeAnew(receiver);
+  }
+  mDataConnectionChangedSignal(source, target, CONNECTION_ADDED);
+}
+
+void Group::findSlots(const std::string& source, const std::string& target, OwnedDataPtr& output,
+                      ExternalDataPtr& input)
+{
+  std::string element, slot;
+  aux::splitFirst(source, ".", element, slot);
+  const ConnectablePtr sender = getElementAs<Connectable>(element);
+  std::string targetElement, targetSlot;
+  aux::splitFirst(target, ".", targetElement, targetSlot);
+  const ConnectablePtr receiver = getElementAs<Connectable>(targetElement);
+  if (!sender || !receiver)
+    LIRKA_THROW(aux::InvalidNameException, "Cannot connect \"" + source + "\" to \"" + target + "\" in group \""
+                                             + getName() + "\": an element without slots.");
+  output = sender->getOutputSlot(slot);
+  input = receiver->getInputSlot(targetSlot);
+}
+
+void Group::connectSlots(const std::string& source, const std::string& target)
+{
+  if (isConnected(source, target))
+    LIRKA_THROW(DuplicateConnectionException, "There is already a connection from \"" + source + "\" to \"" + target
+                                                + "\" in Group \"" + getName() + "\"!");
+  OwnedDataPtr output;
+  ExternalDataPtr input;
+  findSlots(source, target, output, input);
+  connectSlots(output, input);
+}
+
+void Group::connectAcrossGroups(OwnedDataPtr source, ExternalDataPtr target)
+{
+  const GroupPtr from = groupOf(source);
+  const GroupPtr to = groupOf(target);
+  if (from == to)
+    return from->connectSlots(source, target);
+  // Each round moves one end of the link one group outward.
+  if (to->contains(from) && !from->contains(to))
+  {
+    const std::string name = from->getOrAddConnector(DataRole::OUTPUT);
+    from->connectSlots(source, from->getElementAs<sinks::GroupSink>(name)->getInputSlot("input"));
+    return connectAcrossGroups(from->getOutputSlot(name), target);
+  }
+  const std::string name = to->getOrAddConnector(DataRole::INPUT);
+  to->connectSlots(to->getElementAs<sources::GroupSource>(name)->getOutputSlot("output"), target);
+  connectAcrossGroups(source, to->getInputSlot(name));
+}
+
+std::string Group::getOrAddConnector(unsigned int role)
+{
+  const std::string free = getFreeConnector(role);
+  if (!free.empty())
+    return free;
+  const bool isInput = role == DataRole::INPUT;
+  const std::string name = getUniqueIdentifier(isInput ? "external input" : "external output");
+  addConnector(name, isInput);
+  return name;
+}
+
+// Disconnecting
+
+void Group::disconnectSlots(ConstOwnedDataPtr source, ConstExternalDataPtr target)
+{
+  for (const DataConnectionPtr& connection : source->copyOfDataConnections())
+    if (connection->equals(source, target))
+    {
+      removeDataConnection(connection);
+      return mDataConnectionChangedSignal(source, target, CONNECTION_REMOVED);
+    }
+  LIRKA_THROW(MissingConnectionException, "The data connection between in group " + getName() + " does not exist!");
+}
+
+void Group::disconnectSlots(std::list<DataConnectionPtr> connections)
+{
+  for (const DataConnectionPtr& connection : connections)
+  {
+    const ExternalDataPtr target = connection->getTarget();
+    disconnectSlots(ConstOwnedDataPtr(connection->getSource()), ConstExternalDataPtr(target));
+  }
+}
+
+void Group::disconnectSlots(const std::string& source, const std::string& target)
+{
+  OwnedDataPtr output;
+  ExternalDataPtr input;
+  findSlots(source, target, output, input);
+  disconnectSlots(ConstOwnedDataPtr(output), ConstExternalDataPtr(input));
+}
+
+void Group::dropDataConnection(const DataConnectionPtr& connection)
+{
+  const OwnedDataPtr source = connection->getSource();
+  const ExternalDataPtr target = connection->getTarget();
+  connection->disconnect();
+  source->removeOutgoingConnection(connection);
+  target->removeIncomingConnection(connection);
+}
+
+void Group::removeDataConnection(const DataConnectionPtr& connection)
+{
+  const TriggerablePtr source = ownerOf(connection->getSource());
+  const TriggerablePtr target = ownerOf(connection->getTarget());
+  const Connectable* sender = connection->getSource()->getParentPtr();
+  const Connectable* receiver = connection->getTarget()->getParentPtr();
+  mDataConnections.erase(std::find(mDataConnections.begin(), mDataConnections.end(), connection));
+  dropDataConnection(connection);
+  if (target->isLooped() && !isGroup(target))
+    return;
+  if (!areConnected(sender, receiver) && isConnected(source->getFinishedTrigger(), target))
+    disconnectTrigger(source->getFinishedTrigger(), target);
+  computeAnew(target);
+}
+
+bool Group::areConnected(const Connectable* source, const Connectable* target) const
+{
+  for (const DataSlotPtr& output : source->getOrderedDataSlots(DataRole::OUTPUT))
+    for (const DataConnectionPtr& connection : output->copyOfDataConnections())
+      if (connection->getTarget()->getParentPtr() == target)
+        return true;
+  return false;
+}
+
+bool Group::disconnectAcrossGroups(OwnedDataPtr source, ExternalDataPtr target)
+{
+  std::list<DataConnectionPtr> cut;
+  for (const DataConnectionPtr& connection : source->copyOfDataConnections())
+  {
+    const ExternalDataPtr next = connection->getTarget();
+    Connectable* receiver = next->getParentPtr();
+    bool leadsToTarget = next == target;
+    if (const auto* group = dynamic_cast<Group*>(receiver); group && !leadsToTarget && group->contains(next->getName()))
+    {
+      const auto inside = const_cast<Group*>(group)->getElementAs<sources::GroupSource>(next->getName());
+      leadsToTarget = inside && disconnectAcrossGroups(inside->getOutputSlot("output"), target);
+    }
+    else if (dynamic_cast<sinks::GroupSink*>(receiver) && !leadsToTarget)
+      leadsToTarget = disconnectAcrossGroups(groupOf(source)->getOutputSlot(receiver->getName()), target);
+    if (leadsToTarget)
+      cut.push_back(connection);
+  }
+  if (!cut.empty())
+    groupOf(source)->disconnectSlots(cut);
+  return !cut.empty();
+}
+
+void Group::disconnectSlot(unsigned int role, ConnectablePtr connectable, const std::string& name)
+{
+  if (role == DataRole::INPUT)
+    disconnectInputSlot(connectable, name);
+  else if (role == DataRole::OUTPUT)
+    disconnectOutputSlot(connectable, name);
+}
+
+void Group::disconnectInputSlot(ConnectablePtr connectable, const std::string& name)
+{
+  DataConnections connections;
+  getDataConnectionsTo(connectable, name, connections);
+  disconnectSlots(std::list<DataConnectionPtr>(connections.begin(), connections.end()));
+}
+
+void Group::disconnectOutputSlot(ConnectablePtr connectable, const std::string& name)
+{
+  DataConnections connections;
+  getDataConnectionsFrom(connectable, name, connections);
+  disconnectSlots(std::list<DataConnectionPtr>(connections.begin(), connections.end()));
+}
+
+// Triggers
+
+void Group::connectTrigger(TriggerPtr trigger, TriggerablePtr triggerable)
+{
+  // A looped triggerable follows one looped trigger at a time.
+  const LoopedTriggerPtr old = triggerable->isLooped() ? triggerable->getLoopedTrigger() : LoopedTriggerPtr();
+  if (old && boost::dynamic_pointer_cast<LoopedTrigger>(trigger) && !dropTriggerConnection(old, triggerable))
+    if (const GroupPtr other = old->getGroup())
+      other->dropTriggerConnection(old, triggerable);
+  if (trigger->getName() == "default trigger")
+  {
+    std::cout << "  changing name!" << std::endl;
+    trigger->setName("default thread");
+  }
+  if (trigger->getName() != "default thread" || !trigger->isListener(triggerable))
+    trigger->checkIfCanBeConnectedTo(triggerable);
+  mTriggerConnections.push_back(boost::make_shared<TriggerConnection>(trigger, triggerable));
+  mTriggerConnectionChangedSignal(trigger, triggerable, true);
+}
+
+void Group::disconnectTrigger(TriggerPtr trigger, TriggerablePtr triggerable)
+{
+  disconnectTriggerInternal(trigger, triggerable);
+  if (!contains("default thread"))
+    return;
+  const auto defaultThread = getElementAs<LoopedTrigger>("default thread");
+  if (defaultThread && defaultThread->canTrigger(triggerable))
+    connectTrigger(defaultThread, triggerable);
+}
+
+void Group::disconnectTriggerInternal(TriggerPtr trigger, TriggerablePtr triggerable)
+{
+  if (dropTriggerConnection(trigger, triggerable))
+    return;
+  const auto* element = dynamic_cast<const Element*>(triggerable.get());
+  LIRKA_THROW(MissingConnectionException, "Group \"" + getName() + "\": Trigger connection between \""
+                                            + trigger->getName() + "\" and \"" + (element ? element->getName() : "")
+                                            + "\" does not exist!");
+}
+
+bool Group::dropTriggerConnection(const TriggerPtr& trigger, const TriggerablePtr& triggerable)
+{
+  const auto connection =
+    std::find_if(mTriggerConnections.begin(), mTriggerConnections.end(),
+                 [&](const TriggerConnectionPtr& candidate) { return candidate->equals(trigger, triggerable); });
+  if (connection == mTriggerConnections.end())
+    return false;
+  const TriggerConnectionPtr dropped = *connection;
+  mTriggerConnections.erase(connection);
+  mTriggerConnectionChangedSignal(trigger, triggerable, false);
+  return true;
+}
+
+// Reactions to changes of slots
+
+void Group::revalidateConnections(const std::string& slotPath)
+{
+  std::string element, slot;
+  aux::splitLast(slotPath, ".", element, slot);
+  if (!contains(element))
+    return;
+  const auto source = getElementAs<Connectable>(element);
+  DataConnections connections;
+  if (source && source->hasSlot(DataRole::OUTPUT, slot))
+    getDataConnectionsFrom(source, slot, connections);
+  for (const DataConnectionPtr& connection : connections)
+  {
+    // A neighbour's exception is the neighbour's fault and must not reach the source, which may be computing.
+    const ExternalDataPtr target = connection->getTarget();
+    const TriggerablePtr receiver = ownerOf(target);
+    if (receiver)
+      receiver->exceptionWrappedCall(
+        [&] { target->getParentPtr()->callInputConnectionChanged(target->getName()); },
+        "An exception occurred while the input \"" + target->getName() + "\" adapted to its source", STATE_FAULT);
+  }
+}
+
+void Group::revalidateInputSlot(const std::string& name)
+{
+  setState(STATE_CLEAR, "");
+  Connectable::revalidateInputSlot(name);
+}
+
+void Group::inputConnectionChanged(const std::string& name)
+{
+  const auto source = contains(name) ? getElementAs<sources::GroupSource>(name) : nullptr;
+  if (!source)
+    return;
+  if (const aux::DataPtr data = getInputSlot(name)->getData())
+    source->setData(data);
+  else
+    source->resetData();
+}
+
+void Group::outputConnectionRemoved(DataSlotPtr slot)
+{
+  const auto sink = contains(slot->getName()) ? getElementAs<sinks::GroupSink>(slot->getName()) : nullptr;
+  if (!sink)
+    return;
+  std::set<Trigger*> visited;
+  sink->updateTriggeringOrder(visited, true, false);
+}
+}

@@ -1,0 +1,167 @@
+// A group's connectors: each a slot of the group, a source or sink inside, and an entry in "connectors", by one name.
+#include "processing/DataRole.h"
+#include "processing/ExternalData.h"
+#include "processing/Group.h"
+#include "processing/OwnedData.h"
+#include "processing/exceptions.h"
+#include "processing/sinks/GroupSink.h"
+#include "processing/sources/GroupSource.h"
+
+namespace lirka::proc
+{
+const std::map<std::string, bool>& Group::getConnectorMap() const
+{
+  return mConnectors->getValue();
+}
+
+bool Group::hasConnector(const std::string& name) const
+{
+  return getConnectorMap().count(name) > 0;
+}
+
+void Group::addConnector(const std::string& name, bool isInput)
+{
+  validateNameStringFormat(name);
+  const std::string prefix = "Cannot add a connector with the name \"" + name + "\" to group \"" + getFullPath() + "\"";
+  if (hasConnector(name))
+    LIRKA_THROW(aux::DuplicateNameException, prefix + " because there is already a connector with this name.");
+  if (nameExists(name))
+    LIRKA_THROW(aux::DuplicateNameException,
+                prefix + "because there is an element with the same name inside the group.");
+  addConnectorInternal(name, isInput);
+}
+
+void Group::addConnectorInternal(const std::string& name, bool isInput)
+{
+  mConnectors->set(name, isInput, false);
+  if (isInput && !hasInputSlot(name))
+  {
+    declareInput(name, false);
+    add(boost::make_shared<sources::GroupSource>(), name);
+  }
+  else if (!isInput && !hasOutputSlot(name))
+  {
+    const auto sink = boost::make_shared<sinks::GroupSink>();
+    declareSharedOutput(name, sink->getEmptyData());
+    add(sink, name);
+  }
+}
+
+void Group::processConnectors()
+{
+  for (const auto& [name, isInput] : std::map<std::string, bool>(getConnectorMap()))
+    addConnectorInternal(name, isInput);
+}
+
+std::string Group::getNewConnectorName(bool isInput) const
+{
+  const std::string base = isInput ? "input" : "output";
+  std::string name = base;
+  for (unsigned int i = 2; hasConnector(name); ++i)
+    name = base + " " + std::to_string(i);
+  return name;
+}
+
+bool Group::isConnectorUsed(const std::string& name, bool isInput) const
+{
+  const auto inner = getElementAs<Connectable>(name);
+  const ConstDataSlotPtr inside = isInput ? ConstDataSlotPtr(inner->getOutputSlot("output")) : inner->getInputSlot("input");
+  const ConstDataSlotPtr outside = isInput ? ConstDataSlotPtr(getInputSlot(name)) : getOutputSlot(name);
+  return !inside->getDataConnections().empty() || !outside->getDataConnections().empty();
+}
+
+std::string Group::getFreeConnector(unsigned int role)
+{
+  const bool wantsInput = role == DataRole::INPUT;
+  for (const auto& [name, isInput] : getConnectorMap())
+    if (isInput == wantsInput && !isConnectorUsed(name, isInput))
+      return name;
+  return "";
+}
+
+void Group::pruneUnusedConnectors()
+{
+  std::map<std::string, bool> unused;
+  for (const auto& connector : getConnectorMap())
+    if (!isConnectorUsed(connector.first, connector.second))
+      unused.insert(connector);
+  for (const auto& [name, isInput] : unused)
+    removeConnector(name, isInput);
+}
+
+void Group::removeConnector(const std::string& name, bool isInput)
+{
+  const auto it = getConnectorMap().find(name);
+  if (it == getConnectorMap().end())
+    LIRKA_THROW(aux::NotFoundException, "Could not find the requested connector " + name + ".");
+  const bool input = isInput;
+  LIRKA_ASSERT(it->second == input);
+  const std::string removedName = name; // may be the table's own text
+  const ElementPtr inner = getElement(removedName);
+  remove(inner, false); // cuts the connections inside
+  if (input)
+    removeInputSlot(removedName); // cuts those outside
+  else
+    removeOutputSlot(removedName);
+  mConnectors->erase(removedName);
+}
+
+void Group::removeAllConnectors()
+{
+  while (!getConnectorMap().empty())
+    removeConnector(getConnectorMap().begin()->first, getConnectorMap().begin()->second);
+}
+
+bool Group::canRenameConnector(const std::string& oldName, const std::string& newName, bool isInput,
+                               std::string& error) const
+{
+  const auto connector = getConnectorMap().find(oldName);
+  if (connector == getConnectorMap().end() || connector->second != isInput)
+    error = "There is no connector of name " + oldName + " in group " + getName() + ".";
+  else if (newName == oldName)
+    return true;
+  else if (hasConnector(newName))
+    error = "There is already a connector of name " + newName + " in group " + getName() + ", cannot rename.";
+  else
+    return isNameFree(newName, error);
+  return false;
+}
+
+bool Group::isNameFree(const std::string& name, std::string& error) const
+{
+  try
+  {
+    validateNameStringFormat(name);
+  }
+  catch (const aux::ValidationFailedException& refusal)
+  {
+    error = refusal.getMessage();
+    return false;
+  }
+  if (!nameExists(name))
+    return true;
+  error = "There is already an element of name " + name + " in group " + getName() + ", cannot rename.";
+  return false;
+}
+
+void Group::renameConnector(const std::string& oldName, const std::string& newName, bool isInput)
+{
+  const auto connector = getConnectorMap().find(oldName);
+  if (connector == getConnectorMap().end() || connector->second != isInput)
+    LIRKA_THROW(aux::NotFoundException, "There is no connector of name " + oldName + " in group " + getName());
+  if (newName == oldName)
+    return;
+  validateNameStringFormat(newName);
+  if (nameExists(newName))
+    LIRKA_THROW(aux::DuplicateNameException,
+                "There is already an element of name " + newName + " in group " + getName() + ".");
+  const ElementPtr inner = getElement(oldName);
+  mConnectors->erase(oldName);
+  mConnectors->set(newName, isInput, false);
+  if (isInput)
+    renameInput(oldName, newName);
+  else
+    renameOutput(oldName, newName);
+  inner->setName(newName);
+}
+}

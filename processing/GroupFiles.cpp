@@ -1,0 +1,240 @@
+// Reading and writing whole architectures, stored data, and groups of other files.
+#include "auxiliaries/CallOnScopeExit.h"
+#include "auxiliaries/Log.h"
+#include "auxiliaries/jsonFile.h"
+#include "processing/ElementDeclaration.h"
+#include "processing/Group.h"
+#include "processing/GroupDeclaration.h"
+#include "processing/GroupFileFormatV1.h"
+#include "processing/GroupXMLFileFormatV1.h"
+#include "processing/exceptions.h"
+
+namespace lirka::proc
+{
+// Reading
+
+void Group::readConfiguration(const aux::ConfigurationNode& node)
+{
+  readWhole([&](Errors& errors) { readConfiguration(node, errors); });
+}
+
+void Group::readConfigurationXML(const aux::ConfigurationNode& node)
+{
+  readWhole([&](Errors& errors) { readConfigurationXML(node, errors); });
+}
+
+void Group::readWhole(const boost::function<void(Errors&)>& read)
+{
+  Errors errors;
+  const bool held = mHoldTriggerChainUpdates;
+  mHoldTriggerChainUpdates = true;
+  {
+    const aux::CallOnScopeExit restoreHold([&] { mHoldTriggerChainUpdates = held; });
+    read(errors);
+  }
+  settle(errors);
+  if (!errors.empty())
+    LIRKA_RAISE(ArchitectureLoadingException(errors));
+}
+
+void Group::settle(Errors& errors)
+{
+  std::set<Trigger*> visited;
+  for (const ElementPtr& element : copyOfElements())
+  {
+    try
+    {
+      element->updateTriggerChains(visited);
+    }
+    catch (const aux::ExceptionBase& error) // a loop among the triggers
+    {
+      errors.push_back(error.getMessage());
+    }
+  }
+  for (const ElementPtr& element : copyOfElements())
+  {
+    const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element);
+    if (triggerable && triggerable->isTriggerSource() && !triggerable->isLooped())
+      triggerable->onTrigger(ArgumentsPtr(), TriggerPtr());
+  }
+}
+
+void Group::readConfiguration(const aux::ConfigurationNode& node, Errors& errors)
+{
+  const char* const title = "lirka::proc::Group::readFrom(const lirka::aux::ConfigurationNode&)";
+  const std::string prefix = "Could not recognize format for group \"" + getName() + "\": ";
+  const auto format = node.get_child_optional("meta.format");
+  if (!format)
+    aux::Singleton<aux::Log>::getInstance()->warning(
+      prefix + "format or meta node missing. Defaulting to current version.", "Reading group", title);
+  else if (const auto version = format->get_value<unsigned int>(); version != 1)
+    aux::Singleton<aux::Log>::getInstance()->warning(
+      prefix + std::to_string(version) + ". Defaulting to current version.", "group reading", title);
+  keepLastRead(node);
+  GroupFileFormatV1().read(boost::dynamic_pointer_cast<Group>(shared_from_this()), node, errors);
+}
+
+void Group::readConfigurationXML(const aux::ConfigurationNode& node, Errors& errors)
+{
+  keepLastRead(node);
+  GroupXMLFileFormatV1().read(boost::dynamic_pointer_cast<Group>(shared_from_this()), node, errors);
+}
+
+void Group::keepLastRead(const aux::ConfigurationNode& node)
+{
+  mLastReadConfiguration = node;
+  mLastReadConfigurationChangedSignal();
+}
+
+// Writing
+
+void Group::writeConfiguration(aux::ConfigurationNode& node) const
+{
+  GroupFileFormatV1().write(boost::dynamic_pointer_cast<const Group>(shared_from_this()), node);
+}
+
+void Group::writeConfigurationXML(aux::ConfigurationNode& node) const
+{
+  GroupXMLFileFormatV1().write(boost::dynamic_pointer_cast<const Group>(shared_from_this()), node);
+}
+
+void Group::writeData(aux::ConfigurationNode& node) const
+{
+  for (const ElementPtr& element : copyOfElements())
+    if (const auto connectable = boost::dynamic_pointer_cast<const Connectable>(element))
+    {
+      aux::ConfigurationNode data;
+      connectable->writeData(data);
+      if (!data.empty())
+        node.push_back({element->getName(), data});
+    }
+}
+
+void Group::readData(const aux::ConfigurationNode& node)
+{
+  for (const auto& [name, data] : node)
+    if (nameExists(GroupPath(name)))
+      if (const auto connectable = getElementAs<Connectable>(name))
+        connectable->readData(data);
+}
+
+// Groups of other files
+
+bool Group::isLinked() const
+{
+  return !mLinkedFile.empty() && !mLinkedGroupName.empty();
+}
+
+namespace
+{
+/// Finds a group in an architecture file.
+aux::ConfigurationNode readGroupNode(const std::string& groupName, const aux::Path& path)
+{
+  aux::ConfigurationNode tree;
+  aux::readJsonFile(path, tree);
+  const auto groups = tree.find("groups");
+  if (groups == tree.not_found())
+    LIRKA_THROW(aux::NotFoundException, "Could not find any groups in file " + path.toString(true));
+  const auto group = groups->second.find(groupName);
+  if (group == groups->second.not_found())
+    LIRKA_THROW(aux::NotFoundException,
+                "Could not find group with name " + groupName + " in file " + path.toString(true));
+  return group->second;
+}
+}
+
+bool Group::isReadingItself() const
+{
+  for (ConstGroupPtr outer = getGroup(); outer; outer = outer->getGroup())
+    if (outer->mLinkedGroupName == mLinkedGroupName
+        && outer->mLinkedFile.absolute().toString() == mLinkedFile.absolute().toString())
+      return true;
+  return false;
+}
+
+void Group::readLinkedGroup(const std::string& groupName, const aux::Path& path)
+{
+  // Kept even when the file is missing now: saving must not lose the link.
+  mLinkedFile = path;
+  mLinkedGroupName = groupName;
+  if (isReadingItself())
+    LIRKA_THROW(aux::InvalidValueException, "The group \"" + getFullPath() + "\" is linked to the group \"" + groupName
+                                              + "\" of " + path.toString(true) + ", which contains it.");
+  aux::ConfigurationNode node = readGroupNode(groupName, path);
+  aux::ParameterTemplateDetails::writeText(node, "name", getName());
+  readConfiguration(node);
+  mLinkedChangedSignal(true);
+}
+
+void Group::readLinkedTemplate(const std::string& templateName)
+{
+  mLinkedTemplateName = templateName;
+  const auto declaration = aux::Singleton<GroupDeclarationManager>::getInstance()->getDeclaration(templateName);
+  readLinkedGroup(declaration->getGroupName(), declaration->getFileName());
+}
+
+ElementPtr Group::createLinkedGroup(const std::string& groupName, const std::string& fileName)
+{
+  const auto group = boost::make_shared<Group>();
+  group->postConstructor();
+  add(group, getUniqueIdentifier(groupName));
+  try
+  {
+    group->readLinkedGroup(groupName, fileName);
+  }
+  catch (const ArchitectureLoadingException&)
+  {
+    throw; // What could be read is there.
+  }
+  catch (...)
+  {
+    remove(group, false);
+    throw;
+  }
+  return group;
+}
+
+ElementPtr Group::createLinkedTemplate(const std::string& groupName, const std::string& fileName,
+                                       const std::string& templateName)
+{
+  const ElementPtr element = createLinkedGroup(groupName, fileName);
+  boost::dynamic_pointer_cast<Group>(element)->mLinkedTemplateName = templateName;
+  return element;
+}
+
+ElementPtr Group::importGroupFromFile(const std::string& groupName, const aux::Path& path)
+{
+  aux::ConfigurationNode node = readGroupNode(groupName, path);
+  const auto group = boost::make_shared<Group>();
+  group->postConstructor();
+  importElement(group, "imported group", node);
+  return group;
+}
+
+void Group::importElement(const ElementPtr& element, const std::string& temporaryName, aux::ConfigurationNode& node)
+{
+  add(element, getUniqueIdentifier(temporaryName));
+  aux::ParameterTemplateDetails::writeText(node, "name", getUniqueIdentifier(node.get<std::string>("name", "")));
+  element->readConfiguration(node);
+}
+
+ElementPtr Group::importStepFromFile(const std::string& stepName, const std::string& fileName)
+{
+  aux::ConfigurationNode tree;
+  aux::readJsonFile(fileName, tree);
+  const auto steps = tree.find("steps");
+  if (steps == tree.not_found())
+    LIRKA_THROW(aux::NotFoundException, "Could not find any steps in file " + fileName);
+  for (auto& [classId, node] : steps->second)
+  {
+    const auto name = node.find("name");
+    if (name == node.not_found() || name->second.data() != stepName)
+      continue;
+    const ElementPtr element = aux::Singleton<ElementFactory>::getInstance()->allocate(classId);
+    element->postConstructor();
+    importElement(element, "imported step", node);
+    return element;
+  }
+  LIRKA_THROW(aux::NotFoundException, "Could not find step with name " + stepName + " in file " + fileName);
+}
+}

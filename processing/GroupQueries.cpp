@@ -1,0 +1,356 @@
+// Finding elements, names, connections and plug-ins in a group and in the groups inside it.
+#include "auxiliaries/Path.h"
+#include "auxiliaries/Recorder.h"
+#include "auxiliaries/jsonFile.h"
+#include "auxiliaries/stringFunctions.h"
+#include "processing/CppScript.h"
+#include "processing/DataConnection.h"
+#include "processing/DataRole.h"
+#include "processing/ElementDeclaration.h"
+#include "processing/ExternalData.h"
+#include "processing/Group.h"
+#include "processing/OwnedData.h"
+#include "processing/Step.h"
+#include "processing/Trigger.h"
+#include "processing/exceptions.h"
+#include "processing/sinks/GroupSink.h"
+#include "processing/sources/GroupSource.h"
+
+namespace lirka::proc
+{
+std::vector<ElementPtr> Group::copyOfElements() const
+{
+  const QReadLocker locker(&mElementsLock);
+  std::vector<ElementPtr> elements;
+  elements.reserve(mElements.size());
+  for (const auto& entry : mElements)
+    elements.push_back(entry.second);
+  return elements;
+}
+
+// By path
+
+ElementPtr Group::findDirectElement(const std::string& name) const
+{
+  const QReadLocker locker(&mElementsLock);
+  const auto found = mElements.find(name);
+  return found == mElements.end() ? nullptr : found->second;
+}
+
+ConstElementPtr Group::getElement(const GroupPath& path) const
+{
+  std::string text = path.toString();
+  std::string head, rest;
+  aux::splitFirst(text, ".", head, rest);
+  if (!head.empty() && !rest.empty())
+  {
+    const auto group = boost::dynamic_pointer_cast<const Group>(getElement(GroupPath(head)));
+    if (!group)
+      LIRKA_THROW(aux::InvalidNameException, "The path \"" + text + "\" does not specify a proper path in the group \""
+                                               + getName() + "\".");
+    return group->getElement(GroupPath(rest));
+  }
+  ElementPtr element = findDirectElement(text);
+  if (!element && text == "default trigger") // as older files call it
+    element = findDirectElement(text = "default thread");
+  if (!element)
+    LIRKA_THROW(aux::InvalidNameException,
+                "No element of the name \"" + text + "\" was found in the group \"" + getName() + "\".");
+  return element;
+}
+
+ElementPtr Group::getElement(const GroupPath& path)
+{
+  return boost::const_pointer_cast<Element>(std::as_const(*this).getElement(path));
+}
+
+bool Group::contains(const std::string& name) const
+{
+  return bool(findDirectElement(name));
+}
+
+bool Group::contains(ConstElementPtr element) const
+{
+  for (ConstGroupPtr group = element->getGroup(); group; group = group->getGroup())
+    if (group.get() == this)
+      return true;
+  return false;
+}
+
+bool Group::holds(const Element& element) const
+{
+  return findDirectElement(element.getName()).get() == &element;
+}
+
+std::string Group::findPath(const Element* element) const
+{
+  std::string path = element->getName();
+  for (ConstGroupPtr group = element->getGroup(); group; group = group->getGroup())
+  {
+    if (group.get() == this)
+      return path;
+    path = group->getName() + "." + path;
+  }
+  return "";
+}
+
+// Names
+
+bool Group::nameExists(const GroupPath& name) const
+{
+  LIRKA_ASSERT(name.getElementCount() > 0);
+  const ConstElementPtr element = findDirectElement(name.getFirst());
+  if (name.getElementCount() == 1)
+    return bool(element);
+  const auto group = boost::dynamic_pointer_cast<const Group>(element);
+  return group && group->nameExists(GroupPath(name(1)));
+}
+
+bool Group::nameExistsInAnyGroup(const GroupPath& path) const
+{
+  if (const ConstGroupPtr parent = getGroup())
+    return parent->nameExistsInAnyGroup(path);
+  std::set<ConstGroupPtr> groups;
+  collectSubgroups(groups, true);
+  return nameExists(path)
+         || std::any_of(groups.begin(), groups.end(),
+                        [&](const ConstGroupPtr& group) { return group->nameExists(path); });
+}
+
+std::string Group::getUniqueIdentifier(const std::string& identifier) const
+{
+  return findNewIdentifier(aux::camelCaseToSpaces(identifier),
+                           [this](const std::string& name) { return nameExistsInAnyGroup(GroupPath(name)); });
+}
+
+// Lists
+
+std::vector<GroupPath> Group::listElementPaths(const boost::function<bool(ConstElementPtr)>& filter,
+                                               const GroupPath& base) const
+{
+  std::vector<GroupPath> paths;
+  for (const ElementPtr& element : copyOfElements())
+  {
+    GroupPath path = base;
+    path.append(std::vector<std::string>{element->getName()});
+    if (filter(element))
+      paths.push_back(path);
+    if (const auto group = boost::dynamic_pointer_cast<const Group>(element))
+      for (const GroupPath& inner : group->listElementPaths(filter, path))
+        paths.push_back(inner);
+  }
+  return paths;
+}
+
+std::vector<GroupPath> Group::listAllElementPaths(const GroupPath& base) const
+{
+  return listElementPaths([](const ConstElementPtr&) { return true; }, base);
+}
+
+std::list<ConstElementPtr>
+Group::findElementsAcrossGroups(const boost::function<bool(ConstElementPtr)>& matches) const
+{
+  std::list<ConstElementPtr> found;
+  for (const ElementPtr& element : copyOfElements())
+    if (matches(element))
+      found.push_back(element);
+    else if (const auto group = boost::dynamic_pointer_cast<const Group>(element))
+      found.splice(found.end(), group->findElementsAcrossGroups(matches));
+  return found;
+}
+
+std::list<ConstElementPtr> Group::findElementsAcrossGroupsContainsString(const std::string& text) const
+{
+  return findElementsAcrossGroups(
+    [&](const ConstElementPtr& element) { return element->getName().find(text) != std::string::npos; });
+}
+
+std::list<ConstElementPtr> Group::findElementsAcrossGroupsFullName(const std::string& name) const
+{
+  return findElementsAcrossGroups([&](const ConstElementPtr& element) { return element->getName() == name; });
+}
+
+std::vector<std::string> Group::listInvalidSteps() const
+{
+  std::vector<std::string> names;
+  for (const StepPtr& step : findAll<Step>())
+    if (isErrorState(step->getState()))
+      names.push_back(step->getName());
+  return names;
+}
+
+void Group::listSubgroups(std::set<ConstGroupPtr>& groups) const
+{
+  groups.clear();
+  collectSubgroups(groups, false);
+}
+
+void Group::listSubgroups(std::set<GroupPtr>& groups)
+{
+  const std::vector<GroupPtr> found = findAll<Group>();
+  groups = std::set<GroupPtr>(found.begin(), found.end());
+}
+
+void Group::collectSubgroups(std::set<ConstGroupPtr>& groups, bool recursive) const
+{
+  for (const GroupPtr& group : findAll<Group>())
+  {
+    groups.insert(group);
+    if (recursive)
+      group->collectSubgroups(groups, true);
+  }
+}
+
+std::set<std::string> Group::listRequiredPlugins() const
+{
+  std::set<std::string> plugins;
+  const auto insert = [&](const std::string& source) {
+    if (!source.empty())
+      plugins.insert(source);
+  };
+  for (const ElementPtr& element : copyOfElements())
+    if (const auto group = boost::dynamic_pointer_cast<const Group>(element))
+      plugins.merge(group->listRequiredPlugins());
+    else
+      insert(aux::Singleton<ElementDeclarationManager>::getInstance()->getDeclarationOf(element)->getSource());
+  for (const CppScriptPtr& script : getScripts())
+    insert(aux::Singleton<CppScriptDeclarationManager>::getInstance()->getDeclarationOf(script)->getSource());
+  return plugins;
+}
+
+std::set<std::string> Group::getRequiredPlugins(const std::string& fileName)
+{
+  std::set<std::string> plugins;
+  try
+  {
+    aux::ConfigurationNode tree;
+    aux::readJsonFile(fileName, tree);
+    if (const auto list = tree.get_child_optional("meta.required plugins"))
+      for (const auto& entry : *list)
+        plugins.insert(entry.second.data());
+  }
+  catch (const std::exception&)
+  {
+    plugins.clear(); // Reading the architecture itself tells what is wrong with the file.
+  }
+  return plugins;
+}
+
+// Connections
+
+void Group::getDataConnections(ConstConnectablePtr connectable, const std::string& name,
+                               DataConnections& connections) const
+{
+  connections.clear();
+  const auto touches = [&](const DataSlot& slot) {
+    return slot.getParentPtr() == connectable.get() && slot.getName() == name;
+  };
+  for (const DataConnectionPtr& connection : mDataConnections)
+    if (touches(*connection->getSource()) || touches(*connection->getTarget()))
+      connections.push_back(connection);
+}
+
+void Group::getDataConnectionsFrom(ConstConnectablePtr connectable, const std::string& name,
+                                   DataConnections& connections) const
+{
+  connections = connectable->getOutputSlot(name)->copyOfDataConnections();
+}
+
+void Group::getDataConnectionsTo(ConstConnectablePtr connectable, const std::string& name,
+                                 DataConnections& connections) const
+{
+  connections = connectable->getInputSlot(name)->copyOfDataConnections();
+}
+
+bool Group::isConnected(const std::string& source, const std::string& target) const
+{
+  std::string sender, output, receiver, input;
+  parseDataNameNoRole(source, sender, output);
+  parseDataNameNoRole(target, receiver, input);
+  if (mDataConnections.empty())
+    return false;
+  const auto from = getElementAs<Connectable>(sender);
+  const auto to = getElementAs<Connectable>(receiver);
+  if (!from || !to)
+    return false;
+  const ConstOwnedDataPtr outputSlot = from->getOutputSlot(output);
+  const ConstExternalDataPtr inputSlot = to->getInputSlot(input);
+  const DataConnections connections = outputSlot->copyOfDataConnections();
+  return std::any_of(connections.begin(), connections.end(), [&](const DataConnectionPtr& connection) {
+    return connection->equals(outputSlot, inputSlot);
+  });
+}
+
+bool Group::isConnected(ConstTriggerPtr trigger, ConstTriggerablePtr triggerable) const
+{
+  return trigger->isListener(triggerable);
+}
+
+bool Group::isRecorded() const
+{
+  for (const unsigned int role : {DataRole::BUFFER, DataRole::OUTPUT})
+    if (hasSlotForRole(role))
+      for (const DataSlotPtr& slot : getOrderedDataSlots(role))
+        if (aux::Singleton<aux::Recorder>::getInstance()->isRegistered(slot->getDataPath().toString()))
+          return true;
+  return false;
+}
+
+std::vector<OwnedDataPtr> Group::getRealSources(ConstExternalDataPtr target, ConstGroupPtr targetGroup)
+{
+  std::vector<OwnedDataPtr> sources;
+  const auto append = [&](const std::vector<OwnedDataPtr>& more) {
+    sources.insert(sources.end(), more.begin(), more.end());
+  };
+  for (const DataConnectionPtr& connection : target->copyOfDataConnections())
+  {
+    const OwnedDataPtr source = connection->getSource();
+    Connectable* sender = source->getParentPtr();
+    if (auto* inner = dynamic_cast<sources::GroupSource*>(sender); inner && targetGroup.get() != this)
+      append(getGroup()->getRealSources(getInputSlot(inner->getName()), targetGroup));
+    else if (auto* group = dynamic_cast<Group*>(sender);
+             group && (group == targetGroup.get() || group->contains(targetGroup)))
+      append(group->getRealSources(group->getElementAs<sinks::GroupSink>(source->getName())->getInputSlot("input"),
+                                   targetGroup));
+    else
+      sources.push_back(source);
+  }
+  return sources;
+}
+
+std::vector<ExternalDataPtr> Group::getRealTargets(ConstOwnedDataPtr source, ConstGroupPtr targetGroup)
+{
+  std::vector<ExternalDataPtr> targets;
+  const auto append = [&](const std::vector<ExternalDataPtr>& more) {
+    targets.insert(targets.end(), more.begin(), more.end());
+  };
+  for (const DataConnectionPtr& connection : source->copyOfDataConnections())
+  {
+    const ExternalDataPtr target = connection->getTarget();
+    Connectable* receiver = target->getParentPtr();
+    if (auto* inner = dynamic_cast<sinks::GroupSink*>(receiver); inner && targetGroup.get() != this)
+      append(getGroup()->getRealTargets(getOutputSlot(inner->getName()), targetGroup));
+    else if (auto* group = dynamic_cast<Group*>(receiver);
+             group && (group == targetGroup.get() || group->contains(targetGroup)))
+      append(group->getRealTargets(
+        group->getElementAs<sources::GroupSource>(target->getName())->getOutputSlot("output"), targetGroup));
+    else
+      targets.push_back(target);
+  }
+  return targets;
+}
+
+// Reactions
+
+void Group::onNameChanged()
+{
+  if (const GroupPtr parent = getGroup())
+    parent->updateObjectName(boost::dynamic_pointer_cast<Element>(shared_from_this()));
+}
+
+void Group::onParentGroupChanged()
+{
+  if (!isRoot() && contains("default thread")) // Only a root group keeps one.
+    remove(getElement("default thread"), false);
+}
+}

@@ -1,0 +1,338 @@
+// Starting, stopping and stepping an architecture, the states of its elements, and its pace.
+#include "auxiliaries/GlobalClock.h"
+#include "auxiliaries/LoopMode.h"
+#include "auxiliaries/Settings.h"
+#include "processing/Group.h"
+#include "processing/LoopedTrigger.h"
+#include "processing/TriggerStepper.h"
+
+#include <QCoreApplication>
+#include <QSignalBlocker>
+#include <iostream>
+
+namespace lirka::proc
+{
+namespace
+{
+boost::shared_ptr<aux::GlobalClock> globalClock()
+{
+  return aux::Singleton<aux::GlobalClock>::getInstance();
+}
+}
+
+std::vector<LoopedTriggerPtr> Group::listLoopedTriggers(bool recursive) const
+{
+  std::vector<LoopedTriggerPtr> triggers = findAll<LoopedTrigger>();
+  if (recursive)
+    for (const GroupPtr& group : findAll<Group>())
+      for (const LoopedTriggerPtr& trigger : group->listLoopedTriggers(true))
+        triggers.push_back(trigger);
+  return triggers;
+}
+
+// A trigger runs as soon as its start() has returned, and no longer when its stop() has: there is nothing to wait for.
+
+void Group::startTriggers(bool wait)
+{
+  const std::vector<LoopedTriggerPtr> triggers = listLoopedTriggers(false);
+  if (getLoopMode() == aux::LoopMode::FakeDT)
+  {
+    if (mTriggerStepper->isRunning())
+      return;
+    mTriggerStepper->setTriggers(triggers);
+    mTriggerStepper->run();
+    Q_EMIT triggerStarted();
+    return;
+  }
+  for (const LoopedTriggerPtr& trigger : triggers)
+    if (!trigger->isRunning() && trigger->startWithAll())
+      trigger->start();
+  for (const GroupPtr& group : findAll<Group>())
+    group->startTriggers(wait);
+}
+
+void Group::stopTriggers(bool wait)
+{
+  {
+    const QSignalBlocker blocker(this);
+    // Whatever the loop mode is by now: it may have changed since the start.
+    mTriggerStepper->stop();
+    for (const LoopedTriggerPtr& trigger : listLoopedTriggers(false))
+      trigger->stop();
+    for (const GroupPtr& group : findAll<Group>())
+      group->stopTriggers(wait);
+  }
+  if (isRoot())
+    globalClock()->stop();
+  Q_EMIT allTriggersStopped();
+}
+
+void Group::triggerStopped()
+{
+  if (isAnyTriggerRunning())
+    return;
+  if (isRoot())
+    globalClock()->stop();
+  Q_EMIT allTriggersStopped();
+}
+
+void Group::stepTriggers()
+{
+  const auto clock = globalClock();
+  stepTriggers(clock->getLoopMode() == aux::LoopMode::FakeDT ? clock->getSimulationStepSize()
+                                                             : clock->getDefaultCPUStepSize());
+}
+
+void Group::stepTriggers(unit::Time step)
+{
+  globalClock()->addTime(step);
+  for (const LoopedTriggerPtr& trigger : listLoopedTriggers(false))
+    if (!trigger->isRunning())
+      trigger->step(step);
+}
+
+bool Group::isAnyTriggerRunning() const
+{
+  const std::vector<LoopedTriggerPtr> triggers = listLoopedTriggers(false);
+  return isTriggerStepperRunning()
+         || std::any_of(triggers.begin(), triggers.end(),
+                        [](const LoopedTriggerPtr& trigger) { return trigger->isRunning(); });
+}
+
+bool Group::isTriggerStepperRunning() const
+{
+  return mTriggerStepper->isRunning();
+}
+
+void Group::waitForProcessing()
+{
+  wait();
+}
+
+// What the group passes on
+
+void Group::onTrigger(ArgumentsPtr arguments, TriggerPtr trigger)
+{
+  for (const TriggerablePtr& triggerable : copyOfLoopedTriggerables())
+    triggerable->onTrigger(arguments, trigger);
+}
+
+void Group::onStart()
+{
+  setState(STATE_ACTIVE, "");
+  for (const ElementPtr& element : copyOfElements())
+    if (const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element))
+      triggerable->callOnStart();
+}
+
+void Group::onStop()
+{
+  setState(STATE_BLOCKED, "");
+  for (const ElementPtr& element : copyOfElements())
+    if (const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element))
+      triggerable->callOnStop();
+}
+
+void Group::reset()
+{
+  const bool wasRunning = isAnyTriggerRunning();
+  if (wasRunning)
+    stopTriggers(true);
+  const bool hasControls = QCoreApplication::instance() && isRoot();
+  if (hasControls)
+    Q_EMIT setSimulationControlsEnabled(false);
+  for (const ElementPtr& element : copyOfElements())
+    element->callReset();
+  if (hasControls)
+    Q_EMIT setSimulationControlsEnabled(true);
+  if (wasRunning)
+    startTriggers(false);
+}
+
+void Group::updateTriggerChains(std::set<Trigger*>& visited)
+{
+  for (const ElementPtr& element : copyOfElements())
+    element->updateTriggerChains(visited);
+}
+
+// A group is looped while it holds looped elements.
+
+std::vector<TriggerablePtr> Group::copyOfLoopedTriggerables() const
+{
+  const QReadLocker locker(&mLoopedTriggerablesLock);
+  return mLoopedTriggerables;
+}
+
+void Group::setIsLooped(bool isLooped)
+{
+  setLooped(isLooped);
+  mIsLoopedParameter->setValue(isLooped, false);
+  Q_EMIT loopedChanged();
+}
+
+void Group::registerLoopedTriggerable(TriggerablePtr triggerable)
+{
+  bool isFirst = false;
+  {
+    const QWriteLocker locker(&mLoopedTriggerablesLock);
+    isFirst = mLoopedTriggerables.empty();
+    mLoopedTriggerables.push_back(triggerable);
+  }
+  if (isFirst)
+    setIsLooped(true);
+}
+
+void Group::unregisterLoopedTriggerable(TriggerablePtr triggerable)
+{
+  bool wasLast = false;
+  {
+    const QWriteLocker locker(&mLoopedTriggerablesLock);
+    const auto entry = std::find(mLoopedTriggerables.begin(), mLoopedTriggerables.end(), triggerable);
+    if (entry == mLoopedTriggerables.end())
+      return;
+    mLoopedTriggerables.erase(entry);
+    wasLast = mLoopedTriggerables.empty();
+  }
+  if (isStarted())
+    triggerable->callOnStop();
+  if (wasLast)
+    setIsLooped(false);
+}
+
+void Group::onLoopedChanged()
+{
+  auto* sender = dynamic_cast<Group*>(QObject::sender());
+  if (!sender)
+  {
+    std::cout << "Could not properly react to loop change of element in group \"" << getName()
+              << "\": sender is not a group" << std::endl;
+    return;
+  }
+  const auto group = boost::dynamic_pointer_cast<Group>(sender->shared_from_this());
+  if (group->isLooped())
+  {
+    registerLoopedTriggerable(group);
+    if (isStarted())
+      group->callOnStart();
+    if (isRoot())
+      connectTrigger(getDefaultThread(), group);
+    return;
+  }
+  unregisterLoopedTriggerable(group);
+  if (isRoot())
+    leaveLoopedTriggers(group);
+}
+
+void Group::leaveLoopedTriggers(const TriggerablePtr& triggerable)
+{
+  for (const LoopedTriggerPtr& trigger : listLoopedTriggers(false))
+    if (trigger->isListener(triggerable))
+      return disconnectTrigger(trigger, triggerable);
+}
+
+// How many elements are in trouble
+
+bool Group::isErrorState(State state)
+{
+  return state == STATE_BLOCKED || state == STATE_FAULT || state == STATE_START_FAULT;
+}
+
+void Group::triggerableStateChanged(TriggerableWeakPtr weak)
+{
+  const TriggerablePtr triggerable = weak.lock();
+  const auto* element = dynamic_cast<const Element*>(triggerable.get());
+  if (!element || !holds(*element)) // a late change of an element that has left
+    return;
+  uncountTriggerableState(*triggerable);
+  {
+    const std::lock_guard<std::mutex> guard(mCountsMutex);
+    const State state = triggerable->getState();
+    if (isErrorState(state) || state == STATE_CAUTION)
+      if (mCountedStates.emplace(triggerable.get(), state).second)
+        ++(state == STATE_CAUTION ? mWarningCount : mErrorCount);
+  }
+  Q_EMIT triggerableStateCountsChanged();
+}
+
+void Group::uncountTriggerableState(const Triggerable& triggerable)
+{
+  const std::lock_guard<std::mutex> guard(mCountsMutex);
+  const auto counted = mCountedStates.find(&triggerable);
+  if (counted == mCountedStates.end())
+    return;
+  --(counted->second == STATE_CAUTION ? mWarningCount : mErrorCount);
+  mCountedStates.erase(counted);
+}
+
+unsigned int Group::getTriggerablesInErrorStateCount() const
+{
+  unsigned int count = 0;
+  for (const GroupPtr& group : findAll<Group>())
+    count += group->getTriggerablesInErrorStateCount();
+  const std::lock_guard<std::mutex> guard(mCountsMutex);
+  return count + mErrorCount;
+}
+
+unsigned int Group::getTriggerablesInWarningStateCount() const
+{
+  unsigned int count = 0;
+  for (const GroupPtr& group : findAll<Group>())
+    count += group->getTriggerablesInWarningStateCount();
+  const std::lock_guard<std::mutex> guard(mCountsMutex);
+  return count + mWarningCount;
+}
+
+// The pace of the architecture
+
+namespace
+{
+template<class P> auto valueOf(const boost::intrusive_ptr<P>& parameter)
+{
+  const aux::Parameter::ReadLocker locker(parameter.get());
+  const auto value = parameter->getValue();
+  return value;
+}
+}
+
+unsigned int Group::getLoopMode() const { return valueOf(mLoopMode).id(); }
+double Group::getTimeFactor() const { return valueOf(mTimeFactor); }
+unit::Time Group::getSimulationTimeStep() const { return valueOf(mSimulationTimeStep); }
+unit::Time Group::getDefaultCPUStep() const { return valueOf(mDefaultCPUStep); }
+unit::Time Group::getMinimumComputationTime() const { return valueOf(mMinimumComputationTime); }
+
+void Group::setLoopMode(unsigned int mode)
+{
+  mLoopMode->setValue(mode, true);
+  applyLoopMode();
+}
+
+void Group::setTimeFactor(double factor)
+{
+  mTimeFactor->setValue(factor, true);
+  applyTimeFactor();
+}
+
+void Group::setSimulationTimeStep(unit::Time step)
+{
+  mSimulationTimeStep->setValue(step, true);
+  applySimulationTimeStep();
+}
+
+void Group::setDefaultCPUStep(unit::Time step)
+{
+  mDefaultCPUStep->setValue(step, true);
+  applyDefaultCPUStep();
+}
+
+void Group::setMinimumComputationTime(unit::Time time)
+{
+  mMinimumComputationTime->setValue(time, true);
+  applyMinimumComputationTime();
+}
+
+void Group::applyTimeFactor() { aux::Singleton<aux::Settings>::getInstance()->setGlobalTimeFactor(getTimeFactor()); }
+void Group::applyLoopMode() { globalClock()->setLoopMode(getLoopMode()); }
+void Group::applySimulationTimeStep() { globalClock()->setSimulationStepSize(getSimulationTimeStep()); }
+void Group::applyDefaultCPUStep() { globalClock()->setDefaultCPUStepSize(getDefaultCPUStep()); }
+void Group::applyMinimumComputationTime() { globalClock()->setMinimumComputationTime(getMinimumComputationTime()); }
+}

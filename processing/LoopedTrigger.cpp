@@ -1,0 +1,234 @@
+#include "processing/LoopedTrigger.h"
+
+#include "auxiliaries/GlobalClock.h"
+#include "auxiliaries/Log.h"
+#include "processing/Arguments.h"
+#include "processing/ElementDeclarationTemplate.h"
+#include "processing/Group.h"
+
+#include <opencv2/core.hpp>
+#include <random>
+
+namespace lirka::proc
+{
+namespace
+{
+boost::shared_ptr<aux::GlobalClock> globalClock()
+{
+  return aux::Singleton<aux::GlobalClock>::getInstance();
+}
+
+/// Never the same one twice in a row for parallel or quick triggers, and never 0, which yields nothing but zeros.
+unsigned int nextSeed()
+{
+  static std::mutex mutex;
+  static std::mt19937 generator{std::random_device{}()};
+  const std::lock_guard<std::mutex> guard(mutex);
+  return std::max<unsigned int>(generator(), 1);
+}
+}
+
+LoopedTrigger::LoopedTrigger(unit::Time stepSize, const std::string& name)
+  : LoopedThread(aux::LoopMode::FakeDT, stepSize, unit::Time::from_value(0.02)),
+    Trigger(name),
+    mStartWithAll(new aux::BoolParameter(this, "start with all", true)),
+    mPreviousCustomStepSize(new aux::TimeParameter(this, "previous custom step size", unit::Time::from_value(0.02),
+                                                   unit::Time::from_value(0.001)))
+{
+  mPreviousCustomStepSize->markAdvanced(true);
+  mLastStepSizeManagement = usesDefaultCPUStepSize();
+  connect(LoopedThread::getParameter("use default CPU step").get(), &aux::Parameter::valueChanged, this,
+          &LoopedTrigger::stepSizeManagementChanged);
+  const auto clock = globalClock();
+  processSimulationModeChange(clock->getLoopMode());
+  mClockConnections.emplace_back(clock->connectToDefaultCPUStepSizeChangedSignal(
+    [this](const unit::Time& size) { processDefaultStepSizeChange(size); }));
+  mClockConnections.emplace_back(
+    clock->connectToLoopModeChangedSignal([this](unsigned int mode) { processSimulationModeChange(mode); }));
+  mClockConnections.emplace_back(clock->connectToSimulationStepSizeChangedSignal(
+    [this](const unit::Time& size) { processSimulationStepSizeChanged(size); }));
+  connect(LoopedThread::getParameter("name").get(), &aux::Parameter::valueChanged, this, &LoopedTrigger::onNameChanged);
+  connectToStartSignal([this] { prepareStart(); });
+  connectToQuitSignal([this] { processQuit(); });
+}
+
+LoopedTrigger::~LoopedTrigger()
+{
+  mClockConnections.clear();
+  stop();
+}
+
+void LoopedTrigger::step(unit::Time time)
+{
+  const unsigned int seed = nextSeed();
+  std::srand(seed);
+  cv::theRNG().state = seed;
+  cv::Mat discarded(50, 50, CV_32F); // The first numbers after a new seed resemble each other.
+  cv::randn(discarded, 0, 1);
+  const auto arguments = boost::make_shared<StepTime>(time, globalClock()->getTime());
+  const TriggerPtr self = boost::dynamic_pointer_cast<Trigger>(shared_from_this());
+  {
+    // Kept to the end of the cycle: whoever removes a listener relies on waiting for it.
+    const ListenersLock lock(*this);
+    for (const TriggerablePtr& listener : getListeners())
+      listener->onTrigger(arguments, self);
+  }
+  const std::lock_guard<std::mutex> guard(mStatisticsMutex);
+  mStatistics.append(time);
+}
+
+void LoopedTrigger::stepContained(unit::Time time)
+{
+  try
+  {
+    step(time);
+  }
+  catch (const std::exception& error)
+  {
+    aux::Singleton<aux::Log>::getInstance()->error(error.what(), "lirka::proc::LoopedTrigger::step()",
+                                                   Element::getName());
+  }
+}
+
+void LoopedTrigger::prepareStart()
+{
+  globalClock()->start();
+  if (mIsStarted.exchange(true))
+    return;
+  Q_EMIT triggerStarting();
+  for (const TriggerablePtr& listener : copyOfListeners())
+    listener->callOnStart();
+  Q_EMIT triggerStarted();
+}
+
+void LoopedTrigger::processQuit()
+{
+  if (!mIsStarted.exchange(false))
+    return;
+  Q_EMIT triggerStopping();
+  for (const TriggerablePtr& listener : copyOfListeners())
+    listener->callOnStop();
+  Q_EMIT triggerStopped();
+}
+
+// Listeners
+
+bool LoopedTrigger::canTrigger(TriggerablePtr listener, std::string& reason) const
+{
+  if (listener->isLooped())
+    return true;
+  reason = "Cannot connect looped trigger to the target connectable because the target is not looped.";
+  return false;
+}
+
+bool LoopedTrigger::canConnectTo(ConstTriggerablePtr listener) const
+{
+  return listener->isLooped() && !listener->getLoopedTrigger();
+}
+
+void LoopedTrigger::addListener(TriggerablePtr listener)
+{
+  const bool isNew = !isListener(listener);
+  Trigger::addListener(listener);
+  listener->setLoopedTrigger(boost::dynamic_pointer_cast<LoopedTrigger>(shared_from_this()));
+  if (isNew && mIsStarted)
+    listener->callOnStart();
+}
+
+void LoopedTrigger::removeListener(Triggerable* listener)
+{
+  const size_t before = getTriggerCount();
+  Trigger::removeListener(listener);
+  if (getTriggerCount() < before && mIsStarted)
+    listener->callOnStop();
+  listener->resetLoopedTrigger();
+}
+
+// Step sizes
+
+bool LoopedTrigger::startWithAll() const
+{
+  const aux::Parameter::ReadLocker locker(mStartWithAll.get());
+  return mStartWithAll->getValue();
+}
+
+aux::MovingAverage<unit::Time> LoopedTrigger::getStatistics() const
+{
+  const std::lock_guard<std::mutex> guard(mStatisticsMutex);
+  return mStatistics;
+}
+
+void LoopedTrigger::setPreviousCustomCPUStepSize(unit::Time stepSize)
+{
+  mPreviousCustomStepSize->setValue(stepSize, true);
+}
+
+aux::BoolParameter& LoopedTrigger::useDefaultParameter() const
+{
+  return *boost::const_pointer_cast<aux::BoolParameter>(boost::dynamic_pointer_cast<const aux::BoolParameter>(
+    LoopedThread::getParameter("use default CPU step")));
+}
+
+bool LoopedTrigger::usesDefaultCPUStepSize() const
+{
+  return useDefaultParameter().getValue();
+}
+
+void LoopedTrigger::setUseDefaultCPUStepSize(bool useDefault)
+{
+  useDefaultParameter().setValue(useDefault);
+}
+
+void LoopedTrigger::stepSizeManagementChanged()
+{
+  const bool useDefault = usesDefaultCPUStepSize();
+  if (useDefault == mLastStepSizeManagement)
+    return;
+  mLastStepSizeManagement = useDefault;
+  if (useDefault)
+    mPreviousCustomStepSize->setValue(getStepSize());
+  setStepSize(useDefault ? globalClock()->getDefaultCPUStepSize() : mPreviousCustomStepSize->getValue());
+  LoopedThread::getParameter("step size")->setConstant(useDefault);
+}
+
+void LoopedTrigger::processSimulationModeChange(unsigned int mode)
+{
+  const bool isPaced = mode == aux::LoopMode::RealTime || mode == aux::LoopMode::Fixed
+                       || mode == aux::LoopMode::FixedAdaptive || mode == aux::LoopMode::RealDT;
+  useDefaultParameter().setConstant(!isPaced);
+  LoopedThread::getParameter("step size")->setConstant(!isPaced || usesDefaultCPUStepSize());
+  LoopedThread::getParameterAs<aux::EnumParameter>("loop mode")->setValue(mode, true);
+}
+
+void LoopedTrigger::processDefaultStepSizeChange(unit::Time stepSize)
+{
+  if (!isRunning() && usesDefaultCPUStepSize())
+    setStepSize(stepSize);
+}
+
+void LoopedTrigger::processSimulationStepSizeChanged(unit::Time stepSize)
+{
+  setFakeStepSize(stepSize);
+}
+
+void LoopedTrigger::onNameChanged()
+{
+  const GroupPtr group = getGroup();
+  if (!group)
+    return;
+  group->updateObjectName(boost::dynamic_pointer_cast<Element>(shared_from_this()));
+  Q_EMIT nameChanged();
+}
+
+namespace
+{
+[[maybe_unused]] const bool declared = declareElement<LoopedTrigger>(
+  {"lirka.processing.LoopedTrigger", "Triggers", ":/triggers/looped_trigger.svg",
+   "A trigger that, when started, periodically sends out a trigger signal. Along this signal, a time is sent that "
+   "tells any attached steps by how much time they should advance their internal calculations.\n\nThis is useful, "
+   "e.g., for iterating a dynamical system using the Euler method: the time sent with the trigger signal can be used "
+   "as the step time, and the approximation can be updated using it."});
+}
+}
+
+#include "moc_LoopedTrigger.cpp"

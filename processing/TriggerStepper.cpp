@@ -1,0 +1,111 @@
+#include "processing/TriggerStepper.h"
+
+#include "auxiliaries/GlobalClock.h"
+#include "processing/LoopedTrigger.h"
+
+#include <iostream>
+
+namespace lirka::proc
+{
+namespace
+{
+constexpr std::chrono::milliseconds SHORTEST_STEP(20);
+
+boost::shared_ptr<aux::GlobalClock> globalClock()
+{
+  return aux::Singleton<aux::GlobalClock>::getInstance();
+}
+}
+
+TriggerStepper::~TriggerStepper()
+{
+  stop();
+}
+
+void TriggerStepper::setTriggers(const std::vector<LoopedTriggerPtr>& triggers)
+{
+  mTriggers = triggers;
+}
+
+void TriggerStepper::run()
+{
+  const std::lock_guard<std::mutex> guard(mMutex);
+  if (mIsRunning)
+    return;
+  if (mThread.joinable())
+    mThread.join();
+  mStopRequested = false;
+  mIsRunning = true; // before the thread exists, so that a second start or a stop right now sees it
+  try
+  {
+    mThread = std::thread([this] { runFunc(); });
+  }
+  catch (const std::system_error&)
+  {
+    mIsRunning = false;
+    std::cout << " Starting the Thread did somehow not work!" << std::endl;
+  }
+}
+
+void TriggerStepper::stop()
+{
+  const std::lock_guard<std::mutex> guard(mMutex);
+  mStopRequested = true;
+  if (mThread.joinable())
+    mThread.join();
+}
+
+void TriggerStepper::runFunc()
+{
+  for (const LoopedTriggerPtr& trigger : mTriggers)
+    trigger->prepareStart();
+  globalClock()->start();
+  while (!mStopRequested)
+  {
+    const auto earliestEnd = std::chrono::steady_clock::now() + SHORTEST_STEP;
+    try
+    {
+      stepTriggers();
+    }
+    catch (const std::runtime_error& error)
+    {
+      std::cout << "Caught an error: " << error.what() << std::endl;
+    }
+    catch (...)
+    {
+      std::cout << "Caught something else while running!" << std::endl;
+    }
+    if (!globalClock()->isBatchMode())
+      std::this_thread::sleep_until(earliestEnd);
+  }
+  for (const LoopedTriggerPtr& trigger : mTriggers)
+    trigger->processQuit();
+  globalClock()->stop();
+  mIsRunning = false;
+}
+
+void TriggerStepper::stepTriggers()
+{
+  if (mTriggers.empty())
+    return;
+  const unit::Time step = globalClock()->getSimulationStepSize();
+  globalClock()->addTime(step);
+  std::vector<std::thread> threads;
+  const auto joinAll = [&] {
+    for (std::thread& thread : threads)
+      thread.join();
+  };
+  try
+  {
+    for (const LoopedTriggerPtr& trigger : mTriggers)
+      if (!trigger->isRunning())
+        threads.emplace_back([trigger, step] { trigger->stepContained(step); });
+  }
+  catch (...)
+  {
+    joinAll();
+    throw;
+  }
+  joinAll();
+}
+}
