@@ -1,0 +1,84 @@
+#include "processing/Trigger.h"
+
+#include "processing/Group.h"
+#include "processing/OwnedData.h"
+#include "processing/exceptions.h"
+#include "tests/processing/StepTester.h"
+
+using namespace lirka;
+using namespace lirka::proc;
+
+namespace
+{
+/// Writes its name whenever it computes.
+class Witness : public Step
+{
+public:
+  explicit Witness(std::vector<std::string>& log) : mLog(log)
+  {
+    declareInputCollection("in");
+    declareMatrixOutput("out", cv::Mat::zeros(1, 1, CV_32F));
+  }
+
+private:
+  void compute(const Arguments&) override { mLog.push_back(getName()); }
+  std::vector<std::string>& mLog;
+};
+
+class Triggering : public ::testing::Test
+{
+protected:
+  StepPtr add(const std::string& name, const GroupPtr& group)
+  {
+    const auto step = boost::make_shared<Witness>(log);
+    group->add(step, name);
+    return step;
+  }
+
+  std::vector<std::string> fire(const std::string& name)
+  {
+    log.clear();
+    root->getElementAs<Step>(name)->getFinishedTrigger()->trigger(ArgumentsPtr());
+    return log;
+  }
+
+  std::vector<std::string> log;
+  GroupPtr root = boost::make_shared<Group>();
+};
+}
+
+TEST_F(Triggering, computesADiamondOnceAndInOrder)
+{
+  for (const char* name : {"a", "b", "c", "d", "x"})
+    add(name, root);
+  for (const auto& [from, to] : {std::pair("c", "d"), {"a", "b"}, {"a", "c"}, {"b", "c"}, {"b", "d"}, {"x", "a"}})
+    root->connectSlots(from + std::string(".out"), to + std::string(".in"));
+  EXPECT_EQ((std::vector<std::string>{"a", "b", "c", "d"}), fire("x"));
+  root->disconnectSlots("b.out", "c.in");
+  root->disconnectSlots("a.out", "c.in");
+  EXPECT_EQ((std::vector<std::string>{"a", "b", "d"}), fire("x"));
+}
+
+TEST_F(Triggering, passesIntoAndOutOfGroups)
+{
+  const auto group = boost::make_shared<Group>();
+  root->add(group, "group");
+  for (const char* name : {"x", "last"})
+    add(name, root);
+  const StepPtr inner = add("inner", group);
+  Group::connectAcrossGroups(root->getElementAs<Step>("x")->getOutputSlot("out"), inner->getInputSlot("in"));
+  Group::connectAcrossGroups(inner->getOutputSlot("out"), root->getElementAs<Step>("last")->getInputSlot("in"));
+  EXPECT_EQ((std::vector<std::string>{"inner", "last"}), fire("x"));
+}
+
+TEST_F(Triggering, reportsALoopThatSomethingLeadsIntoAndStillRuns)
+{
+  for (const char* name : {"a", "b", "x"})
+    add(name, root);
+  root->connectSlots("a.out", "b.in");
+  root->connectSlots("b.out", "a.in");
+  EXPECT_EQ((std::vector<std::string>{"b", "a"}), fire("a"));
+  root->connectSlots("x.out", "a.in");
+  EXPECT_EQ(Triggerable::STATE_FAULT, root->getElementAs<Step>("a")->getState());
+  EXPECT_NE(std::string::npos, root->getElementAs<Step>("a")->getStateAnnotation().find("cycles"));
+}
