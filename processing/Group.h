@@ -40,6 +40,8 @@ public:
   using ElementMap = std::map<std::string, ElementPtr>;
   using DataConnections = std::vector<DataConnectionPtr>;
 
+  using Errors = std::vector<std::string>;
+
   enum ConnectionChange
   {
     CONNECTION_ADDED = 0,
@@ -265,10 +267,6 @@ private Q_SLOTS:
   void triggerStopped();
 
 private:
-  friend class GroupFileFormatV1;
-  friend class GroupXMLFileFormatV1;
-
-  using Errors = std::vector<std::string>;
   using Links = std::vector<std::pair<OwnedDataPtr, ExternalDataPtr>>;
   struct Recording
   {
@@ -328,7 +326,6 @@ private:
   void addConnectorInternal(const std::string& name, bool isInput);
   bool isConnectorUsed(const std::string& name, bool isInput) const;
   bool isNameFree(const std::string& name, std::string& error) const;
-  void processConnectors();
   void removeAllConnectors();
 
   // Running
@@ -343,9 +340,13 @@ private:
   void uncountTriggerableState(const Triggerable& triggerable);
   bool holds(const Element& element) const;
 
-  // Reading, with the list of failures that nested groups share
+public:
+  /// For the file formats: with the list of failures that nested groups share, and without settling.
   void readConfiguration(const aux::ConfigurationNode& node, Errors& errors);
   void readConfigurationXML(const aux::ConfigurationNode& node, Errors& errors);
+  void processConnectors();
+
+private:
   /// Frames a read: no triggering order follows single connections, and everything settles once at the end.
   void readWhole(const boost::function<void(Errors&)>& read);
   void settle(Errors& errors);

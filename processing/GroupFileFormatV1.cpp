@@ -1,0 +1,546 @@
+#include "processing/GroupFileFormatV1.h"
+
+#include "auxiliaries/LoopMode.h"
+#include "auxiliaries/ParameterDeclaration.h"
+#include "auxiliaries/ParameterLink.h"
+#include "auxiliaries/Recorder.h"
+#include "auxiliaries/UnitParameterTemplate.h"
+#include "auxiliaries/stringFunctions.h"
+#include "processing/CppScript.h"
+#include "processing/DataConnection.h"
+#include "processing/DataRole.h"
+#include "processing/ElementDeclaration.h"
+#include "processing/ExternalData.h"
+#include "processing/Group.h"
+#include "processing/LoopedTrigger.h"
+#include "processing/OwnedData.h"
+#include "processing/Step.h"
+#include "processing/exceptions.h"
+#include "processing/sinks/GroupSink.h"
+#include "processing/sources/GroupSource.h"
+
+#include <boost/property_tree/ptree.hpp>
+
+namespace lirka::proc
+{
+using aux::ConfigurationNode;
+using Errors = GroupFileFormatV1::Errors;
+using ParameterLinkPtr = boost::shared_ptr<aux::ParameterLink>;
+
+namespace
+{
+const char* const DEFAULT_THREAD = "default thread";
+
+/// Reads one entry of a file. What goes wrong costs this entry only, and is told with what it was about.
+template<class Read> bool readEntry(Errors& errors, const std::string& entry, Read read)
+{
+  try
+  {
+    read();
+    return true;
+  }
+  catch (const ArchitectureLoadingException& failures)
+  {
+    errors.insert(errors.end(), failures.getMessages().begin(), failures.getMessages().end());
+  }
+  catch (const aux::ExceptionBase& error)
+  {
+    errors.push_back(entry + ": " + error.exceptionInfo());
+  }
+  catch (const std::exception& error)
+  {
+    errors.push_back(entry + ": " + error.what());
+  }
+  return false;
+}
+
+std::string textOf(const ConfigurationNode& node, const std::string& key)
+{
+  const auto child = node.find(key);
+  return child == node.not_found() ? "" : child->second.data();
+}
+
+bool has(const ConfigurationNode& node, const std::string& key)
+{
+  return node.find(key) != node.not_found();
+}
+
+std::string describe(const std::string& kind, const std::string& name, const std::string& classId)
+{
+  return "Could not read " + kind + " \"" + name + "\" (" + classId + ")";
+}
+
+/// Reads the parts of one group.
+class Reader
+{
+public:
+  Reader(const GroupPtr& group, Errors& errors) : mGroup(*group), mErrors(errors) {}
+
+  void readParameters(const ConfigurationNode& node);
+  void readLocalOverrides(ConfigurationNode node);
+
+  void readCustomParameters(const ConfigurationNode& node);
+  void readSteps(const ConfigurationNode& node);
+  void readGroups(const ConfigurationNode& node);
+  void readDataConnections(const ConfigurationNode& node);
+  void readTriggers(const ConfigurationNode& node);
+  void readRecords(const ConfigurationNode& node);
+  void readParameterLinks(const ConfigurationNode& node);
+  void readScripts(const ConfigurationNode& node);
+
+private:
+  ElementPtr takeOrCreate(const std::string& name, const std::string& classId, bool& isNew);
+  void readTrigger(const std::string& classId, const ConfigurationNode& node);
+  void convertOldTrigger(const TriggerPtr& trigger);
+  void readListeners(const ConfigurationNode& node);
+  void readRecord(const std::string& name, const unit::Time& interval);
+  void readOldRecord(const std::string& name, const unit::Time& interval);
+  void readParameterLink(const ConfigurationNode& node);
+  ElementPtr getLinkElement(const ConfigurationNode& node, const std::string& key);
+  static aux::ParameterPtr getLinkParameter(const ElementPtr& element, const ConfigurationNode& node,
+                                            const std::string& key);
+
+  Group& mGroup;
+  Errors& mErrors;
+  bool mHasOldTriggers = false;
+  unit::Time mSmallestOldStep = unit::Time::from_value(std::numeric_limits<float>::max() * 0.001);
+};
+
+void Reader::readParameters(const ConfigurationNode& node)
+{
+  readEntry(mErrors, "Could not read the parameters of group \"" + mGroup.getName() + "\"",
+            [&] { mGroup.aux::Configurable::readConfiguration(node); });
+  const auto lacks = [&](const char* key) { return !has(node, key); };
+  if (has(node, "time factor")
+      && (lacks("loop mode") || lacks("simulation euler step") || lacks("default CPU step")
+          || lacks("min computation time")))
+    aux::Singleton<aux::Log>::getInstance()->warning(
+      "Your architecture has been created with an older version of lirka. Simulation Modes are now regulated globally. "
+      "Choose the appropriate Simulation Mode in the toolbar and possibly retune your architecture accordingly!",
+      "lirka::proc::GroupFileFormatV1::readConfiguration");
+}
+
+void Reader::readLocalOverrides(ConfigurationNode node)
+{
+  // Connectors and loops follow from what the linked definition holds now, not from what it held when this was saved.
+  for (const char* followed : {"connectors", "is looped"})
+    node.erase(followed);
+  for (const aux::ParameterPtr& parameter : mGroup.getParameters())
+    if (!has(node, parameter->getName()))
+      parameter->writeToNode(node);
+  readEntry(mErrors, "Could not read the parameters of group \"" + mGroup.getName() + "\"",
+            [&] { mGroup.aux::Configurable::readConfiguration(node); });
+}
+
+void Reader::readCustomParameters(const ConfigurationNode& node)
+{
+  for (const auto& [key, entry] : node)
+    if (has(entry, "type") && has(entry, "name"))
+      readEntry(mErrors, describe("custom parameter", textOf(entry, "name"), textOf(entry, "type")),
+                [&, &parameter = entry] { mGroup.addCustomParameter(textOf(parameter, "type"), textOf(parameter, "name")); });
+}
+
+// Elements
+
+ElementPtr Reader::takeOrCreate(const std::string& name, const std::string& classId, bool& isNew)
+{
+  isNew = name.empty() || !mGroup.nameExists(GroupPath(name));
+  if (!isNew) // such as the source or sink of a connector
+    return mGroup.getElement(GroupPath(name));
+  const ElementPtr element = aux::Singleton<ElementFactory>::getInstance()->allocate(classId);
+  element->postConstructor();
+  return element;
+}
+
+void Reader::readSteps(const ConfigurationNode& node)
+{
+  for (const auto& entry : node)
+  {
+    const std::string description = describe("step", textOf(entry.second, "name"), entry.first);
+    ElementPtr element;
+    bool isNew = false;
+    if (!readEntry(mErrors, description,
+                   [&] { element = takeOrCreate(textOf(entry.second, "name"), entry.first, isNew); }))
+      continue;
+    readEntry(mErrors, description, [&] { element->readConfiguration(entry.second); });
+    if (isNew)
+      readEntry(mErrors, description, [&] { mGroup.add(element); });
+    element->resetChangedStates(false);
+  }
+}
+
+void Reader::readGroups(const ConfigurationNode& node)
+{
+  for (const auto& entry : node)
+  {
+    const std::string& name = entry.first;
+    readEntry(mErrors, "Could not read group \"" + name + "\"", [&] {
+      const bool isNew = !mGroup.contains(name);
+      const GroupPtr group = isNew ? boost::make_shared<Group>() : mGroup.getElementAs<Group>(name);
+      if (!group)
+        LIRKA_THROW(aux::InvalidNameException, "There is an element of this name that is no group.");
+      if (isNew)
+      {
+        group->postConstructor();
+        mGroup.add(group, name);
+      }
+      group->readConfiguration(entry.second, mErrors);
+      group->resetChangedStates(false);
+    });
+  }
+}
+
+// Connections
+
+void Reader::readDataConnections(const ConfigurationNode& node)
+{
+  for (const auto& entry : node)
+  {
+    const std::string source = textOf(entry.second, "source");
+    const std::string target = textOf(entry.second, "target");
+    readEntry(mErrors, "Exception occurred while connecting \"" + source + "\" to \"" + target + "\"",
+              [&] { mGroup.connectSlots(source, target); });
+  }
+}
+
+void Reader::readTriggers(const ConfigurationNode& node)
+{
+  for (const auto& entry : node)
+    readEntry(mErrors, describe("trigger", textOf(entry.second, "name"), entry.first),
+              [&] { readTrigger(entry.first, entry.second); });
+  for (const auto& entry : node)
+    if (has(entry.second, "name") && has(entry.second, "listeners"))
+      readEntry(mErrors, describe("the listeners of trigger", textOf(entry.second, "name"), entry.first),
+                [&] { readListeners(entry.second); });
+}
+
+void Reader::readTrigger(const std::string& classId, const ConfigurationNode& node)
+{
+  const auto trigger =
+    boost::dynamic_pointer_cast<Trigger>(aux::Singleton<ElementFactory>::getInstance()->allocate(classId));
+  if (!trigger)
+    LIRKA_THROW(aux::UnknownTypeException, "The class \"" + classId + "\" is no trigger.");
+  readEntry(mErrors, describe("trigger", textOf(node, "name"), classId), [&] {
+    trigger->readConfiguration(node);
+    if (trigger->getName() == "default trigger") // as older files call it
+      trigger->setName(DEFAULT_THREAD);
+    if (!has(node, "use default CPU step"))
+      convertOldTrigger(trigger);
+  });
+  if (mHasOldTriggers)
+    mGroup.setSimulationTimeStep(mSmallestOldStep);
+  if (trigger->getName() == DEFAULT_THREAD && mGroup.contains(DEFAULT_THREAD))
+    mGroup.getElement(DEFAULT_THREAD)->copyFrom(boost::static_pointer_cast<const aux::Configurable>(trigger->shared_from_this()));
+  else
+    mGroup.add(trigger);
+  trigger->resetChangedStates(false);
+}
+
+void Reader::convertOldTrigger(const TriggerPtr& trigger)
+{
+  mHasOldTriggers = true;
+  const auto looped = boost::dynamic_pointer_cast<LoopedTrigger>(trigger);
+  if (!looped)
+    return;
+  looped->setPreviousCustomCPUStepSize(looped->getStepSize());
+  looped->setUseDefaultCPUStepSize(false);
+  mSmallestOldStep = std::min(mSmallestOldStep, looped->getFakeStepSize());
+  const unsigned int mode = looped->getLoopModeParameter().id();
+  if (mode != aux::LoopMode::Simulated && mode != aux::LoopMode::FakeDT)
+    mGroup.setLoopMode(aux::LoopMode::RealDT);
+}
+
+void Reader::readListeners(const ConfigurationNode& node)
+{
+  const auto trigger = mGroup.getElementAs<Trigger>(textOf(node, "name"));
+  if (!trigger)
+    LIRKA_THROW(aux::InvalidNameException, "There is an element of this name that is no trigger.");
+  for (const auto& entry : node.find("listeners")->second)
+  {
+    const std::string& path = entry.second.data();
+    readEntry(mErrors, "Could not connect trigger \"" + trigger->getName() + "\" to \"" + path + "\"", [&] {
+      const auto listener = mGroup.getElementAs<Triggerable>(path);
+      if (listener && !(trigger->getName() == DEFAULT_THREAD && trigger->isListener(listener)))
+        mGroup.connectTrigger(trigger, listener);
+    });
+  }
+}
+
+// Recordings
+
+void Reader::readRecords(const ConfigurationNode& node)
+{
+  if (!mGroup.isRoot())
+    return;
+  readEntry(mErrors, "Could not forget the earlier recordings",
+            [] { aux::Singleton<aux::Recorder>::getInstance()->clear(); });
+  std::map<std::string, unit::Time> intervals;
+  for (const auto& entry : node)
+    readEntry(mErrors, "Could not read the recording of \"" + entry.first + "\"",
+              [&] { intervals[entry.first] = aux::TimeParameter::parseQuantity(entry.second.data()); });
+  for (const auto& record : intervals)
+    readEntry(mErrors, "Could not record \"" + record.first + "\"", [&] {
+      const bool isDataPath = record.first.find('[') != std::string::npos && record.first.find(']') != std::string::npos;
+      isDataPath ? readRecord(record.first, record.second) : readOldRecord(record.first, record.second);
+    });
+}
+
+void Reader::readRecord(const std::string& name, const unit::Time& interval)
+{
+  const DataPath path(name);
+  const std::string element = path.getPathToElement().toString();
+  const std::string suffix = "Your configuration file might be corrupted.";
+  const auto connectable =
+    mGroup.nameExists(path.getPathToElement()) ? mGroup.getElementAs<Connectable>(path.getPathToElement()) : nullptr;
+  if (!connectable)
+    mErrors.push_back("Recorder: Could not find element \"" + element + "\" to record its data. " + suffix);
+  else if (!connectable->hasSlot(path.getDataRole(), path.getDataName(), true))
+    mErrors.push_back("Recorder: Could not find data of name \"" + path.getDataName() + "\" at element \"" + element
+                      + "\". " + suffix);
+  else
+    aux::Singleton<aux::Recorder>::getInstance()->registerData(
+      connectable->getSlot(path.getDataRole(), path.getDataName())->getData(), interval, name);
+}
+
+void Reader::readOldRecord(const std::string& name, const unit::Time& interval)
+{
+  std::string element, data;
+  aux::splitLast(name, "_", element, data);
+  const std::string suffix =
+    " This configuration file was created with an outdated version of lirka, which did not correctly store recordings.";
+  const auto connectable = mGroup.contains(element) ? mGroup.getElementAs<Connectable>(element) : nullptr;
+  if (!connectable)
+    return mErrors.push_back("Recorder: Could not find element \"" + element + "\" to record its data \"" + data
+                             + "\"." + suffix);
+  for (const unsigned int role : {DataRole::BUFFER, DataRole::OUTPUT})
+    if (connectable->hasSlot(role, data, true))
+      readRecord(DataPath(GroupPath(element), role, data).toString(), interval);
+  if (!connectable->hasSlotForRole(DataRole::OUTPUT))
+    mErrors.push_back("Recorder: Could not find any recordable slots at element \"" + element + "\"." + suffix);
+  else if (!connectable->hasSlot(DataRole::OUTPUT, data, true))
+    mErrors.push_back("Recorder: Could not find data of name \"" + data + "\" at element \"" + element + "\"." + suffix);
+}
+
+// Parameter links and scripts
+
+void Reader::readParameterLinks(const ConfigurationNode& node)
+{
+  for (const auto& entry : node)
+    if (has(entry.second, "type"))
+      readEntry(mErrors,
+                describe("the parameter link to", textOf(entry.second, "target parameter"), textOf(entry.second, "type")),
+                [&] { readParameterLink(entry.second); });
+}
+
+void Reader::readParameterLink(const ConfigurationNode& node)
+{
+  const auto link = aux::Singleton<aux::FactoryManager<ParameterLinkPtr>>::getInstance()->allocate(textOf(node, "type"));
+  link->postConstructor();
+  const ElementPtr source = getLinkElement(node, "source element");
+  const ElementPtr target = getLinkElement(node, "target element");
+  if (const auto configuration = node.find("configuration"); configuration != node.not_found())
+    link->readConfiguration(configuration->second);
+  if (const aux::ParameterPtr parameter = getLinkParameter(source, node, "source parameter"))
+    link->setSource(parameter);
+  if (const aux::ParameterPtr parameter = getLinkParameter(target, node, "target parameter"))
+    link->setTarget(parameter);
+  mGroup.addParameterLink(source, target, link);
+}
+
+ElementPtr Reader::getLinkElement(const ConfigurationNode& node, const std::string& key)
+{
+  if (!has(node, key))
+    return boost::dynamic_pointer_cast<Element>(mGroup.shared_from_this());
+  const GroupPath path(textOf(node, key));
+  return mGroup.nameExists(path) ? mGroup.getElement(path) : nullptr;
+}
+
+aux::ParameterPtr Reader::getLinkParameter(const ElementPtr& element, const ConfigurationNode& node,
+                                           const std::string& key)
+{
+  try
+  {
+    return element && has(node, key) ? element->getParameter(textOf(node, key)) : nullptr;
+  }
+  catch (const aux::UnknownNameException&)
+  {
+    return nullptr; // "(not set)", or a parameter that is gone
+  }
+}
+
+void Reader::readScripts(const ConfigurationNode& node)
+{
+  for (const auto& entry : node)
+    if (has(entry.second, "type"))
+      readEntry(mErrors, "Could not read a script (" + textOf(entry.second, "type") + ")", [&] {
+        const auto script =
+          aux::Singleton<CppScriptFactory>::getInstance()->allocate(textOf(entry.second, "type"));
+        script->postConstructor();
+        if (const auto configuration = entry.second.find("configuration"); configuration != entry.second.not_found())
+          script->readConfiguration(configuration->second);
+        mGroup.addScript(script);
+      });
+}
+}
+
+void GroupFileFormatV1::read(GroupPtr group, const ConfigurationNode& node, Errors& errors)
+{
+  Reader reader(group, errors);
+  const bool isLinkedToFile = has(node, "linked file") && has(node, "linked group name");
+  const bool isLinkedToTemplate = has(node, "linked group template");
+  const std::string description = "Could not read the linked group \"" + group->getName() + "\"";
+  if (isLinkedToFile)
+    readEntry(errors, description,
+              [&] { group->readLinkedGroup(textOf(node, "linked group name"), textOf(node, "linked file")); });
+  if (isLinkedToTemplate)
+    readEntry(errors, description, [&] { group->readLinkedTemplate(textOf(node, "linked group template")); });
+  if (isLinkedToFile || isLinkedToTemplate)
+    return reader.readLocalOverrides(node);
+
+  const auto readSection = [&](const char* key, void (Reader::*read)(const ConfigurationNode&)) {
+    if (const auto section = node.find(key); section != node.not_found())
+      (reader.*read)(section->second);
+  };
+  readSection("custom parameters", &Reader::readCustomParameters);
+  reader.readParameters(node);
+  readEntry(errors, "Could not make the connectors of group \"" + group->getName() + "\"",
+            [&] { group->processConnectors(); });
+  readSection("steps", &Reader::readSteps);
+  readSection("networks", &Reader::readGroups);
+  readSection("groups", &Reader::readGroups);
+  readSection("connections", &Reader::readDataConnections);
+  readSection("triggers", &Reader::readTriggers);
+  readSection("records", &Reader::readRecords);
+  readSection("parameter links", &Reader::readParameterLinks);
+  readSection("scripts", &Reader::readScripts);
+}
+
+// Writing
+
+namespace
+{
+void writeMetaData(const Group& group, ConfigurationNode& node)
+{
+  node.push_back({"format", ConfigurationNode("1")});
+  ConfigurationNode plugins;
+  for (const std::string& plugin : group.listRequiredPlugins())
+    plugins.push_back({"", ConfigurationNode(plugin)});
+  if (!plugins.empty())
+    node.push_back({"required plugins", plugins});
+}
+
+void writeSteps(const Group& group, ConfigurationNode& node)
+{
+  for (const StepPtr& step : group.findAll<Step>())
+    if (!boost::dynamic_pointer_cast<sinks::GroupSink>(step) && !boost::dynamic_pointer_cast<sources::GroupSource>(step))
+      step->writeConfiguration(node.push_back({getElementTypeId(step), ConfigurationNode()})->second);
+}
+
+void writeTriggers(const Group& group, ConfigurationNode& node)
+{
+  for (const TriggerPtr& trigger : group.findAll<Trigger>())
+    trigger->writeConfiguration(node.push_back({getElementTypeId(trigger), ConfigurationNode()})->second);
+}
+
+void writeGroups(const Group& group, ConfigurationNode& node)
+{
+  for (const GroupPtr& nested : group.findAll<Group>())
+    nested->writeConfiguration(node.push_back({nested->getName(), ConfigurationNode()})->second);
+}
+
+void writeDataConnections(const Group& group, ConfigurationNode& node)
+{
+  const auto nameOf = [](const DataSlot& slot) { return ConfigurationNode(slot.getParent() + "." + slot.getName()); };
+  for (const DataConnectionPtr& connection : group.getDataConnections())
+  {
+    ConfigurationNode& entry = node.push_back({"", ConfigurationNode()})->second;
+    entry.push_back({"source", nameOf(*connection->getSource())});
+    entry.push_back({"target", nameOf(*connection->getTarget())});
+  }
+}
+
+void writeRecords(const Group& group, ConfigurationNode& node)
+{
+  if (group.isRoot())
+    for (const auto& [name, interval] : aux::Singleton<aux::Recorder>::getInstance()->getRegisteredData())
+      node.push_back({name, ConfigurationNode(aux::toString(interval.value()) + " s")});
+}
+
+void writeParameterLinks(const Group& group, ConfigurationNode& node)
+{
+  for (const Group::ParameterLinkInfo& info : group.getParameterLinks())
+  {
+    ConfigurationNode& entry = node.push_back({"", ConfigurationNode()})->second;
+    const auto put = [&](const char* key, const std::string& text) { entry.push_back({key, ConfigurationNode(text)}); };
+    put("type", aux::replaceAll(aux::objectTypeToString(*info.link), "::", "."));
+    if (info.sourceElement.get() != &group)
+      put("source element", info.getSourceElementPath());
+    if (info.targetElement.get() != &group)
+      put("target element", info.getTargetElementPath());
+    put("source parameter", info.getSourceParameterPath());
+    put("target parameter", info.getTargetParameterPath());
+    ConfigurationNode configuration;
+    info.link->writeConfiguration(configuration);
+    if (!configuration.empty())
+      entry.push_back({"configuration", configuration});
+  }
+}
+
+void writeCustomParameters(const Group& group, ConfigurationNode& node)
+{
+  for (const aux::ParameterPtr& parameter : group.getCustomParameters())
+  {
+    ConfigurationNode& entry = node.push_back({"", ConfigurationNode()})->second;
+    entry.push_back({"name", ConfigurationNode(parameter->getName())});
+    entry.push_back({"type", ConfigurationNode(aux::getParameterTypeId(parameter))});
+  }
+}
+
+void writeScripts(const Group& group, ConfigurationNode& node)
+{
+  for (const CppScriptPtr& script : group.getOrderedScripts())
+  {
+    ConfigurationNode& entry = node.push_back({"", ConfigurationNode()})->second;
+    entry.push_back({"type", ConfigurationNode(script->getType())});
+    ConfigurationNode configuration;
+    script->writeConfiguration(configuration);
+    if (!configuration.empty())
+      entry.push_back({"configuration", configuration});
+  }
+}
+
+void writeLink(const Group& group, ConfigurationNode& node)
+{
+  const auto put = [&](const char* key, const std::string& text) { node.push_back({key, ConfigurationNode(text)}); };
+  if (!group.getLinkedTemplateName().empty())
+    return put("linked group template", group.getLinkedTemplateName());
+  put("linked file", group.getLinkedFile().toString(true));
+  put("linked group name", group.getLinkedGroupName());
+}
+}
+
+void GroupFileFormatV1::write(ConstGroupPtr group, ConfigurationNode& node)
+{
+  const auto writeSection = [&](const char* key, void (*write)(const Group&, ConfigurationNode&)) {
+    ConfigurationNode& section = node.push_back({key, ConfigurationNode()})->second;
+    write(*group, section);
+    if (section.empty())
+      node.pop_back();
+  };
+  writeSection("meta", &writeMetaData);
+  if (group->isLinked())
+    writeLink(*group, node);
+  else
+  {
+    writeSection("steps", &writeSteps);
+    writeSection("triggers", &writeTriggers);
+    writeSection("groups", &writeGroups);
+    writeSection("connections", &writeDataConnections);
+    writeSection("records", &writeRecords);
+    writeSection("parameter links", &writeParameterLinks);
+    writeSection("custom parameters", &writeCustomParameters);
+    writeSection("scripts", &writeScripts);
+  }
+  group->aux::Configurable::writeConfiguration(node);
+}
+}
