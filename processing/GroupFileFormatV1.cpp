@@ -1,5 +1,6 @@
 #include "processing/GroupFileFormatV1.h"
 
+#include "auxiliaries/Log.h"
 #include "auxiliaries/LoopMode.h"
 #include "auxiliaries/ParameterDeclaration.h"
 #include "auxiliaries/ParameterLink.h"
