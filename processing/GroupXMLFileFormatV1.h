@@ -5,9 +5,8 @@
 #include "auxiliaries/math/Limits.h"
 #include "processing/pointers.h"
 
-#include <boost/property_tree/ptree_fwd.hpp>
-
 #include <boost/bimap.hpp>
+#include <boost/property_tree/ptree_fwd.hpp>
 #include <string>
 #include <vector>
 
@@ -42,7 +41,9 @@ public:
 
   virtual ~GroupXMLFileFormatV1() = default;
 
+  /// Failures of single steps and connections are collected; a document that does not fit together ends the reading.
   void read(GroupPtr group, const aux::ConfigurationNode& node, Errors& errors);
+  /// Every step of the group must be exportable. Nested groups are left out with a warning.
   void write(ConstGroupPtr group, aux::ConfigurationNode& node);
 
   static const NameTable& stepNameLookupTableXML();
@@ -69,6 +70,10 @@ public:
   static bool isSynapticConnectionChainExportable(ConstConnectablePtr connectable, std::string& reason);
 
 private:
-  std::vector<std::string> mBlacklistedStepPaths; // left out of the current write
+  class Reader;
+  class Writer;
+
+  /// The list's name is told when there is none.
+  static DataSlotPtr firstSlot(ConstConnectablePtr connectable, unsigned int role, const std::string& listName);
 };
 }

@@ -1,0 +1,183 @@
+#include "auxiliaries/Exceptions.h"
+#include "processing/DataRole.h"
+#include "processing/DataSlot.h"
+#include "processing/ElementDeclaration.h"
+#include "processing/Group.h"
+#include "processing/GroupPath.h"
+#include "processing/GroupXMLFileFormatV1.h"
+#include "processing/Step.h"
+#include "processing/sinks/GroupSink.h"
+#include "processing/sources/GroupSource.h"
+
+namespace lirka::proc
+{
+using aux::ConfigurationNode;
+
+/// Reads the steps of one architecture element into a group, then joins them.
+class GroupXMLFileFormatV1::Reader
+{
+public:
+  Reader(GroupPtr group, Errors& errors) : mGroup(group), mErrors(errors) {}
+
+  void readSteps(const ConfigurationNode& components);
+  void readConnections(const ConfigurationNode& connections);
+
+private:
+  /// An element of the document's name, and how its first slot of a role is addressed.
+  struct End
+  {
+    ConnectablePtr connectable;
+    std::string address;
+  };
+
+  StepPtr createStep(const std::string& name, const std::string& classId);
+  StepPtr allocateStep(const std::string& classId);
+  bool succeeds(const boost::function<void()>& action);
+  void connect(const std::string& kind, const ConfigurationNode& node, const End& source, const End& target);
+  void learn(const ConfigurationNode& node, const std::string& step, const End& source, const End& target);
+
+  const GroupPtr mGroup;
+  Errors& mErrors;
+};
+
+void GroupXMLFileFormatV1::read(GroupPtr group, const ConfigurationNode& node, Errors& errors)
+{
+  const ConfigurationNode& root = node;
+  const auto dftArchitectureIterator = root.find("DFTArchitecture");
+  LIRKA_ASSERT(dftArchitectureIterator != root.not_found());
+  Reader reader(group, errors);
+  if (const auto components = dftArchitectureIterator->second.get_child_optional("Components"))
+    reader.readSteps(*components);
+  if (const auto connections = dftArchitectureIterator->second.get_child_optional("Connections"))
+    reader.readConnections(*connections);
+}
+
+bool GroupXMLFileFormatV1::Reader::succeeds(const boost::function<void()>& action)
+{
+  try
+  {
+    action();
+    return true;
+  }
+  catch (const aux::ExceptionBase& exception)
+  {
+    mErrors.push_back(exception.exceptionInfo());
+    return false;
+  }
+}
+
+void GroupXMLFileFormatV1::Reader::readSteps(const ConfigurationNode& components)
+{
+  for (const auto& [kind, node] : components)
+  {
+    const std::string classId = bimapNameLookupXML(stepNameLookupTableXML(), kind, false);
+    const StepPtr step = createStep(node.get<std::string>("<xmlattr>.name"), classId);
+    const ConfigurationNode& configuration = node;
+    if (step)
+      succeeds([&] { step->readConfigurationXML(configuration); });
+  }
+}
+
+StepPtr GroupXMLFileFormatV1::Reader::createStep(const std::string& name, const std::string& classId)
+{
+  const bool exists = !name.empty() && mGroup->nameExists(GroupPath(name));
+  const StepPtr step = exists ? mGroup->getElementAs<Step>(GroupPath(name)) : allocateStep(classId);
+  if (!step || boost::dynamic_pointer_cast<sinks::GroupSink>(step) ||
+      boost::dynamic_pointer_cast<sources::GroupSource>(step))
+    return nullptr;
+  if (!exists)
+    succeeds([&] { mGroup->add(step, name); });
+  step->resetChangedStates(false);
+  return step;
+}
+
+StepPtr GroupXMLFileFormatV1::Reader::allocateStep(const std::string& classId)
+{
+  ElementPtr element;
+  succeeds([&] { element = aux::Singleton<ElementFactory>::getInstance()->allocate(classId); });
+  return boost::dynamic_pointer_cast<Step>(element);
+}
+
+namespace
+{
+bool isWeighted(const ConfigurationNode& connection)
+{
+  for (const char* weight : {"KernelWeights", "PointWiseWeights", "ScalarWeight", "DimensionMapping"})
+    if (connection.count(weight) != 0)
+      return true;
+  return false;
+}
+
+std::string describe(const std::exception& exception)
+{
+  const auto* own = dynamic_cast<const aux::ExceptionBase*>(&exception);
+  return own ? own->exceptionInfo() : exception.what();
+}
+}
+
+void GroupXMLFileFormatV1::Reader::readConnections(const ConfigurationNode& connections)
+{
+  for (const auto& [kind, node] : connections)
+  {
+    const auto source = node.get<std::string>("Source");
+    const auto target = node.get<std::string>("Target");
+    const auto sourceConnectable = mGroup->getElementAs<Connectable>(GroupPath(source));
+    const auto targetConnectable = mGroup->getElementAs<Connectable>(GroupPath(target));
+    LIRKA_ASSERT(sourceConnectable != nullptr);
+    const auto output = firstSlot(sourceConnectable, DataRole::OUTPUT, "sourceSlots");
+    LIRKA_ASSERT(targetConnectable != nullptr);
+    const auto input = firstSlot(targetConnectable, DataRole::INPUT, "targetSlots");
+    try
+    {
+      connect(kind, node, {sourceConnectable, source + "." + output->getName()},
+              {targetConnectable, target + "." + input->getName()});
+    }
+    catch (const std::exception& exception)
+    {
+      mErrors.push_back("Exception occurred while connecting \"" + source + "\" to \"" + target +
+                        "\": " + describe(exception));
+    }
+  }
+}
+
+void GroupXMLFileFormatV1::Reader::connect(const std::string& kind, const ConfigurationNode& node, const End& source,
+                                           const End& target)
+{
+  const bool weighted = isWeighted(node);
+  if (!weighted && kind != "HebbianConnection")
+  {
+    mGroup->connectSlots(source.address, target.address);
+    return;
+  }
+  const std::string name = mGroup->getUniqueIdentifier(weighted ? "Synaptic Connection" : "Hebbian Connection");
+  const StepPtr conConnectable =
+    createStep(name, weighted ? "lirka.processing.SynapticConnection" : "lirka.dynamics.HebbianConnection");
+  LIRKA_ASSERT(conConnectable != nullptr);
+  const std::string input = firstSlot(conConnectable, DataRole::INPUT, "conInputSlots")->getName();
+  const std::string output = firstSlot(conConnectable, DataRole::OUTPUT, "conOutputSlots")->getName();
+  if (weighted)
+  {
+    mGroup->connectSlots(source.address, name + "." + input);
+    mGroup->connectSlots(name + "." + output, target.address);
+  }
+  else
+    learn(node, name, source, target);
+  succeeds([&] { conConnectable->readConfigurationXML(node); });
+}
+
+void GroupXMLFileFormatV1::Reader::learn(const ConfigurationNode& node, const std::string& step, const End& source,
+                                         const End& target)
+{
+  const auto targetOutput = firstSlot(target.connectable, DataRole::OUTPUT, "targetOutputSlots");
+  mGroup->connectSlots(source.address, step + ".source node");
+  mGroup->connectSlots(step + ".learned output", target.address);
+  mGroup->connectSlots(node.get<std::string>("Target") + "." + targetOutput->getName(), step + ".target field");
+  const auto reward = node.get_optional<std::string>("RewardSignal");
+  if (!reward)
+    return;
+  const auto rewardSignalConnectable = mGroup->getElementAs<Connectable>(GroupPath(*reward));
+  LIRKA_ASSERT(rewardSignalConnectable != nullptr);
+  const auto output = firstSlot(rewardSignalConnectable, DataRole::OUTPUT, "rewardSignalOutputSlots");
+  mGroup->connectSlots(*reward + "." + output->getName(), step + ".reward signal");
+}
+}
