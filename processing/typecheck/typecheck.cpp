@@ -1,4 +1,4 @@
-#include "processing/typecheck/TypeCheck.h"
+#include "processing/typecheck/typecheck.h"
 
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/math/matrixTypes.h"

@@ -1,4 +1,4 @@
-#include "processing/typecheck/TypeCheck.h"
+#include "processing/typecheck/typecheck.h"
 
 #include "tests/processing/TestConnectable.h"
 
