@@ -170,6 +170,7 @@ private:
   DataSlotPtr findSlot(unsigned int role, const std::string& name) const;
   /// In the order of their declaration; empty for a role without slots.
   OrderedSlots copyOfSlots(unsigned int role) const;
+  OrderedSlots getRecordableSlots() const;
 
   // A slot whose data changes calls these: the first to exchange it, the others without any lock, afterwards.
   void changeData(DataSlot& slot, const boost::function<void()>& exchange);

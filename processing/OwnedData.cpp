@@ -2,7 +2,9 @@
 
 #include "auxiliaries/Data.h"
 #include "auxiliaries/Exceptions.h"
+#include "auxiliaries/Recorder.h"
 #include "processing/Connectable.h"
+#include "processing/DataPath.h"
 
 namespace lirka::proc
 {
@@ -11,7 +13,37 @@ OwnedData::OwnedData(unsigned int role, const std::string& name, Connectable* pa
     mIsShared(isShared)
 {}
 
-OwnedData::~OwnedData() = default;
+OwnedData::~OwnedData()
+{
+  try
+  {
+    const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
+    if (!mIsShared && recorder->isRegistered(mData))
+      recorder->unregisterData(mData);
+  }
+  catch (const aux::DeadReferenceException&)
+  {
+    // At the end of the process the recorder may be gone.
+  }
+}
+
+void OwnedData::endRecording(std::map<std::string, unit::Time>& intervals) const
+{
+  const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
+  const aux::ConstDataPtr data = getData();
+  const std::string path = getDataPath().toString();
+  if (!mIsShared && data && recorder->isRegistered(data)) // perhaps under a former path
+  {
+    intervals[path] = recorder->getRecordIntervalTime(data);
+    recorder->unregisterData(data);
+  }
+  // Others may record shared data as their own, and a running recording refuses to drop a single name.
+  else if (mIsShared && recorder->isRegistered(path) && !recorder->isRunning())
+  {
+    intervals[path] = recorder->getRecordIntervalTime(path);
+    recorder->unregisterData(path);
+  }
+}
 
 aux::ConstDataPtr OwnedData::getData() const
 {

@@ -1,6 +1,9 @@
 #pragma once
 
 #include "processing/DataSlot.h"
+#include "units/Units.h"
+
+#include <map>
 
 namespace lirka::proc
 {
@@ -27,6 +30,9 @@ private:
   void removeDataInternal(aux::DataPtr data) override;
   void clearInternal() override;
   std::vector<aux::DataPtr> getAllData() const override;
+
+  /// Adds the interval at which the data was recorded, under the slot's path.
+  void endRecording(std::map<std::string, unit::Time>& intervals) const;
 
   aux::DataPtr mData;
   bool mIsShared;
