@@ -5,7 +5,7 @@
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/ExternalData.h"
 #include "processing/GroupXMLFileFormatV1.h"
-#include "processing/typecheck/TypeCheck.h"
+#include "processing/typecheck/typecheck.h"
 
 namespace lirka::proc::steps
 {
