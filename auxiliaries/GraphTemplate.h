@@ -86,7 +86,12 @@ private:
   /// Each reachable node after all that it leads to; fills in the edges that close no loop.
   std::vector<Id> topologicalOrder(Id start, std::vector<std::vector<Id>>& successors) const
   {
-    enum Mark { UNSEEN, OPEN, DONE };
+    enum Mark
+    {
+      UNSEEN,
+      OPEN,
+      DONE
+    };
     std::vector<Mark> marks(mPayloads.size(), UNSEEN);
     std::vector<Id> order;
     std::vector<std::pair<Id, boost::graph_traits<Edges>::adjacency_iterator>> path; // chains may be long: no recursion

@@ -21,9 +21,8 @@ bool Connectable::isRecorded() const
 {
   const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
   const OrderedSlots slots = getRecordableSlots();
-  return std::any_of(slots.begin(), slots.end(), [&](const DataSlotPtr& slot) {
-    return recorder->isRegistered(slot->getDataPath().toString());
-  });
+  return std::any_of(slots.begin(), slots.end(),
+                     [&](const DataSlotPtr& slot) { return recorder->isRegistered(slot->getDataPath().toString()); });
 }
 
 std::map<std::string, unit::Time> Connectable::unregisterRecordedData() const

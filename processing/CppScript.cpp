@@ -25,10 +25,7 @@ CppScript::CppScript() : mThread(new aux::CallFunctionInThread([this] { runConta
   connect(mThread.get(), &aux::ThreadWrapper::finishedThread, this, &CppScript::threadStopped);
 }
 
-CppScript::~CppScript()
-{
-  finish();
-}
+CppScript::~CppScript() { finish(); }
 
 void CppScript::finish()
 {
@@ -47,10 +44,7 @@ void CppScript::callRun()
   mThread->start();
 }
 
-bool CppScript::isRunning() const
-{
-  return mThread->isRunning();
-}
+bool CppScript::isRunning() const { return mThread->isRunning(); }
 
 void CppScript::runContained()
 {
@@ -96,10 +90,7 @@ void CppScript::setStatus(const std::string& status)
   Q_EMIT statusChanged(QString::fromStdString(status));
 }
 
-std::string CppScript::getType() const
-{
-  return aux::Singleton<CppScriptFactory>::getInstance()->getTypeId(this);
-}
+std::string CppScript::getType() const { return aux::Singleton<CppScriptFactory>::getInstance()->getTypeId(this); }
 }
 
 #include "moc_CppScript.cpp"

@@ -1,7 +1,7 @@
 #include "processing/Group.h"
 
-#include "auxiliaries/LoopMode.h"
 #include "auxiliaries/Log.h"
+#include "auxiliaries/LoopMode.h"
 #include "auxiliaries/Recorder.h"
 #include "processing/CppScript.h"
 #include "processing/DataConnection.h"
@@ -76,8 +76,8 @@ void Group::add(ElementPtr element)
   takeFromOldGroup(element);
   mNewElementAddedSignal(element);
   if (const auto connectable = boost::dynamic_pointer_cast<Connectable>(element))
-    mRevalidationConnections[element.get()] =
-      connectable->connectToOutputPropertiesChangedSignal([this](const std::string& slot) { revalidateConnections(slot); });
+    mRevalidationConnections[element.get()] = connectable->connectToOutputPropertiesChangedSignal(
+      [this](const std::string& slot) { revalidateConnections(slot); });
   if (const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element))
     adopt(triggerable);
   followSignalsOf(element);
@@ -140,8 +140,7 @@ void Group::create(const std::string& classId, const std::string& name)
   add(element, name);
 }
 
-std::string Group::findNewIdentifier(const std::string& basis,
-                                     const boost::function<bool(const std::string&)>& isTaken)
+std::string Group::findNewIdentifier(const std::string& basis, const boost::function<bool(const std::string&)>& isTaken)
 {
   if (!isTaken(basis))
     return basis;
@@ -181,7 +180,8 @@ void Group::add(std::list<ElementPtr> elements)
   if (std::any_of(elements.begin(), elements.end(),
                   [&](const ElementPtr& element) { return element->getGroup() != oldGroup; }))
     return warnOfMove("You cannot move elements from different parent groups into group " + getName() + ".");
-  const Links links = oldGroup ? oldGroup->linksOf(elements, boost::dynamic_pointer_cast<Group>(shared_from_this())) : Links();
+  const Links links =
+    oldGroup ? oldGroup->linksOf(elements, boost::dynamic_pointer_cast<Group>(shared_from_this())) : Links();
   for (const auto& [source, target] : links)
     disconnectAcrossGroups(source, target);
   for (const ElementPtr& element : elements)
@@ -202,7 +202,8 @@ void Group::dropUnmovable(std::list<ElementPtr>& elements) const
   elements.remove_if([&](const ElementPtr& element) {
     const std::string& name = element->getName();
     if (hasConnector(name))
-      warnOfMove("Element " + name + " cannot have the same name as group inputs and outputs in group " + getName() + ".");
+      warnOfMove("Element " + name + " cannot have the same name as group inputs and outputs in group " + getName()
+                 + ".");
     else if (nameExists(name))
       warnOfMove("An element of name " + name + " already exists in group " + getName() + ".");
     else
@@ -265,7 +266,7 @@ void Group::resumeRecordings(const Recordings& recordings)
   {
     const DataSlotPtr slot = recording.step->getSlot(recording.path.getDataRole(), recording.path.getDataName());
     aux::Singleton<aux::Recorder>::getInstance()->registerData(slot->getData(), recording.interval,
-                                                              slot->getDataPath().toString());
+                                                               slot->getDataPath().toString());
   }
 }
 

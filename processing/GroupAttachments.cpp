@@ -75,21 +75,18 @@ aux::ParameterPtr Group::addCustomParameter(const std::string& kind, const std::
 
 void Group::removeCustomParameter(const std::string& name)
 {
-  const auto entry =
-    std::find_if(mCustomParameters.begin(), mCustomParameters.end(),
-                 [&](const aux::ParameterPtr& parameter) { return parameter->getName() == name; });
+  const auto entry = std::find_if(mCustomParameters.begin(), mCustomParameters.end(),
+                                  [&](const aux::ParameterPtr& parameter) { return parameter->getName() == name; });
   if (entry == mCustomParameters.end())
-    LIRKA_THROW(aux::NotFoundException, "There is no custom parameter \"" + name + "\" in group \"" + getName() + "\".");
+    LIRKA_THROW(aux::NotFoundException,
+                "There is no custom parameter \"" + name + "\" in group \"" + getName() + "\".");
   const aux::ParameterPtr parameter = *entry;
   parameter->unsetOwner();
   mCustomParameters.erase(entry);
   mCustomParameterRemovedSignal(parameter);
 }
 
-std::vector<aux::ParameterPtr> Group::getCustomParameters() const
-{
-  return mCustomParameters;
-}
+std::vector<aux::ParameterPtr> Group::getCustomParameters() const { return mCustomParameters; }
 
 // Scripts
 

@@ -24,10 +24,7 @@ TriggerablePtr ownerOf(const DataSlotPtr& slot)
   return connectable ? boost::dynamic_pointer_cast<Triggerable>(connectable->shared_from_this()) : TriggerablePtr();
 }
 
-bool isGroup(const TriggerablePtr& triggerable)
-{
-  return bool(boost::dynamic_pointer_cast<Group>(triggerable));
-}
+bool isGroup(const TriggerablePtr& triggerable) { return bool(boost::dynamic_pointer_cast<Group>(triggerable)); }
 
 /// Lets a step compute with the inputs that it has now. A group has nothing to compute.
 void computeAnew(const TriggerablePtr& triggerable)
@@ -36,10 +33,7 @@ void computeAnew(const TriggerablePtr& triggerable)
     triggerable->onTrigger(ArgumentsPtr(), TriggerPtr());
 }
 
-GroupPtr groupOf(const DataSlotPtr& slot)
-{
-  return slot->getParentPtr()->getGroup();
-}
+GroupPtr groupOf(const DataSlotPtr& slot) { return slot->getParentPtr()->getGroup(); }
 }
 
 // Connecting

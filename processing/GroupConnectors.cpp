@@ -9,15 +9,9 @@
 
 namespace lirka::proc
 {
-const std::map<std::string, bool>& Group::getConnectorMap() const
-{
-  return mConnectors->getValue();
-}
+const std::map<std::string, bool>& Group::getConnectorMap() const { return mConnectors->getValue(); }
 
-bool Group::hasConnector(const std::string& name) const
-{
-  return getConnectorMap().count(name) > 0;
-}
+bool Group::hasConnector(const std::string& name) const { return getConnectorMap().count(name) > 0; }
 
 void Group::addConnector(const std::string& name, bool isInput)
 {
@@ -65,7 +59,8 @@ std::string Group::getNewConnectorName(bool isInput) const
 bool Group::isConnectorUsed(const std::string& name, bool isInput) const
 {
   const auto inner = getElementAs<Connectable>(name);
-  const ConstDataSlotPtr inside = isInput ? ConstDataSlotPtr(inner->getOutputSlot("output")) : inner->getInputSlot("input");
+  const ConstDataSlotPtr inside =
+    isInput ? ConstDataSlotPtr(inner->getOutputSlot("output")) : inner->getInputSlot("input");
   const ConstDataSlotPtr outside = isInput ? ConstDataSlotPtr(getInputSlot(name)) : getOutputSlot(name);
   return !inside->getDataConnections().empty() || !outside->getDataConnections().empty();
 }

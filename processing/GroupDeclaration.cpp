@@ -6,11 +6,12 @@ template class lirka::aux::Singleton<lirka::proc::GroupDeclarationManager>;
 
 namespace lirka::proc
 {
-GroupDeclaration::GroupDeclaration(const std::string& templateName, const aux::Path& file,
-                                   const std::string& groupName, const std::string& category)
-  : PluginDeclaration(templateName, category), mFile(file), mGroupName(groupName)
-{
-}
+GroupDeclaration::GroupDeclaration(const std::string& templateName, const aux::Path& file, const std::string& groupName,
+                                   const std::string& category)
+  : PluginDeclaration(templateName, category),
+    mFile(file),
+    mGroupName(groupName)
+{}
 
 void GroupDeclaration::declare() const
 {

@@ -61,10 +61,7 @@ std::string textOf(const ConfigurationNode& node, const std::string& key)
   return child == node.not_found() ? "" : child->second.data();
 }
 
-bool has(const ConfigurationNode& node, const std::string& key)
-{
-  return node.find(key) != node.not_found();
-}
+bool has(const ConfigurationNode& node, const std::string& key) { return node.find(key) != node.not_found(); }
 
 std::string describe(const std::string& kind, const std::string& name, const std::string& classId)
 {
@@ -137,8 +134,9 @@ void Reader::readCustomParameters(const ConfigurationNode& node)
 {
   for (const auto& [key, entry] : node)
     if (has(entry, "type") && has(entry, "name"))
-      readEntry(mErrors, describe("custom parameter", textOf(entry, "name"), textOf(entry, "type")),
-                [&, &parameter = entry] { mGroup.addCustomParameter(textOf(parameter, "type"), textOf(parameter, "name")); });
+      readEntry(
+        mErrors, describe("custom parameter", textOf(entry, "name"), textOf(entry, "type")),
+        [&, &parameter = entry] { mGroup.addCustomParameter(textOf(parameter, "type"), textOf(parameter, "name")); });
 }
 
 // Elements
@@ -231,7 +229,8 @@ void Reader::readTrigger(const std::string& classId, const ConfigurationNode& no
   if (mHasOldTriggers)
     mGroup.setSimulationTimeStep(mSmallestOldStep);
   if (trigger->getName() == DEFAULT_THREAD && mGroup.contains(DEFAULT_THREAD))
-    mGroup.getElement(DEFAULT_THREAD)->copyFrom(boost::static_pointer_cast<const aux::Configurable>(trigger->shared_from_this()));
+    mGroup.getElement(DEFAULT_THREAD)
+      ->copyFrom(boost::static_pointer_cast<const aux::Configurable>(trigger->shared_from_this()));
   else
     mGroup.add(trigger);
   trigger->resetChangedStates(false);
@@ -281,7 +280,8 @@ void Reader::readRecords(const ConfigurationNode& node)
               [&] { intervals[entry.first] = aux::TimeParameter::parseQuantity(entry.second.data()); });
   for (const auto& record : intervals)
     readEntry(mErrors, "Could not record \"" + record.first + "\"", [&] {
-      const bool isDataPath = record.first.find('[') != std::string::npos && record.first.find(']') != std::string::npos;
+      const bool isDataPath =
+        record.first.find('[') != std::string::npos && record.first.find(']') != std::string::npos;
       isDataPath ? readRecord(record.first, record.second) : readOldRecord(record.first, record.second);
     });
 }
@@ -311,15 +311,16 @@ void Reader::readOldRecord(const std::string& name, const unit::Time& interval)
     " This configuration file was created with an outdated version of lirka, which did not correctly store recordings.";
   const auto connectable = mGroup.contains(element) ? mGroup.getElementAs<Connectable>(element) : nullptr;
   if (!connectable)
-    return mErrors.push_back("Recorder: Could not find element \"" + element + "\" to record its data \"" + data
-                             + "\"." + suffix);
+    return mErrors.push_back("Recorder: Could not find element \"" + element + "\" to record its data \"" + data + "\"."
+                             + suffix);
   for (const unsigned int role : {DataRole::BUFFER, DataRole::OUTPUT})
     if (connectable->hasSlot(role, data, true))
       readRecord(DataPath(GroupPath(element), role, data).toString(), interval);
   if (!connectable->hasSlotForRole(DataRole::OUTPUT))
     mErrors.push_back("Recorder: Could not find any recordable slots at element \"" + element + "\"." + suffix);
   else if (!connectable->hasSlot(DataRole::OUTPUT, data, true))
-    mErrors.push_back("Recorder: Could not find data of name \"" + data + "\" at element \"" + element + "\"." + suffix);
+    mErrors.push_back("Recorder: Could not find data of name \"" + data + "\" at element \"" + element + "\"."
+                      + suffix);
 }
 
 // Parameter links and scripts
@@ -328,14 +329,16 @@ void Reader::readParameterLinks(const ConfigurationNode& node)
 {
   for (const auto& entry : node)
     if (has(entry.second, "type"))
-      readEntry(mErrors,
-                describe("the parameter link to", textOf(entry.second, "target parameter"), textOf(entry.second, "type")),
-                [&] { readParameterLink(entry.second); });
+      readEntry(
+        mErrors,
+        describe("the parameter link to", textOf(entry.second, "target parameter"), textOf(entry.second, "type")),
+        [&] { readParameterLink(entry.second); });
 }
 
 void Reader::readParameterLink(const ConfigurationNode& node)
 {
-  const auto link = aux::Singleton<aux::FactoryManager<ParameterLinkPtr>>::getInstance()->allocate(textOf(node, "type"));
+  const auto link =
+    aux::Singleton<aux::FactoryManager<ParameterLinkPtr>>::getInstance()->allocate(textOf(node, "type"));
   link->postConstructor();
   const ElementPtr source = getLinkElement(node, "source element");
   const ElementPtr target = getLinkElement(node, "target element");
@@ -374,8 +377,7 @@ void Reader::readScripts(const ConfigurationNode& node)
   for (const auto& entry : node)
     if (has(entry.second, "type"))
       readEntry(mErrors, "Could not read a script (" + textOf(entry.second, "type") + ")", [&] {
-        const auto script =
-          aux::Singleton<CppScriptFactory>::getInstance()->allocate(textOf(entry.second, "type"));
+        const auto script = aux::Singleton<CppScriptFactory>::getInstance()->allocate(textOf(entry.second, "type"));
         script->postConstructor();
         if (const auto configuration = entry.second.find("configuration"); configuration != entry.second.not_found())
           script->readConfiguration(configuration->second);
@@ -433,7 +435,8 @@ void writeMetaData(const Group& group, ConfigurationNode& node)
 void writeSteps(const Group& group, ConfigurationNode& node)
 {
   for (const StepPtr& step : group.findAll<Step>())
-    if (!boost::dynamic_pointer_cast<sinks::GroupSink>(step) && !boost::dynamic_pointer_cast<sources::GroupSource>(step))
+    if (!boost::dynamic_pointer_cast<sinks::GroupSink>(step)
+        && !boost::dynamic_pointer_cast<sources::GroupSource>(step))
       step->writeConfiguration(node.push_back({getElementTypeId(step), ConfigurationNode()})->second);
 }
 

@@ -120,10 +120,7 @@ void Group::readData(const aux::ConfigurationNode& node)
 
 // Groups of other files
 
-bool Group::isLinked() const
-{
-  return !mLinkedFile.empty() && !mLinkedGroupName.empty();
-}
+bool Group::isLinked() const { return !mLinkedFile.empty() && !mLinkedGroupName.empty(); }
 
 namespace
 {

@@ -46,8 +46,8 @@ ConstElementPtr Group::getElement(const GroupPath& path) const
   {
     const auto group = boost::dynamic_pointer_cast<const Group>(getElement(GroupPath(head)));
     if (!group)
-      LIRKA_THROW(aux::InvalidNameException, "The path \"" + text + "\" does not specify a proper path in the group \""
-                                               + getName() + "\".");
+      LIRKA_THROW(aux::InvalidNameException,
+                  "The path \"" + text + "\" does not specify a proper path in the group \"" + getName() + "\".");
     return group->getElement(GroupPath(rest));
   }
   ElementPtr element = findDirectElement(text);
@@ -64,10 +64,7 @@ ElementPtr Group::getElement(const GroupPath& path)
   return boost::const_pointer_cast<Element>(std::as_const(*this).getElement(path));
 }
 
-bool Group::contains(const std::string& name) const
-{
-  return bool(findDirectElement(name));
-}
+bool Group::contains(const std::string& name) const { return bool(findDirectElement(name)); }
 
 bool Group::contains(ConstElementPtr element) const
 {
@@ -77,10 +74,7 @@ bool Group::contains(ConstElementPtr element) const
   return false;
 }
 
-bool Group::holds(const Element& element) const
-{
-  return findDirectElement(element.getName()).get() == &element;
-}
+bool Group::holds(const Element& element) const { return findDirectElement(element.getName()).get() == &element; }
 
 std::string Group::findPath(const Element* element) const
 {
@@ -112,9 +106,9 @@ bool Group::nameExistsInAnyGroup(const GroupPath& path) const
     return parent->nameExistsInAnyGroup(path);
   std::set<ConstGroupPtr> groups;
   collectSubgroups(groups, true);
-  return nameExists(path)
-         || std::any_of(groups.begin(), groups.end(),
-                        [&](const ConstGroupPtr& group) { return group->nameExists(path); });
+  return nameExists(path) || std::any_of(groups.begin(), groups.end(), [&](const ConstGroupPtr& group) {
+           return group->nameExists(path);
+         });
 }
 
 std::string Group::getUniqueIdentifier(const std::string& identifier) const
@@ -147,8 +141,7 @@ std::vector<GroupPath> Group::listAllElementPaths(const GroupPath& base) const
   return listElementPaths([](const ConstElementPtr&) { return true; }, base);
 }
 
-std::list<ConstElementPtr>
-Group::findElementsAcrossGroups(const boost::function<bool(ConstElementPtr)>& matches) const
+std::list<ConstElementPtr> Group::findElementsAcrossGroups(const boost::function<bool(ConstElementPtr)>& matches) const
 {
   std::list<ConstElementPtr> found;
   for (const ElementPtr& element : copyOfElements())
@@ -276,9 +269,8 @@ bool Group::isConnected(const std::string& source, const std::string& target) co
   const ConstOwnedDataPtr outputSlot = from->getOutputSlot(output);
   const ConstExternalDataPtr inputSlot = to->getInputSlot(input);
   const DataConnections connections = outputSlot->copyOfDataConnections();
-  return std::any_of(connections.begin(), connections.end(), [&](const DataConnectionPtr& connection) {
-    return connection->equals(outputSlot, inputSlot);
-  });
+  return std::any_of(connections.begin(), connections.end(),
+                     [&](const DataConnectionPtr& connection) { return connection->equals(outputSlot, inputSlot); });
 }
 
 bool Group::isConnected(ConstTriggerPtr trigger, ConstTriggerablePtr triggerable) const

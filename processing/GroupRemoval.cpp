@@ -91,8 +91,8 @@ std::vector<TriggerablePtr> Group::dropTriggerConnectionsOf(const ElementPtr& el
   {
     const TriggerPtr source = connection->lockSource();
     const TriggerablePtr target = connection->lockTarget();
-    const bool isDropped = !source || !target || isRemoved(source.get()) || isRemoved(source->getOwner())
-                           || isRemoved(target.get());
+    const bool isDropped =
+      !source || !target || isRemoved(source.get()) || isRemoved(source->getOwner()) || isRemoved(target.get());
     (isDropped ? dropped : remaining).push_back(connection);
     if (isDropped && source && target && source == element)
       orphans.push_back(target);

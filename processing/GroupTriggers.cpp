@@ -14,10 +14,7 @@ namespace lirka::proc
 {
 namespace
 {
-boost::shared_ptr<aux::GlobalClock> globalClock()
-{
-  return aux::Singleton<aux::GlobalClock>::getInstance();
-}
+boost::shared_ptr<aux::GlobalClock> globalClock() { return aux::Singleton<aux::GlobalClock>::getInstance(); }
 }
 
 std::vector<LoopedTriggerPtr> Group::listLoopedTriggers(bool recursive) const
@@ -99,15 +96,9 @@ bool Group::isAnyTriggerRunning() const
                         [](const LoopedTriggerPtr& trigger) { return trigger->isRunning(); });
 }
 
-bool Group::isTriggerStepperRunning() const
-{
-  return mTriggerStepper->isRunning();
-}
+bool Group::isTriggerStepperRunning() const { return mTriggerStepper->isRunning(); }
 
-void Group::waitForProcessing()
-{
-  wait();
-}
+void Group::waitForProcessing() { wait(); }
 
 // What the group passes on
 

@@ -17,12 +17,10 @@ using aux::ConfigurationNode;
 
 const GroupXMLFileFormatV1::NameTable& GroupXMLFileFormatV1::stepNameLookupTableXML()
 {
-  static const std::vector<NameTable::value_type> rows = {{"lirka.processing.sources.Boost", "Boost"},
-                                                          {"lirka.dynamics.HebbianConnection", "HebbianConnection"},
-                                                          {"lirka.dynamics.NeuralField", "Field"},
-                                                          {"lirka.processing.sources.GaussInput", "GaussInput"},
-                                                          {"lirka.dynamics.Preshape", "Preshape"},
-                                                          {"lirka.processing.sources.SpatialTemplate", "SpatialTemplate"}};
+  static const std::vector<NameTable::value_type> rows = {
+    {"lirka.processing.sources.Boost", "Boost"}, {"lirka.dynamics.HebbianConnection", "HebbianConnection"},
+    {"lirka.dynamics.NeuralField", "Field"},     {"lirka.processing.sources.GaussInput", "GaussInput"},
+    {"lirka.dynamics.Preshape", "Preshape"},     {"lirka.processing.sources.SpatialTemplate", "SpatialTemplate"}};
   static const NameTable table(rows.begin(), rows.end());
   return table;
 }

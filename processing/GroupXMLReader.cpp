@@ -82,8 +82,8 @@ StepPtr GroupXMLFileFormatV1::Reader::createStep(const std::string& name, const 
 {
   const bool exists = !name.empty() && mGroup->nameExists(GroupPath(name));
   const StepPtr step = exists ? mGroup->getElementAs<Step>(GroupPath(name)) : allocateStep(classId);
-  if (!step || boost::dynamic_pointer_cast<sinks::GroupSink>(step) ||
-      boost::dynamic_pointer_cast<sources::GroupSource>(step))
+  if (!step || boost::dynamic_pointer_cast<sinks::GroupSink>(step)
+      || boost::dynamic_pointer_cast<sources::GroupSource>(step))
     return nullptr;
   if (!exists)
     succeeds([&] { mGroup->add(step, name); });
@@ -134,8 +134,8 @@ void GroupXMLFileFormatV1::Reader::readConnections(const ConfigurationNode& conn
     }
     catch (const std::exception& exception)
     {
-      mErrors.push_back("Exception occurred while connecting \"" + source + "\" to \"" + target +
-                        "\": " + describe(exception));
+      mErrors.push_back("Exception occurred while connecting \"" + source + "\" to \"" + target
+                        + "\": " + describe(exception));
     }
   }
 }

@@ -41,10 +41,7 @@ const std::set<std::string>& hiddenClasses()
   return ids;
 }
 
-bool isA(const ConstElementPtr& element, const std::string& classId)
-{
-  return getElementTypeId(element) == classId;
-}
+bool isA(const ConstElementPtr& element, const std::string& classId) { return getElementTypeId(element) == classId; }
 
 ConnectablePtr ownerOf(const DataSlotPtr& slot)
 {
@@ -220,8 +217,8 @@ void GroupXMLFileFormatV1::Writer::writeHebbianConnection(ConstConnectablePtr st
 {
   const ConstOwnedDataPtr learnedOutputSlot = step->getOutputSlot("learned output");
   const ConstExternalDataPtr targetFieldSlot = step->getInputSlot("target field");
-  LIRKA_ASSERT(learnedOutputSlot->getDataConnections().size() <= 1 &&
-               targetFieldSlot->getDataConnections().size() <= 1);
+  LIRKA_ASSERT(learnedOutputSlot->getDataConnections().size() <= 1
+               && targetFieldSlot->getDataConnections().size() <= 1);
   Ends ends;
   ends.targets = pathsOf(targetsOf(learnedOutputSlot));
   if (ends.targets.empty())
@@ -288,9 +285,8 @@ bool GroupXMLFileFormatV1::Writer::isFoldable(ConstConnectablePtr step, std::set
   if (!passed.insert(kind).second)
     return false;
   const auto targets = targetsOf(firstSlot(step, DataRole::OUTPUT, "outputSlots"));
-  return std::all_of(targets.begin(), targets.end(), [&](const ConnectablePtr& target) {
-    return !isChainable(target) || isFoldable(target, passed);
-  });
+  return std::all_of(targets.begin(), targets.end(),
+                     [&](const ConnectablePtr& target) { return !isChainable(target) || isFoldable(target, passed); });
 }
 
 bool GroupXMLFileFormatV1::isSynapticConnectionChainExportable(ConstConnectablePtr connectable, std::string& reason)

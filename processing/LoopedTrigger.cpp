@@ -13,10 +13,7 @@ namespace lirka::proc
 {
 namespace
 {
-boost::shared_ptr<aux::GlobalClock> globalClock()
-{
-  return aux::Singleton<aux::GlobalClock>::getInstance();
-}
+boost::shared_ptr<aux::GlobalClock> globalClock() { return aux::Singleton<aux::GlobalClock>::getInstance(); }
 
 /// Never the same one twice in a row for parallel or quick triggers, and never 0, which yields nothing but zeros.
 unsigned int nextSeed()
@@ -165,19 +162,13 @@ void LoopedTrigger::setPreviousCustomCPUStepSize(unit::Time stepSize)
 
 aux::BoolParameter& LoopedTrigger::useDefaultParameter() const
 {
-  return *boost::const_pointer_cast<aux::BoolParameter>(boost::dynamic_pointer_cast<const aux::BoolParameter>(
-    LoopedThread::getParameter("use default CPU step")));
+  return *boost::const_pointer_cast<aux::BoolParameter>(
+    boost::dynamic_pointer_cast<const aux::BoolParameter>(LoopedThread::getParameter("use default CPU step")));
 }
 
-bool LoopedTrigger::usesDefaultCPUStepSize() const
-{
-  return useDefaultParameter().getValue();
-}
+bool LoopedTrigger::usesDefaultCPUStepSize() const { return useDefaultParameter().getValue(); }
 
-void LoopedTrigger::setUseDefaultCPUStepSize(bool useDefault)
-{
-  useDefaultParameter().setValue(useDefault);
-}
+void LoopedTrigger::setUseDefaultCPUStepSize(bool useDefault) { useDefaultParameter().setValue(useDefault); }
 
 void LoopedTrigger::stepSizeManagementChanged()
 {
@@ -206,10 +197,7 @@ void LoopedTrigger::processDefaultStepSizeChange(unit::Time stepSize)
     setStepSize(stepSize);
 }
 
-void LoopedTrigger::processSimulationStepSizeChanged(unit::Time stepSize)
-{
-  setFakeStepSize(stepSize);
-}
+void LoopedTrigger::processSimulationStepSizeChanged(unit::Time stepSize) { setFakeStepSize(stepSize); }
 
 void LoopedTrigger::onNameChanged()
 {

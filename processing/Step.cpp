@@ -17,13 +17,11 @@ using Clock = std::chrono::steady_clock;
 
 Step::ReadLocker::ReadLocker(const Step& step)
   : LockerBase([&step] { step.lock(aux::LOCK_TYPE_READ); }, [&step] { step.unlock(aux::LOCK_TYPE_READ); }, true)
-{
-}
+{}
 
 Step::WriteLocker::WriteLocker(const Step& step)
   : LockerBase([&step] { step.lock(aux::LOCK_TYPE_WRITE); }, [&step] { step.unlock(aux::LOCK_TYPE_WRITE); }, true)
-{
-}
+{}
 
 Step::Step(bool isLooped) : Triggerable(isLooped)
 {
@@ -72,15 +70,9 @@ void Step::unlock(aux::LOCK_TYPE type) const
   getSlotLock().unlock();
 }
 
-void Step::lockData() const
-{
-  lockAll(mAutoLockInputsAndOutputs ? 0 : getBufferLockSet());
-}
+void Step::lockData() const { lockAll(mAutoLockInputsAndOutputs ? 0 : getBufferLockSet()); }
 
-void Step::unlockData() const
-{
-  unlockAll(mAutoLockInputsAndOutputs ? 0 : getBufferLockSet());
-}
+void Step::unlockData() const { unlockAll(mAutoLockInputsAndOutputs ? 0 : getBufferLockSet()); }
 
 // Computing
 
@@ -92,15 +84,9 @@ unit::Time seconds(Clock::duration duration)
 }
 }
 
-void Step::onTrigger(ArgumentsPtr arguments, TriggerPtr trigger)
-{
-  run(arguments, trigger.get(), trigger != nullptr);
-}
+void Step::onTrigger(ArgumentsPtr arguments, TriggerPtr trigger) { run(arguments, trigger.get(), trigger != nullptr); }
 
-void Step::callComputeWithoutTriggering(ArgumentsPtr arguments)
-{
-  run(arguments, nullptr, true);
-}
+void Step::callComputeWithoutTriggering(ArgumentsPtr arguments) { run(arguments, nullptr, true); }
 
 void Step::run(const ArgumentsPtr& arguments, const Trigger* trigger, bool calledByTrigger)
 {
@@ -132,8 +118,7 @@ bool Step::computeLocked(const ArgumentsPtr& arguments, const Trigger* trigger)
   {
     const std::string names = aux::join(unconnectedMandatoryInputs(), ", ");
     locker.unlock();
-    setState(STATE_BLOCKED,
-             "Unconnected mandatory inputs prevent the step from running. These inputs are:" + names);
+    setState(STATE_BLOCKED, "Unconnected mandatory inputs prevent the step from running. These inputs are:" + names);
     return false;
   }
   if (mLastRoundStart != Clock::time_point())
@@ -279,10 +264,7 @@ void Step::revalidateInputSlot(const std::string& name)
   Connectable::revalidateInputSlot(name);
 }
 
-void Step::updateTriggerChains(std::set<Trigger*>& visited)
-{
-  updateTriggeringOrder(visited, true, true);
-}
+void Step::updateTriggerChains(std::set<Trigger*>& visited) { updateTriggeringOrder(visited, true, true); }
 
 // For subclasses
 
@@ -310,10 +292,7 @@ bool Step::isXMLExportable()
   return isXMLExportable(reason);
 }
 
-bool Step::isXMLExportable(std::string&)
-{
-  return mIsXMLExportable;
-}
+bool Step::isXMLExportable(std::string&) { return mIsXMLExportable; }
 
 TriggerPtr Step::getTrigger(size_t index)
 {

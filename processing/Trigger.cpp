@@ -89,10 +89,7 @@ void Trigger::removeListener(Triggerable* listener)
   mTriggerCountChangedSignal(count);
 }
 
-const Trigger::Listeners& Trigger::getListeners() const
-{
-  return mListeners.member();
-}
+const Trigger::Listeners& Trigger::getListeners() const { return mListeners.member(); }
 
 size_t Trigger::getTriggerCount() const
 {
@@ -107,10 +104,7 @@ bool Trigger::isListener(ConstTriggerablePtr triggerable) const
   return std::find(listeners.begin(), listeners.end(), triggerable) != listeners.end();
 }
 
-bool Trigger::canTrigger(TriggerablePtr, std::string&) const
-{
-  return true;
-}
+bool Trigger::canTrigger(TriggerablePtr, std::string&) const { return true; }
 
 bool Trigger::canTrigger(TriggerablePtr listener) const
 {
@@ -118,10 +112,7 @@ bool Trigger::canTrigger(TriggerablePtr listener) const
   return canTrigger(listener, reason);
 }
 
-bool Trigger::canConnectTo(ConstTriggerablePtr) const
-{
-  return true;
-}
+bool Trigger::canConnectTo(ConstTriggerablePtr) const { return true; }
 
 void Trigger::checkIfCanBeConnectedTo(TriggerablePtr listener) const
 {

@@ -11,21 +11,12 @@ namespace
 {
 constexpr std::chrono::milliseconds SHORTEST_STEP(20);
 
-boost::shared_ptr<aux::GlobalClock> globalClock()
-{
-  return aux::Singleton<aux::GlobalClock>::getInstance();
-}
+boost::shared_ptr<aux::GlobalClock> globalClock() { return aux::Singleton<aux::GlobalClock>::getInstance(); }
 }
 
-TriggerStepper::~TriggerStepper()
-{
-  stop();
-}
+TriggerStepper::~TriggerStepper() { stop(); }
 
-void TriggerStepper::setTriggers(const std::vector<LoopedTriggerPtr>& triggers)
-{
-  mTriggers = triggers;
-}
+void TriggerStepper::setTriggers(const std::vector<LoopedTriggerPtr>& triggers) { mTriggers = triggers; }
 
 void TriggerStepper::run()
 {

@@ -145,10 +145,7 @@ std::string Triggerable::getStateAnnotation() const
 
 // Triggers
 
-bool Triggerable::isTriggerSource() const
-{
-  return mNumberOfTriggers.load(std::memory_order_acquire) == 0;
-}
+bool Triggerable::isTriggerSource() const { return mNumberOfTriggers.load(std::memory_order_acquire) == 0; }
 
 TriggerPtr Triggerable::getFinishedTrigger()
 {

@@ -1,5 +1,5 @@
-// How a trigger's order follows from the connections. Only this source knows how a chain of computations passes into and
-// out of groups.
+// How a trigger's order follows from the connections. Only this source knows how a chain of computations passes into
+// and out of groups.
 #include "auxiliaries/GraphTemplate.h"
 #include "processing/DataConnection.h"
 #include "processing/DataRole.h"
@@ -241,7 +241,8 @@ void Trigger::rebuildOrder(unsigned int version) const
 Trigger::TriggeringOrder Trigger::getTriggeringOrder() const
 {
   TriggeringOrder order;
-  order[0].insert(boost::dynamic_pointer_cast<Triggerable>(boost::const_pointer_cast<aux::Configurable>(shared_from_this())));
+  order[0].insert(
+    boost::dynamic_pointer_cast<Triggerable>(boost::const_pointer_cast<aux::Configurable>(shared_from_this())));
   std::unique_ptr<OrderLock> lock;
   const CachedOrder& cached = getOrder(lock);
   for (size_t level = 0; level < cached.levels.size(); ++level)

@@ -1,8 +1,8 @@
 #include "processing/sinks/GroupSink.h"
 
 #include "auxiliaries/Data.h"
-#include "processing/ElementDeclarationTemplate.h"
 #include "processing/DataRole.h"
+#include "processing/ElementDeclarationTemplate.h"
 #include "processing/ExternalData.h"
 #include "processing/Group.h"
 

@@ -70,9 +70,8 @@ void GaussInput::setCenter(unsigned int dimension, double center)
 void GaussInput::writeConfigurationXML(aux::ConfigurationNode& node) const
 {
   Step::writeConfigurationXML(node);
-  GroupXMLFileFormatV1::writeDimensionsParameter(mDimensionality, mSizes,
-                                                 mOutput->getAnnotation<SizesRangeHint>()->getRange(), node,
-                                                 "Dimensions");
+  GroupXMLFileFormatV1::writeDimensionsParameter(
+    mDimensionality, mSizes, mOutput->getAnnotation<SizesRangeHint>()->getRange(), node, "Dimensions");
 }
 
 void GaussInput::readConfigurationXML(const aux::ConfigurationNode& node)

@@ -12,10 +12,7 @@ GroupSource::GroupSource() : mEmptyData(new aux::Data())
   declareSharedOutput("output", mEmptyData);
 }
 
-GroupSource::~GroupSource()
-{
-  mEmptyData->setOwner(nullptr);
-}
+GroupSource::~GroupSource() { mEmptyData->setOwner(nullptr); }
 
 void GroupSource::setData(aux::DataPtr data)
 {

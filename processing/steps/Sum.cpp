@@ -58,10 +58,7 @@ void Sum::sumSlot(const ExternalDataPtr& terms, cv::Mat& sum, bool lockInputs)
     cv::add(sum, cv::Scalar(scalars), sum);
 }
 
-void Sum::compute(const Arguments&)
-{
-  sumSlot(mTerms, mSum->getData(), false);
-}
+void Sum::compute(const Arguments&) { sumSlot(mTerms, mSum->getData(), false); }
 
 void Sum::inputConnectionChanged(const std::string&)
 {
@@ -90,7 +87,8 @@ cv::Mat Sum::shapingTerm() const
 
 bool Sum::isXMLExportable(std::string& reason)
 {
-  return GroupXMLFileFormatV1::isSynapticConnectionChainExportable(boost::dynamic_pointer_cast<const Connectable>(shared_from_this()), reason);
+  return GroupXMLFileFormatV1::isSynapticConnectionChainExportable(
+    boost::dynamic_pointer_cast<const Connectable>(shared_from_this()), reason);
 }
 
 namespace

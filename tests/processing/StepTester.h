@@ -45,8 +45,8 @@ class StepTester
 {
 public:
   explicit StepTester(const std::string& classId)
-    : mStep(boost::dynamic_pointer_cast<proc::Step>(
-      aux::Singleton<proc::ElementFactory>::getInstance()->allocate(classId)))
+    : mStep(
+      boost::dynamic_pointer_cast<proc::Step>(aux::Singleton<proc::ElementFactory>::getInstance()->allocate(classId)))
   {
     mStep->postConstructor();
     mStep->setName("step");

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "auxiliaries/LoopedThread.h"
+#include "auxiliaries/RecordingFile.h"
+
+#include <list>
+#include <mutex>
+
+namespace lirka::aux
+{
+class Data;
+using ConstDataPtr = boost::shared_ptr<const Data>;
+
+/// Samples one data object once in each record interval, which is its step size. The recorder makes, starts and stops
+/// it and tells it when to write; the thread itself only copies, so that no sample waits for a disk.
+class DataSpectator : public LoopedThread
+{
+public:
+  ~DataSpectator() override;
+
+  const ConstDataPtr& getData() const { return mData; }
+  const std::string& getName() const { return mName; }
+  /// The name without what leads into other directories, unique among the registered data.
+  const std::string& getFileName() const { return mFileName; }
+  unit::Time getRecordIntervalTime() const { return getStepSize(); }
+  /// Writes the present value, always as text.
+  void makeSnapshot(const std::string& directory) const;
+
+private:
+  friend class Recorder;
+  struct Sample
+  {
+    unit::Time time;
+    ConstDataPtr data;
+  };
+
+  DataSpectator(ConstDataPtr data, const unit::Time& recordInterval, const std::string& name,
+                const std::string& fileName);
+  void startRecording(const std::string& directory, unsigned int mode);
+  void step(unit::Time time) override;
+  Sample takeSample() const;
+  void writeAllRecordData();
+  void processQuit();
+
+  const ConstDataPtr mData;
+  const std::string mName;
+  const std::string mFileName;
+
+  // Taken in this order.
+  std::mutex mQueueMutex;
+  std::mutex mFileMutex;
+  std::list<Sample> mQueue;
+  RecordingFile mFile;
+};
+
+using DataSpectatorPtr = boost::shared_ptr<DataSpectator>;
+}

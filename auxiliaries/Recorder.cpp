@@ -1,0 +1,345 @@
+#include "auxiliaries/Recorder.h"
+
+#include "auxiliaries/GlobalClock.h"
+#include "auxiliaries/Log.h"
+#include "auxiliaries/Path.h"
+#include "auxiliaries/Settings.h"
+#include "auxiliaries/stringFunctions.h"
+
+#include <algorithm>
+#include <boost/filesystem.hpp>
+
+namespace lirka::aux
+{
+template class Singleton<Recorder>;
+
+namespace
+{
+// The error reaches the log too, since whoever starts a recording may be a button or an experiment.
+void createDirectories(const std::string& directory)
+{
+  try
+  {
+    boost::filesystem::create_directories(directory);
+  }
+  catch (const boost::filesystem::filesystem_error& error)
+  {
+    Singleton<Log>::getInstance()->error("Cannot record into \"" + directory + "\": " + error.code().message() + ".",
+                                         "lirka::aux::Recorder");
+    throw;
+  }
+}
+
+void stopAll(const std::map<std::string, DataSpectatorPtr>& spectators)
+{
+  for (const auto& [name, spectator] : spectators)
+    spectator->requestStop();
+  for (const auto& [name, spectator] : spectators)
+    spectator->stop();
+}
+}
+
+Recorder::Recorder()
+{
+  // The destructor, which ends a recording, still needs these.
+  Singleton<Log>::getInstance();
+  Singleton<Settings>::getInstance();
+  Singleton<GlobalClock>::getInstance();
+  connectToStartSignal([this] { prepareStart(); });
+  connectToQuitSignal([this] { processQuit(); });
+}
+
+Recorder::~Recorder() { stop(); }
+
+void Recorder::registerData(ConstDataPtr data, const unit::Time& recordInterval, const std::string& name)
+{
+  LIRKA_ASSERT(data);
+  {
+    QWriteLocker locker(&mLock);
+    if (mSpectators.count(name) > 0)
+      LIRKA_THROW(DuplicateNameException, "The data with name " + name + " is already registered");
+    const DataSpectatorPtr spectator(new DataSpectator(data, recordInterval, name, findFreeFileName(name)));
+    if (mIsRecording)
+    {
+      if (mSpectators.empty())
+        createOutputDirectory();
+      spectator->startRecording(mOutputDirectory, getSerializationMode());
+    }
+    mSpectators.emplace(name, spectator);
+  }
+  Q_EMIT recordedDataChanged();
+}
+
+std::string Recorder::findFreeFileName(const std::string& name) const
+{
+  std::string stem = name;
+  std::replace_if(
+    stem.begin(), stem.end(), [](char c) { return std::strchr(" \t\n\v\f\r/", c) != nullptr; }, '_');
+  const auto isTaken = [this](const std::string& fileName) {
+    return std::any_of(mSpectators.begin(), mSpectators.end(),
+                       [&](const auto& entry) { return entry.second->getFileName() == fileName; });
+  };
+  std::string fileName = stem;
+  for (int i = 2; isTaken(fileName); ++i)
+    fileName = stem + "_" + std::to_string(i);
+  return fileName;
+}
+
+void Recorder::unregisterData(const std::string& name)
+{
+  DataSpectatorPtr spectator; // outlives the lock
+  {
+    QWriteLocker locker(&mLock);
+    refuseWhileRecording("Cannot unregister data while Recorder is running");
+    const auto entry = mSpectators.find(name);
+    if (entry == mSpectators.end())
+      LIRKA_THROW(NotFoundException, "Thread of name \"" + name + "\" is not registered.");
+    spectator = entry->second;
+    mSpectators.erase(entry);
+  }
+  Q_EMIT recordedDataChanged();
+}
+
+void Recorder::unregisterData(ConstDataPtr data)
+{
+  DataSpectatorPtr spectator;
+  {
+    QWriteLocker locker(&mLock);
+    const auto entry = find(data);
+    if (entry != mSpectators.end())
+    {
+      spectator = entry->second;
+      mSpectators.erase(entry);
+    }
+  }
+  if (spectator)
+    spectator->stop();
+  Q_EMIT recordedDataChanged();
+}
+
+void Recorder::renameRegisteredData(ConstDataPtr data, const std::string& newName)
+{
+  DataSpectatorPtr spectator;
+  {
+    QReadLocker locker(&mLock);
+    refuseWhileRecording("Cannot rename data while recorder is running");
+    const auto entry = find(data);
+    if (entry == mSpectators.end() || entry->first == newName)
+      return;
+    if (mSpectators.count(newName) > 0)
+      LIRKA_THROW(DuplicateNameException, "The data with name " + newName + " is already registered");
+    spectator = entry->second;
+  }
+  unregisterData(spectator->getName());
+  registerData(data, spectator->getRecordIntervalTime(), newName);
+}
+
+void Recorder::removeAllRecordings()
+{
+  Spectators spectators;
+  QWriteLocker locker(&mLock);
+  spectators.swap(mSpectators);
+}
+
+void Recorder::clear()
+{
+  {
+    QReadLocker locker(&mLock);
+    refuseWhileRecording("Cannot unregister data while Recorder is Running");
+  }
+  removeAllRecordings();
+}
+
+bool Recorder::isRegistered(const std::string& name) const
+{
+  QReadLocker locker(&mLock);
+  return mSpectators.count(name) > 0;
+}
+
+bool Recorder::isRegistered(ConstDataPtr data) const
+{
+  QReadLocker locker(&mLock);
+  return find(data) != mSpectators.end();
+}
+
+bool Recorder::hasDataToRecord() const
+{
+  QReadLocker locker(&mLock);
+  return !mSpectators.empty();
+}
+
+std::map<std::string, unit::Time> Recorder::getRegisteredData() const
+{
+  std::map<std::string, unit::Time> intervals;
+  for (const auto& [name, spectator] : getSpectators())
+    intervals.emplace(name, spectator->getRecordIntervalTime());
+  return intervals;
+}
+
+void Recorder::setRecordIntervalTime(const std::string& name, const unit::Time& interval)
+{
+  {
+    QReadLocker locker(&mLock);
+    refuseWhileRecording("Cannot change record interval while recorder is running");
+  }
+  getSpectator(name)->setStepSize(interval);
+}
+
+unit::Time Recorder::getRecordIntervalTime(const std::string& name) const
+{
+  return getSpectator(name)->getRecordIntervalTime();
+}
+
+unit::Time Recorder::getRecordIntervalTime(ConstDataPtr data) const
+{
+  QReadLocker locker(&mLock);
+  const auto entry = find(data);
+  if (entry == mSpectators.end())
+    LIRKA_THROW(NotFoundException, "No data found.");
+  return entry->second->getRecordIntervalTime();
+}
+
+void Recorder::setRecordedProjectName(const std::string& path)
+{
+  QWriteLocker locker(&mLock);
+  refuseWhileRecording("Cannot change output directory while recorder is running");
+  mProjectName = boost::filesystem::path(path).stem().string();
+}
+
+std::string Recorder::getRecorderProjectName() const
+{
+  QReadLocker locker(&mLock);
+  return mProjectName;
+}
+
+void Recorder::setSubfolder(const std::string& subfolder)
+{
+  QWriteLocker locker(&mLock);
+  refuseWhileRecording("Cannot set output directory while recorder is running");
+  mSubfolder = subfolder;
+}
+
+std::string Recorder::getOutputDirectory() const
+{
+  QReadLocker locker(&mLock);
+  return mOutputDirectory;
+}
+
+unsigned int Recorder::getSerializationMode() const
+{
+  return Singleton<Settings>::getInstance()->getSerializationFormat();
+}
+
+void Recorder::setSerializationMode(unsigned int mode)
+{
+  Singleton<Settings>::getInstance()->setSerializationFormat(mode);
+}
+
+std::string Recorder::getTimeStamp() const { return Path::getTimestampForFileName(); }
+
+void Recorder::prepareStart()
+{
+  unit::Time stepSize = 1.0 * unit::DEFAULT_TIME_UNIT;
+  {
+    QWriteLocker locker(&mLock);
+    if (!mSpectators.empty())
+      createOutputDirectory();
+    for (const auto& [name, spectator] : mSpectators)
+      stepSize = std::min(stepSize, spectator->getRecordIntervalTime());
+  }
+  setStepSize(stepSize);
+  startAllRecordings();
+}
+
+void Recorder::createOutputDirectory()
+{
+  const std::string pattern =
+    Singleton<Settings>::getInstance()->getRecorderOutputDirectory() + "/" + mProjectName + "/" + mSubfolder;
+  mOutputDirectory = replaceAll(pattern, "#T#", getTimeStamp());
+  createDirectories(mOutputDirectory);
+}
+
+void Recorder::startAllRecordings()
+{
+  QWriteLocker locker(&mLock);
+  if (mIsRecording)
+    return;
+  try
+  {
+    for (const auto& [name, spectator] : mSpectators)
+      spectator->startRecording(mOutputDirectory, getSerializationMode());
+  }
+  catch (...)
+  {
+    stopAll(mSpectators);
+    throw;
+  }
+  mIsRecording = true;
+}
+
+void Recorder::stopAllRecordings()
+{
+  Spectators spectators;
+  {
+    QWriteLocker locker(&mLock);
+    mIsRecording = false;
+    spectators = mSpectators;
+  }
+  stopAll(spectators);
+}
+
+void Recorder::processQuit()
+{
+  {
+    QWriteLocker locker(&mLock);
+    mSubfolder = DEFAULT_SUBFOLDER;
+  }
+  stopAllRecordings();
+}
+
+void Recorder::step(unit::Time)
+{
+  for (const auto& [name, spectator] : getSpectators())
+    spectator->writeAllRecordData();
+}
+
+void Recorder::takeSnapshot()
+{
+  for (const auto& [name, spectator] : getSpectators())
+  {
+    const std::string directory = Singleton<Settings>::getInstance()->getRecorderOutputDirectory() + "/"
+                                  + getRecorderProjectName() + "/Snapshots/snapshot_" + getTimeStamp();
+    createDirectories(directory);
+    spectator->makeSnapshot(directory);
+  }
+}
+
+void Recorder::refuseWhileRecording(const std::string& message) const
+{
+  if (mIsRecording)
+    LIRKA_THROW(RecorderException, message);
+}
+
+Recorder::Spectators::const_iterator Recorder::find(const ConstDataPtr& data) const
+{
+  return std::find_if(mSpectators.begin(), mSpectators.end(),
+                      [&](const auto& entry) { return entry.second->getData() == data; });
+}
+
+DataSpectatorPtr Recorder::getSpectator(const std::string& name) const
+{
+  QReadLocker locker(&mLock);
+  const auto entry = mSpectators.find(name);
+  if (entry == mSpectators.end())
+    LIRKA_THROW(NotFoundException, "No data of name \"" + name + "\" registered.");
+  return entry->second;
+}
+
+Recorder::Spectators Recorder::getSpectators() const
+{
+  QReadLocker locker(&mLock);
+  return mSpectators;
+}
+}
+
+#include "moc_Recorder.cpp"

@@ -1,0 +1,84 @@
+#pragma once
+
+#include "auxiliaries/DataSpectator.h"
+#include "auxiliaries/Singleton.h"
+
+#include <QReadWriteLock>
+#include <map>
+
+namespace lirka::aux
+{
+/// Writes the registered data objects to files while its thread runs: start() and stop() begin and end a recording.
+/// Reached through Singleton<Recorder>::getInstance(), from any thread that holds no lock of a data object.
+class Recorder : public LoopedThread
+{
+  Q_OBJECT
+
+public:
+  ~Recorder() override;
+
+  /// During a recording the data is recorded from now on. Throws DuplicateNameException.
+  void registerData(ConstDataPtr data, const unit::Time& recordInterval, const std::string& name);
+  /// Refused with a RecorderException during a recording, like all changes that would tear it apart.
+  void unregisterData(const std::string& name);
+  /// Allowed during a recording: the object may be about to go. Does nothing for data that is not registered.
+  void unregisterData(ConstDataPtr data);
+  void renameRegisteredData(ConstDataPtr data, const std::string& newName);
+  void removeAllRecordings();
+  void clear();
+
+  bool isRegistered(const std::string& name) const;
+  bool isRegistered(ConstDataPtr data) const;
+  bool hasDataToRecord() const;
+  /// Names and record intervals.
+  std::map<std::string, unit::Time> getRegisteredData() const;
+  void setRecordIntervalTime(const std::string& name, const unit::Time& interval);
+  unit::Time getRecordIntervalTime(const std::string& name) const;
+  unit::Time getRecordIntervalTime(ConstDataPtr data) const;
+
+  /// Takes the path of the architecture's file.
+  void setRecordedProjectName(const std::string& path);
+  std::string getRecorderProjectName() const;
+  /// For the next recording only; "#T#" in it stands for the time at which that starts.
+  void setSubfolder(const std::string& subfolder);
+  /// Of the present recording, else of the last one.
+  std::string getOutputDirectory() const;
+  unsigned int getSerializationMode() const;
+  void setSerializationMode(unsigned int mode);
+  std::string getTimeStamp() const;
+
+  void startAllRecordings();
+  void stopAllRecordings();
+  void takeSnapshot();
+
+Q_SIGNALS:
+  void recordedDataChanged();
+
+private:
+  friend class Singleton<Recorder>;
+  using Spectators = std::map<std::string, DataSpectatorPtr>;
+  static constexpr const char* DEFAULT_SUBFOLDER = "recording_#T#";
+  Recorder();
+
+  void prepareStart();
+  void processQuit();
+  void step(unit::Time time) override;
+  Spectators getSpectators() const;
+  DataSpectatorPtr getSpectator(const std::string& name) const;
+  // The caller of these holds the lock.
+  void createOutputDirectory();
+  void refuseWhileRecording(const std::string& message) const;
+  std::string findFreeFileName(const std::string& name) const;
+  Spectators::const_iterator find(const ConstDataPtr& data) const;
+
+  // Guards everything below. Not recursive.
+  mutable QReadWriteLock mLock;
+  Spectators mSpectators;
+  bool mIsRecording = false;
+  std::string mOutputDirectory;
+  std::string mProjectName = "Unnamed";
+  std::string mSubfolder = DEFAULT_SUBFOLDER;
+};
+
+extern template class Singleton<Recorder>;
+}
