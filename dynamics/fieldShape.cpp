@@ -1,0 +1,30 @@
+#include "dynamics/fieldShape.h"
+
+#include "auxiliaries/Exceptions.h"
+
+namespace lirka::dyn
+{
+cv::Mat zerosOfShape(unsigned int dimensionality, const std::vector<unsigned int>& sizes, double mostElements)
+{
+  LIRKA_ASSERT(dimensionality <= sizes.size());
+  std::vector<int> shape(sizes.begin(), sizes.begin() + dimensionality);
+  double elements = 1;
+  for (const int size : shape)
+  {
+    elements *= size;
+    if (elements > mostElements)
+      LIRKA_THROW(aux::RangeException, "cannot handle matrices of this size");
+  }
+  while (shape.size() < 2)
+    shape.push_back(1);
+  return cv::Mat(shape, CV_32F, cv::Scalar(0));
+}
+
+std::vector<aux::math::Limits<double>> rangesOf(const std::vector<unsigned int>& sizes)
+{
+  std::vector<aux::math::Limits<double>> ranges;
+  for (const unsigned int size : sizes)
+    ranges.emplace_back(0, static_cast<double>(size) - 1);
+  return ranges;
+}
+}

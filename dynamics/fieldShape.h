@@ -1,0 +1,16 @@
+#pragma once
+
+#include "auxiliaries/math/Limits.h"
+
+#include <opencv2/core/mat.hpp>
+#include <vector>
+
+namespace lirka::dyn
+{
+/// The matrix of a field: one element without dimensions, a column with one, else as many entries along each dimension
+/// as the sizes say. Throws RangeException above the given number of elements.
+cv::Mat zerosOfShape(unsigned int dimensionality, const std::vector<unsigned int>& sizes, double mostElements);
+
+/// From 0 to the last index along each dimension.
+std::vector<aux::math::Limits<double>> rangesOf(const std::vector<unsigned int>& sizes);
+}
