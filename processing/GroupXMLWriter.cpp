@@ -291,6 +291,8 @@ bool GroupXMLFileFormatV1::Writer::isFoldable(ConstConnectablePtr step, std::set
 
 bool GroupXMLFileFormatV1::isSynapticConnectionChainExportable(ConstConnectablePtr connectable, std::string& reason)
 {
+  if (!Writer::isChainable(connectable))
+    return false;
   const auto sources = Writer::sourcesOf(firstSlot(connectable, DataRole::INPUT, "inputSlots"));
   if (sources.empty())
   {

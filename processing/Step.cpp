@@ -6,6 +6,7 @@
 #include "processing/DataRole.h"
 #include "processing/ExternalData.h"
 #include "processing/Group.h"
+#include "processing/GroupXMLFileFormatV1.h"
 #include "processing/LoopedTrigger.h"
 #include "processing/OwnedData.h"
 #include "processing/exceptions.h"
@@ -234,27 +235,31 @@ void Step::processChangedSlots()
                          "An exception occurred while announcing the output \"" + name + "\"", STATE_FAULT);
 }
 
+namespace
+{
+/// The type and the sizes.
+std::vector<int> shapeOf(const cv::Mat& matrix)
+{
+  std::vector<int> shape(matrix.size.p, matrix.size.p + matrix.dims);
+  shape.push_back(matrix.type());
+  return shape;
+}
+}
+
 void Step::announceIfChanged(const std::string& output)
 {
   const auto data = boost::dynamic_pointer_cast<const aux::MatData>(getOutput(output));
   if (!data)
     return;
-  std::vector<int> shape;
-  const auto readShape = [&] {
-    const cv::Mat& matrix = data->getData();
-    shape.assign(matrix.size.p, matrix.size.p + matrix.dims);
-    shape.push_back(matrix.type());
-  };
-  if (getSlotLock().isReadByThisThread()) // inside compute() the data is locked already
-    readShape();
-  else
   {
-    const QReadLocker locker(&data->getLock());
-    readShape();
+    const bool isLocked = getSlotLock().isReadByThisThread(); // as inside compute()
+    const QReadLocker locker(isLocked ? nullptr : &data->getLock());
+    const std::lock_guard<std::mutex> guard(mAnnouncedShapesMutex);
+    std::vector<int> shape = shapeOf(data->getData());
+    if (mAnnouncedShapes[output] == shape)
+      return;
+    mAnnouncedShapes[output].swap(shape);
   }
-  if (mAnnouncedShapes[output] == shape)
-    return;
-  mAnnouncedShapes[output] = shape;
   emitOutputPropertiesChangedSignal(output);
 }
 
@@ -272,6 +277,7 @@ aux::MatDataPtr Step::declareMatrixOutput(const std::string& name, const cv::Mat
 {
   const auto data = boost::make_shared<aux::MatData>(initial);
   declareOutput(name, data);
+  mAnnouncedShapes[name] = shapeOf(initial);
   return data;
 }
 
@@ -292,7 +298,12 @@ bool Step::isXMLExportable()
   return isXMLExportable(reason);
 }
 
-bool Step::isXMLExportable(std::string&) { return mIsXMLExportable; }
+bool Step::isXMLExportable(std::string& reason)
+{
+  return mIsXMLExportable
+         || GroupXMLFileFormatV1::isSynapticConnectionChainExportable(
+           boost::dynamic_pointer_cast<const Connectable>(shared_from_this()), reason);
+}
 
 TriggerPtr Step::getTrigger(size_t index)
 {

@@ -41,6 +41,7 @@ public:
   QMutex& getComputeMutex() const { return mComputeMutex; }
 
   bool isXMLExportable();
+  /// Steps say so by their flag; those that only weigh what passes through them depend on their connections.
   virtual bool isXMLExportable(std::string& reason);
   /// During a computation the announcement waits until the step's data is unlocked.
   void emitOutputPropertiesChangedSignal(const std::string& name) override;
@@ -151,7 +152,8 @@ private:
   std::deque<TimeMeasurement> mTimeMeasurements; // entries stay in place, since they hold locks
   std::chrono::steady_clock::time_point mLastRoundStart;
   bool mAutoLockInputsAndOutputs = true;
-  std::map<std::string, std::vector<int>> mAnnouncedShapes; // by output: the type and the sizes
+  std::map<std::string, std::vector<int>> mAnnouncedShapes; // by output
+  std::mutex mAnnouncedShapesMutex;
   std::deque<std::string> mChangedSlots;
   QReadWriteLock mChangedSlotsLock;
   std::atomic<bool> mHasChangedSlots{false};

@@ -4,7 +4,6 @@
 #include "auxiliaries/math/tools.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/ExternalData.h"
-#include "processing/GroupXMLFileFormatV1.h"
 #include "processing/typecheck/typecheck.h"
 
 namespace lirka::proc::steps
@@ -83,12 +82,6 @@ cv::Mat Sum::shapingTerm() const
         break;
     }
   return shaping;
-}
-
-bool Sum::isXMLExportable(std::string& reason)
-{
-  return GroupXMLFileFormatV1::isSynapticConnectionChainExportable(
-    boost::dynamic_pointer_cast<const Connectable>(shared_from_this()), reason);
 }
 
 namespace

@@ -14,9 +14,6 @@ public:
   /// not hold their locks: never inside compute().
   static void sumSlot(const ExternalDataPtr& terms, cv::Mat& sum, bool lockInputs);
 
-  using Step::isXMLExportable;
-  bool isXMLExportable(std::string& reason) override;
-
 private:
   void compute(const Arguments&) override;
   void inputConnectionChanged(const std::string& name) override;
