@@ -84,14 +84,12 @@ void CommandLineParser::setDefaultValue(const std::string& longName, const std::
 
 // Parsing
 
-namespace
+void CommandLineParser::reportUnknown(const std::string& message, bool terminationAllowed)
 {
-void reportUnknown(const std::string& message, bool terminationAllowed)
-{
+  mUnknownOptions.push_back(message);
   std::cout << "Error: " << message << std::endl;
   if (terminationAllowed)
     std::exit(-1);
-}
 }
 
 void CommandLineParser::parse(int argc, const char* const* argv, bool terminationAllowed)
@@ -99,6 +97,7 @@ void CommandLineParser::parse(int argc, const char* const* argv, bool terminatio
   mArguments.assign(argv, argv + argc);
   mParsedValues.clear();
   mParsedFlags.clear();
+  mUnknownOptions.clear();
   std::optional<std::string> pendingOption; // expects the next argument as its value
   for (size_t i = 1; i < mArguments.size(); ++i)
     takeArgument(mArguments[i], terminationAllowed, pendingOption);

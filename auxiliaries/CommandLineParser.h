@@ -64,6 +64,8 @@ public:
   template<class T> T getValue(const std::string& longName) const { return fromString<T>(textOf(longName)); }
   /// The arguments that are neither options nor values of options.
   const std::vector<std::string>& getUnparsedValues() const { return mUnparsedValues; }
+  /// What parse() reported of unknown options, for programs that end in their own way.
+  const std::vector<std::string>& getUnknownOptions() const { return mUnknownOptions; }
 
   /// Sets the options that the file holds, after those of the files that it includes.
   /// Throws boost::property_tree::json_parser_error.
@@ -80,6 +82,7 @@ private:
   void defineOption(const std::string& longName, const std::string& description, char shortName,
                     const std::string& group);
   void takeArgument(const std::string& argument, bool terminationAllowed, std::optional<std::string>& pendingOption);
+  void reportUnknown(const std::string& message, bool terminationAllowed);
   void takeOption(const std::string& longName, std::optional<std::string>& pendingOption);
   void takeLetters(const std::string& letters, bool terminationAllowed, std::optional<std::string>& pendingOption);
   void setParsedFlag(const std::string& longName, bool isSet);
@@ -101,6 +104,7 @@ private:
   std::map<std::string, std::string> mParsedValues;
   std::vector<std::string> mParsedFlags; // as often as they were given
   std::vector<std::string> mUnparsedValues;
+  std::vector<std::string> mUnknownOptions;
   std::map<std::string, Names> mGroups;
   std::string mDescription;
   Names mFilesBeingRead;

@@ -3,6 +3,7 @@
 #include "auxiliaries/Log.h"
 #include "processing/ElementDeclaration.h"
 
+#include <boost/function.hpp>
 #include <type_traits>
 
 namespace lirka::proc

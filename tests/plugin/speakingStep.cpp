@@ -1,0 +1,30 @@
+// A plug-in whose step tells on standard output what an architecture does with it.
+#include "auxiliaries/PluginDeclarationList.h"
+#include "processing/ElementDeclarationTemplate.h"
+#include "processing/Step.h"
+
+#include <iostream>
+
+using namespace lirka;
+
+namespace
+{
+class SpeakingStep : public proc::Step
+{
+public:
+  SpeakingStep() : Step(true) {}
+
+private:
+  void compute(const proc::Arguments& arguments) override
+  {
+    std::cout << "stepped by " << dynamic_cast<const proc::StepTime&>(arguments).getStepTime().value() << std::endl;
+  }
+  void onStop() override { std::cout << "stopped" << std::endl; }
+};
+}
+
+extern "C" void pluginDeclaration(aux::PluginDeclarationListPtr declarations)
+{
+  declarations->add(
+    aux::PluginDeclarationPtr(new proc::ElementDeclarationTemplate<SpeakingStep>("Tests", "test.SpeakingStep")));
+}

@@ -1,0 +1,149 @@
+#include "auxiliaries/Settings.h"
+#include "auxiliaries/systemFunctions.h"
+
+#include <QElapsedTimer>
+#include <QProcess>
+#include <QTemporaryDir>
+#include <csignal>
+#include <gtest/gtest.h>
+
+using namespace lirka::aux;
+
+namespace
+{
+constexpr int TIME_LIMIT = 60000;
+
+/// The architecture runner as its users meet it: arguments, standard input and output, files and signals.
+class processingCLTest : public ::testing::Test
+{
+protected:
+  static void SetUpTestSuite()
+  {
+    const auto settings = Singleton<Settings>::getInstance();
+    settings->addPluginSearchPath(getProgramDirectory() + "/../Lirka_Tests");
+    settings->addPluginToLoad("speakingStep");
+    settings->save();
+  }
+
+  std::string put(const std::string& name, const std::string& text) const
+  {
+    const std::string file = directory.path().toStdString() + "/" + name;
+    std::ofstream(file) << text;
+    return file;
+  }
+  void start(const QStringList& arguments)
+  {
+    runner.start(QString::fromStdString(getProgramDirectory() + "/processingCL"), arguments);
+    ASSERT_TRUE(runner.waitForStarted(TIME_LIMIT));
+  }
+  /// Adds to the output until it holds the text.
+  bool says(const std::string& text)
+  {
+    while (output.find(text) == std::string::npos)
+    {
+      if (!runner.waitForReadyRead(TIME_LIMIT))
+        return false;
+      output += runner.readAllStandardOutput().toStdString();
+    }
+    return true;
+  }
+  int finish(const char* input)
+  {
+    runner.write(input);
+    runner.closeWriteChannel();
+    return finish();
+  }
+  int finish()
+  {
+    EXPECT_TRUE(runner.waitForFinished(TIME_LIMIT));
+    output += runner.readAllStandardOutput().toStdString();
+    errors = runner.readAllStandardError().toStdString();
+    return runner.exitStatus() == QProcess::NormalExit ? runner.exitCode() : -1;
+  }
+
+  QTemporaryDir directory;
+  QProcess runner;
+  std::string output;
+  std::string errors;
+};
+
+const char* const HELP = "Available commands:\n-------------------\n\n"
+                         "startTriggers()    Starts all triggers of the architecture.\n"
+                         "quit()             Exit application.\n";
+std::string unrecognized(const std::string& word)
+{
+  return "Unrecognized command \"" + word + "\". Type \"help\" for a list of available commands.\n";
+}
+}
+
+TEST_F(processingCLTest, obeysCommandsUntilItIsToldToQuitOrTheInputEnds)
+{
+  const std::string nothingToStart = "Cannot start triggers: no architecture loaded.\n";
+  const std::vector<std::tuple<QStringList, const char*, std::string>> cases = {
+    {{"-p"}, "help\nquit() help", ">" + std::string(HELP) + ">"},
+    {{"--no-plugins"}, "Help quit", ">" + unrecognized("Help") + ">" + unrecognized("quit") + ">"},
+    {{"-pr"},
+     "startTriggers()\nstartTriggers",
+     nothingToStart + ">" + nothingToStart + ">" + unrecognized("startTriggers") + ">"}};
+  for (const auto& [arguments, input, expected] : cases)
+  {
+    output.clear();
+    start(arguments);
+    EXPECT_EQ(0, finish(input));
+    EXPECT_EQ(expected, output);
+  }
+}
+
+TEST_F(processingCLTest, saysWhatIsWrongWithOptionsAndFilesAndStartsNothing)
+{
+  const QString broken = QString::fromStdString(put("broken.json", "{ \"steps\": "));
+  const QString unknown = QString::fromStdString(
+    put("unknown.json", R"({ "steps": { "test.SpeakingStep": { "name": "a" }, "no.such.Step": { "name": "b" } } })"));
+  const std::vector<std::pair<QStringList, std::string>> cases = {
+    {{"--nonsense"}, "--nonsense"},        {{"-r", "-l"}, "expecting a value"},
+    {{"-r", "some.json"}, "some.json"},    {{"-r", "-l", "/no/file.json"}, "/no/file.json"},
+    {{"-r", "-l", broken}, "broken.json"}, {{"-r", "-l", unknown}, "no.such.Step"}};
+  for (const auto& [arguments, reason] : cases)
+  {
+    output.clear();
+    start(arguments);
+    EXPECT_EQ(1, finish("startTriggers()"));
+    EXPECT_NE(std::string::npos, errors.find(reason)) << errors;
+    EXPECT_EQ(std::string::npos, output.find("riggers")) << output;
+    EXPECT_EQ(std::string::npos, output.find("stepped")) << output;
+  }
+}
+
+TEST_F(processingCLTest, runsAnArchitectureAtThePaceThatItsFileSets)
+{
+  const std::string file =
+    put("steps.json", R"({ "meta": { "format": "1" }, "steps": { "test.SpeakingStep": { "name": "speaker" } },
+    "loop mode": "fake deltaT", "simulation euler step": "0.0125 s" })");
+  start({"-r", "-l", QString::fromStdString(file)});
+  EXPECT_TRUE(says("stepped by 0.0125\nstepped by 0.0125\n")) << output;
+  EXPECT_EQ(0u, output.find("Loading PLUGINS\n")) << output;
+  EXPECT_NE(std::string::npos,
+            output.find("\nLoading architecture \"" + file
+                        + "\"\nThis may take a while, please be patient.\n\nLoading done, it took "));
+  QElapsedTimer timer;
+  timer.start();
+  EXPECT_EQ(0, finish("quit()\n"));
+  EXPECT_LT(timer.elapsed(), 5000);
+  EXPECT_NE(std::string::npos, output.find("stopped\n"));
+}
+
+TEST_F(processingCLTest, stopsTheArchitectureWhenItIsInterrupted)
+{
+  const std::string file =
+    put("steps.json", R"({ "meta": { "format": "1" }, "steps": { "test.SpeakingStep": { "name": "speaker" } },
+    "loop mode": "real deltaT" })");
+  for (const int signal : {SIGINT, SIGTERM})
+  {
+    output.clear();
+    start({"-r", "-l", QString::fromStdString(file)});
+    EXPECT_TRUE(says(">") && says("stepped by")) << output;
+    kill(runner.processId(), signal);
+    EXPECT_EQ(128 + signal, finish());
+    EXPECT_NE(std::string::npos, output.find("stopped\n")) << output;
+  }
+}
