@@ -2,6 +2,8 @@
 
 #include "auxiliaries/Exceptions.h"
 
+#include <algorithm>
+
 namespace lirka::dyn
 {
 cv::Mat zerosOfShape(unsigned int dimensionality, const std::vector<unsigned int>& sizes, double mostElements)
@@ -19,6 +21,18 @@ cv::Mat zerosOfShape(unsigned int dimensionality, const std::vector<unsigned int
     shape.push_back(1);
   return cv::Mat(shape, CV_32F, cv::Scalar(0));
 }
+
+bool hasShape(const cv::Mat& matrix, const std::vector<unsigned int>& sizes)
+{
+  if (matrix.empty() || matrix.type() != CV_32F)
+    return false;
+  if (sizes.size() < 2)
+    return matrix.dims == 2 && std::min(matrix.rows, matrix.cols) == 1
+           && matrix.total() == (sizes.empty() ? 1 : sizes.front());
+  return std::equal(sizes.begin(), sizes.end(), matrix.size.p, matrix.size.p + matrix.dims);
+}
+
+cv::Mat asColumn(const cv::Mat& matrix) { return matrix.dims == 2 && matrix.rows == 1 ? matrix.t() : matrix; }
 
 std::vector<aux::math::Limits<double>> rangesOf(const std::vector<unsigned int>& sizes)
 {

@@ -11,6 +11,11 @@ namespace lirka::dyn
 /// as the sizes say. Throws RangeException above the given number of elements.
 cv::Mat zerosOfShape(unsigned int dimensionality, const std::vector<unsigned int>& sizes, double mostElements);
 
+/// Whether a matrix holds floats in such a shape, with one size for each dimension. Vectors may be rows or columns.
+bool hasShape(const cv::Mat& matrix, const std::vector<unsigned int>& sizes);
+/// Turns a row into a column, as which steps compute with vectors.
+cv::Mat asColumn(const cv::Mat& matrix);
+
 /// From 0 to the last index along each dimension.
 std::vector<aux::math::Limits<double>> rangesOf(const std::vector<unsigned int>& sizes);
 }

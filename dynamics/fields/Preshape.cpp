@@ -1,0 +1,152 @@
+#include "dynamics/fields/Preshape.h"
+
+#include "auxiliaries/MatData.h"
+#include "auxiliaries/annotation/SizesRangeHint.h"
+#include "auxiliaries/annotation/ValueRangeHint.h"
+#include "auxiliaries/math/TransferFunction.h"
+#include "auxiliaries/math/tools.h"
+#include "dynamics/fieldShape.h"
+#include "processing/ElementDeclarationTemplate.h"
+#include "processing/ExternalData.h"
+#include "processing/GroupXMLFileFormatV1.h"
+#include "processing/OwnedData.h"
+#include "processing/typecheck/typecheck.h"
+
+#include <opencv2/core.hpp>
+
+namespace lirka::dyn
+{
+using aux::annotation::SizesRangeHint;
+using proc::GroupXMLFileFormatV1;
+
+namespace
+{
+constexpr double SHORTEST = std::numeric_limits<double>::min();
+constexpr double LONGEST = std::numeric_limits<double>::max();
+constexpr double MOST_ELEMENTS = 42949672.95;
+const char* const ACTIVATION = "activation";
+const char* const INPUT = "input";
+const char* const PEAK_DETECTOR = "peak detector";
+}
+
+Preshape::Preshape()
+  : mActivation(declareMatrixOutput(ACTIVATION)),
+    mDimensionality(new aux::UIntParameter(this, "dimensionality", 2, 0, 4)),
+    _mSizes(new aux::UIntVectorParameter(this, "sizes", 2, 50, 1, 5000)),
+    mTimeScaleBuildUp(new aux::DoubleParameter(this, "time scale build up", 100, SHORTEST, LONGEST)),
+    mTimeScaleDecay(new aux::DoubleParameter(this, "time scale decay", 1000, SHORTEST, LONGEST)),
+    mSigmoid(new aux::ObjectParameterTemplate<aux::math::TransferFunction>(
+      this, "sigmoid", boost::make_shared<aux::math::AbsSigmoid>(0.5, 1000)))
+{
+  mIsXMLExportable = true;
+  mXMLExportNames = {"time scale build up", "time scale decay"};
+  getOutputSlot(ACTIVATION)->setSerializable(true);
+  mActivation->setAnnotation(boost::make_shared<aux::annotation::ValueRangeHint>(0, 1));
+  declareInput(INPUT);
+  declareInput(PEAK_DETECTOR, false);
+  checkInputs();
+  registerFunction("reset memory", [this] { resetMemory(); });
+  connect(mDimensionality.get(), &aux::Parameter::valueChanged, this, &Preshape::updateMatrices);
+  connect(_mSizes.get(), &aux::Parameter::valueChanged, this, &Preshape::updateMatrices);
+  updateMatrices();
+}
+
+void Preshape::checkInputs()
+{
+  proc::typecheck::Matrix floats;
+  floats.addAcceptedType(CV_32F);
+  proc::typecheck::SameSize fitting;
+  fitting.addSlot(getOutputSlot(ACTIVATION));
+  proc::typecheck::And check;
+  check.addCheck(floats);
+  check.addCheck(fitting);
+  getInputSlot(INPUT)->setCheck(check);
+  proc::typecheck::Matrix single;
+  single.addAcceptedDimensionality(0);
+  getInputSlot(PEAK_DETECTOR)->setCheck(single);
+}
+
+namespace
+{
+/// How many time scales, which are in milliseconds, pass in a time. Stored numbers may lie outside a parameter's
+/// limits, and a division by zero would fill the trace with what is no number.
+double lengthIn(const aux::DoubleParameter& timeScale, const unit::Time& time)
+{
+  const double length = time.value() / (0.001 * timeScale.getValue());
+  if (timeScale.getValue() <= 0 || !std::isfinite(length))
+    LIRKA_THROW(aux::RangeException, "The parameter \"" + timeScale.getName() + "\" is "
+                                       + aux::toString(timeScale.getValue()) + " ms, which is too short.");
+  return length;
+}
+}
+
+void Preshape::eulerStep(const unit::Time& time)
+{
+  const double buildUp = lengthIn(*mTimeScaleBuildUp, time);
+  const double decay = lengthIn(*mTimeScaleDecay, time);
+  const aux::ConstMatDataPtr peakDetector = getMatrixInput(PEAK_DETECTOR);
+  const double gain = peakDetector ? aux::math::getMatrixEntry(peakDetector->getData(), 0, 0) : 1;
+  const cv::Mat input = asColumn(getMatrixInput(INPUT)->getData());
+  const cv::Mat strength = mSigmoid->getValue()->compute(input);
+  cv::Mat& trace = mActivation->getData();
+  trace += gain * buildUp * (input - trace).mul(strength) - gain * decay * trace.mul(1 - strength);
+}
+
+void Preshape::resetMemory() { mActivation->getData().setTo(0); }
+
+void Preshape::updateMatrices()
+{
+  mDimensionality->setValue(mDimensionality->getValue(), true); // Stored ones may lie outside the limits.
+  _mSizes->resizeWithDefault(mDimensionality->getValue());
+  const std::vector<unsigned int> sizes = _mSizes->getValue();
+  const cv::Mat zeros = zerosOfShape(mDimensionality->getValue(), sizes, MOST_ELEMENTS);
+  {
+    const Locker locker(*this, 0);
+    mActivation->setData(zeros);
+    mActivation->setAnnotation(boost::make_shared<SizesRangeHint>(rangesOf(sizes)));
+  }
+  revalidateInputSlot(INPUT);
+  announceIfChanged(ACTIVATION);
+}
+
+// Exchange with other programs
+
+bool Preshape::isXMLExportable(std::string& reason)
+{
+  const auto sigmoid = boost::dynamic_pointer_cast<aux::math::ExpSigmoid>(mSigmoid->getValue());
+  const bool isExportable = sigmoid && sigmoid->getThreshold() == 0;
+  if (!sigmoid)
+    reason = "The XML export only supports \"ExpSigmoid\" as the transfer function.";
+  else if (!isExportable)
+    reason = "The XML export only supports 0 as the threshold for the ExpSigmoid transfer function.";
+  return isExportable;
+}
+
+void Preshape::writeConfigurationXML(aux::ConfigurationNode& node) const
+{
+  Dynamics::writeConfigurationXML(node);
+  GroupXMLFileFormatV1::writeActivationFunctionParameter(mSigmoid.get(), node, "ActivationFunction");
+  GroupXMLFileFormatV1::writeDimensionsParameter(
+    mDimensionality, _mSizes, mActivation->getAnnotation<SizesRangeHint>()->getRange(), node, "Dimensions");
+}
+
+void Preshape::readConfigurationXML(const aux::ConfigurationNode& node)
+{
+  Dynamics::readConfigurationXML(node);
+  GroupXMLFileFormatV1::Ranges ranges;
+  GroupXMLFileFormatV1::readDimensionsParameter(mDimensionality, _mSizes, ranges, node, "Dimensions");
+  {
+    const Locker locker(*this, 0);
+    mActivation->setAnnotation(boost::make_shared<SizesRangeHint>(ranges));
+  }
+  GroupXMLFileFormatV1::readActivationFunctionParameter(mSigmoid.get(), node, "ActivationFunction");
+}
+
+namespace
+{
+[[maybe_unused]] const bool declared = proc::declareElement<Preshape>(
+  {"lirka.dynamics.Preshape", "DFT", ":/steps/preshape.svg",
+   "A dynamical system that slowly accumulates activation at locations of strongly active input. The activation decays "
+   "slowly over time."});
+}
+}
