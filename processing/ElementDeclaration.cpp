@@ -17,9 +17,10 @@ ElementDeclaration::PlotDefinition::PlotDefinition(const std::string& name, cons
     mIconPath(iconPath)
 {}
 
-void ElementDeclaration::PlotDefinition::appendData(unsigned int role, const std::string& name, bool ignoreIfMissing)
+void ElementDeclaration::PlotDefinition::appendData(unsigned int role, const std::string& name, bool ignoreIfMissing,
+                                                    const std::string& plotClass)
 {
-  mData.push_back(boost::make_shared<PlotData>(role, name, ignoreIfMissing));
+  mData.push_back(boost::make_shared<PlotData>(role, name, ignoreIfMissing, plotClass));
 }
 
 ElementDeclaration::ElementDeclaration(const std::string& category, const std::string& classId)

@@ -22,7 +22,9 @@ public:
   {
   public:
     PlotDefinition(const std::string& name, const std::string& iconPath);
-    void appendData(unsigned int role, const std::string& name, bool ignoreIfMissing = false);
+    /// Without a plot class the data's type decides.
+    void appendData(unsigned int role, const std::string& name, bool ignoreIfMissing = false,
+                    const std::string& plotClass = "");
 
     const std::string& getName() const { return mName; }
     const std::string& getIconPath() const { return mIconPath; }

@@ -1,0 +1,149 @@
+// How a neural field advances, and what it accepts as input.
+#include "auxiliaries/MatData.h"
+#include "auxiliaries/convolution/Convolution.h"
+#include "auxiliaries/kernel/Gauss.h"
+#include "auxiliaries/math/TransferFunction.h"
+#include "auxiliaries/math/tools.h"
+#include "dynamics/fields/NeuralField.h"
+#include "processing/DataRole.h"
+#include "processing/ExternalData.h"
+#include "processing/gui/dynamicFieldIcons.h"
+#include "processing/matrixSnapshot.h"
+#include "processing/steps/Sum.h"
+
+#include <opencv2/core.hpp>
+
+namespace lirka::dyn
+{
+void NeuralField::eulerStep(const unit::Time& time)
+{
+  // The buffers are locked, the outputs are not. The slots tell what the activation is at present, while its parameter
+  // may have changed just now.
+  const bool activationIsLocked = !hasSlot(proc::DataRole::OUTPUT, "activation", false);
+  QReadWriteLock* activationLock = activationIsLocked ? nullptr : &mActivation->getLock();
+  bool activityChanged = false;
+  QReadLocker activationReading(activationLock);
+  {
+    const QWriteLocker locker(&mSigmoidalActivation->getLock());
+    updateSigmoidalActivation(time.value());
+    activityChanged = updateOutputState();
+  }
+  const QReadLocker outputReading(&mSigmoidalActivation->getLock());
+  const cv::Mat lateral = mLateralConvolution->convolve(mSigmoidalActivation->getData());
+  mLateralInteraction->setData(lateral.isContinuous() ? lateral : lateral.clone());
+  updateInputSum();
+  activationReading.unlock();
+  {
+    const QWriteLocker locker(activationLock);
+    integrate(time.value());
+  }
+  mCurrentDeltaTime->getData().at<float>(0) = static_cast<float>(time.value());
+  if (activityChanged)
+    Q_EMIT outPutValueChanged(mIsActive);
+}
+
+void NeuralField::updateSigmoidalActivation(double seconds)
+{
+  const cv::Mat& activation = mActivation->getData();
+  if (mNoiseCorrelation->getAmplitude() == 0)
+  {
+    mSigmoidalActivation->setData(applySigmoid(activation));
+    return;
+  }
+  cv::randn(mCorrelatedNoise, 0, 1);
+  mCorrelatedNoise = mNoiseConvolution->convolve(mCorrelatedNoise);
+  mSigmoidalActivation->setData(applySigmoid(activation + std::sqrt(seconds) * mCorrelatedNoise));
+}
+
+cv::Mat NeuralField::applySigmoid(const cv::Mat& activation) const { return mSigmoid->getValue()->compute(activation); }
+
+bool NeuralField::updateOutputState()
+{
+  if (!mUpdateIcon->getValue() || !proc::gui::useDynamicFieldIcons())
+    return false;
+  const cv::Mat& output = mSigmoidalActivation->getData();
+  double maximum = 0;
+  int location[4] = {};
+  cv::minMaxIdx(output, nullptr, &maximum, nullptr, location);
+  if (output.dims == 2)
+    for (int i = 0; i < 2; ++i)
+      mLocationOfMaximum->getData().at<float>(i) = static_cast<float>(location[i]);
+  const double threshold = mIconThreshold->getValue();
+  const bool isActive = maximum > threshold || (mIsActive && maximum == threshold);
+  return std::exchange(mIsActive, isActive) != isActive;
+}
+
+void NeuralField::updateInputSum() { proc::steps::Sum::sumSlot(mInput, mInputSum->getData(), true); }
+
+void NeuralField::updateNoise()
+{
+  cv::Mat& noise = mNoise->getData();
+  cv::randn(noise, 0, 1);
+  if (mMultiplicativeInputNoise->getValue())
+    cv::multiply(noise, mInputSum->getData(), noise);
+  else if (mMultiplicativeActivationNoise->getValue())
+    cv::multiply(noise, mActivation->getData(), noise);
+}
+
+void NeuralField::integrate(double seconds)
+{
+  cv::Mat& u = mActivation->getData();
+  const cv::Mat& sigmoid_u = mSigmoidalActivation->getData();
+  const cv::Mat& lateral_interaction = mLateralInteraction->getData();
+  const cv::Mat& input_sum = mInputSum->getData();
+  LIRKA_ASSERT(u.size == sigmoid_u.size);
+  LIRKA_ASSERT(u.size == lateral_interaction.size);
+  LIRKA_ASSERT(u.size == input_sum.size);
+  updateNoise();
+  const double tau = getTau();
+  const auto change = static_cast<float>(seconds / (tau * 0.001));
+  const auto noiseGain = static_cast<float>(std::sqrt(seconds / 0.001) / tau * mInputNoiseGain->getValue());
+  const auto restingLevel = static_cast<float>(getRestingLevel());
+  const auto inhibition = static_cast<float>(mGlobalInhibition->getValue() * cv::sum(sigmoid_u)[0]);
+  const auto* lateral = lateral_interaction.ptr<float>();
+  const auto* input = input_sum.ptr<float>();
+  const auto* noise = mNoise->getData().ptr<float>();
+  auto* activation = u.ptr<float>();
+  // In one pass, since large fields are bound by the speed of memory.
+  for (size_t i = 0; i < u.total(); ++i)
+  {
+    const float du = -activation[i] + restingLevel + lateral[i] + inhibition + input[i];
+    activation[i] += change * du + noiseGain * noise[i];
+  }
+}
+
+void NeuralField::reset()
+{
+  const Locker outputs(*this, getOutputLockSet());
+  mActivation->getData().setTo(getRestingLevel());
+  for (const aux::MatDataPtr& data : {mLateralInteraction, mSigmoidalActivation})
+    data->getData().setTo(0);
+  mNoise->getData().setTo(0);
+  mCorrelatedNoise.setTo(0);
+}
+
+// Inputs
+
+proc::DataSlot::VALIDITY NeuralField::determineInputValidity(proc::ConstDataSlotPtr slot, aux::ConstDataPtr data) const
+{
+  const bool isInput = slot->getRole() == proc::DataRole::INPUT && slot->getName() == "input";
+  const aux::ConstMatDataPtr matrix = proc::snapshotOf(data);
+  return isInput && matrix && isMatrixCompatibleInput(matrix->getData()) ? proc::DataSlot::VALIDITY_VALID
+                                                                         : proc::DataSlot::VALIDITY_ERROR;
+}
+
+bool NeuralField::isMatrixCompatibleInput(const cv::Mat& matrix) const
+{
+  if (matrix.empty() || matrix.type() != CV_32F)
+    return false;
+  const unsigned int dimensionality = aux::math::getDimensionalityOf(matrix);
+  if (dimensionality == 0)
+    return true; // is added to every element
+  if (dimensionality != getDimensionality())
+    return false;
+  const std::vector<unsigned int> sizes = _mSizes->getValue();
+  if (dimensionality == 1)
+    return matrix.total() == sizes.at(0);
+  return std::equal(sizes.begin(), sizes.end(), matrix.size.p, matrix.size.p + matrix.dims);
+}
+}

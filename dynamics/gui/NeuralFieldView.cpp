@@ -1,0 +1,29 @@
+#include "dynamics/gui/NeuralFieldView.h"
+
+#include "auxiliaries/NumericParameter.h"
+#include "processing/Step.h"
+
+namespace lirka::dyn::gui
+{
+void NeuralFieldView::connectableChanged()
+{
+  DefaultConnectableIconView::connectableChanged();
+  connect(getConnectable()->getParameter("dimensionality").get(), &aux::Parameter::valueChanged, this,
+          [this] { showIcon(false); });
+  // A running field tells it on its own thread.
+  if (const auto step = boost::dynamic_pointer_cast<const proc::Step>(getConnectable()))
+    connect(step.get(), &proc::Step::outPutValueChanged, this, &NeuralFieldView::showIcon);
+  showIcon(false);
+}
+
+void NeuralFieldView::showIcon(bool isActive)
+{
+  const auto dimensionality =
+    boost::dynamic_pointer_cast<const aux::UIntParameter>(getConnectable()->getParameter("dimensionality"));
+  if (!dimensionality)
+    return;
+  const unsigned int number = dimensionality->getValue();
+  const QString kind = number > 3 ? QString("n") : QString::number(number);
+  setIconPath(":/lirka/dynamics/gui/steps/field_" + kind + (isActive ? "d_active.svg" : "d.svg"));
+}
+}

@@ -1,0 +1,206 @@
+#include "dynamics/fields/NeuralField.h"
+
+#include "auxiliaries/math/functions.h"
+#include "dynamics/gui/NeuralFieldView.h"
+#include "processing/DataRole.h"
+#include "processing/Group.h"
+#include "processing/GroupPath.h"
+#include "tests/processing/StepTester.h"
+
+#include <opencv2/core.hpp>
+
+namespace lirka::dyn
+{
+namespace
+{
+using test::StepTester;
+
+/// A field without noise, whose sigmoid is so steep that its output is the sign of the activation.
+StepTester quietField(const std::string& dimensionality)
+{
+  StepTester field("lirka.dynamics.NeuralField");
+  field.set("input noise gain", "0").set("dimensionality", dimensionality);
+  return field;
+}
+
+cv::Mat buffer(StepTester& field, const std::string& name)
+{
+  return boost::dynamic_pointer_cast<const aux::MatData>(field->getBuffer(name))->getData().clone();
+}
+
+/// Lateral interaction with zeros around the field, straight from its definition.
+cv::Mat convolveDirectly(const cv::Mat& field, const cv::Mat& kernel)
+{
+  cv::Mat result = cv::Mat::zeros(field.size(), CV_32F);
+  for (int r = 0; r < field.rows; ++r)
+    for (int c = 0; c < field.cols; ++c)
+      for (int i = 0; i < kernel.rows; ++i)
+        for (int j = 0; j < kernel.cols; ++j)
+        {
+          const int row = r + i - kernel.rows / 2;
+          const int column = c + j - kernel.cols / 2;
+          if (row >= 0 && row < field.rows && column >= 0 && column < field.cols)
+            result.at<float>(r, c) += kernel.at<float>(i, j) * field.at<float>(row, column);
+        }
+  return result;
+}
+
+float absSigmoid(float x) { return 0.5f * (1 + 100 * x / (1 + 100 * std::abs(x))); }
+}
+
+TEST(NeuralField, followsItsEquation)
+{
+  StepTester field = quietField("2");
+  const cv::Mat input = aux::math::gaussMatrix(2, {50, 50}, 10, {3, 3}, {20, 30}, false);
+  field.input("input", input).input("input", cv::Mat(1, 1, CV_32F, cv::Scalar(0.5)));
+  const cv::Mat kernel = buffer(field, "lateral kernel");
+  ASSERT_FALSE(kernel.empty());
+  cv::Mat u(50, 50, CV_32F, cv::Scalar(-5));
+  for (int step = 0; step < 60; ++step)
+  {
+    cv::Mat output = u.clone();
+    output.forEach<float>([](float& x, const int*) { x = absSigmoid(x); });
+    u += 0.2 * (-u - 5 + convolveDirectly(output, kernel) - 0.01 * cv::sum(output)[0] + input + 0.5);
+    field.advance(0.02);
+    ASSERT_TRUE(test::equalMatrices(output, field.output("sigmoided activation"), 1e-3)) << "step " << step;
+  }
+  EXPECT_TRUE(test::equalMatrices(u, buffer(field, "activation"), 1e-2));
+  EXPECT_GT(cv::countNonZero(u > 0), 10) << "the input should have formed a peak";
+}
+
+TEST(NeuralField, hasTheShapeOfItsParameters)
+{
+  struct Case
+  {
+    const char* dimensionality;
+    std::vector<int> shape;
+  };
+  for (const Case& expected : {Case{"0", {1, 1}}, Case{"1", {50, 1}}, Case{"2", {50, 50}}})
+  {
+    StepTester field = quietField(expected.dimensionality);
+    field.advance(0.01);
+    EXPECT_EQ(field->getState(), proc::Triggerable::STATE_CLEAR) << field->getStateAnnotation();
+    const cv::Mat resting(expected.shape, CV_32F, cv::Scalar(-5));
+    EXPECT_TRUE(test::equalMatrices(resting, buffer(field, "activation"), 0.2));
+    field.input("input", resting);
+    EXPECT_EQ(field->getInputValidity("input"), proc::DataSlot::VALIDITY_VALID);
+  }
+}
+
+TEST(NeuralField, keepsItsShapeWhenTheNewOneIsTooLarge)
+{
+  StepTester field = quietField("2");
+  EXPECT_THROW(field.as<NeuralField>()->setSize(5, 1), aux::FailedAssertionException);
+  field.as<NeuralField>()->setSize(0, 5000);
+  EXPECT_THROW(field.as<NeuralField>()->setSize(1, 5000), aux::RangeException);
+  EXPECT_EQ(buffer(field, "activation").size(), cv::Size(50, 5000));
+}
+
+TEST(NeuralField, acceptsWhatFitsItsShape)
+{
+  struct Case
+  {
+    const char* dimensionality;
+    cv::Mat input;
+    bool fits;
+  };
+  const auto matrix = [](int rows, int columns, int type = CV_32F) { return cv::Mat::zeros(rows, columns, type); };
+  const Case cases[] = {{"1", matrix(50, 1), true},   {"1", matrix(1, 50), true},
+                        {"1", matrix(50, 2), false},  {"1", matrix(49, 1), false},
+                        {"0", matrix(2, 1), false},   {"2", matrix(1, 1), true},
+                        {"2", matrix(50, 49), false}, {"2", matrix(50, 50, CV_64F), false},
+                        {"2", cv::Mat(), false},      {"2", matrix(50, 50, CV_32FC3), false}};
+  for (const Case& tried : cases)
+  {
+    StepTester field = quietField(tried.dimensionality);
+    field.input("input", tried.input);
+    EXPECT_EQ(field->getInputValidity("input") == proc::DataSlot::VALIDITY_VALID, tried.fits)
+      << tried.dimensionality << " dimensions, " << tried.input.size() << " of type " << tried.input.type();
+  }
+}
+
+TEST(NeuralField, showsItsActivationAsOutputOnDemand)
+{
+  StepTester field = quietField("1");
+  const auto activation = field->getBuffer("activation");
+  for (const bool isOutput : {true, true, false})
+  {
+    field.as<NeuralField>()->setActivationIsOutput(isOutput);
+    const unsigned int role = isOutput ? proc::DataRole::OUTPUT : proc::DataRole::BUFFER;
+    ASSERT_TRUE(field->hasSlot(role, "activation"));
+    EXPECT_FALSE(field->hasSlot(proc::DataRole::OUTPUT + proc::DataRole::BUFFER - role, "activation"));
+    EXPECT_EQ(field->getData(role, "activation"), activation);
+    field.advance(0.01);
+    EXPECT_EQ(field->getState(), proc::Triggerable::STATE_CLEAR) << field->getStateAnnotation();
+  }
+}
+
+TEST(NeuralField, tellsWhenItsOutputBecomesActive)
+{
+  StepTester field = quietField("0");
+  std::vector<bool> told;
+  QObject::connect(field.as<proc::Step>().get(), &proc::Step::outPutValueChanged,
+                   [&](bool isActive) { told.push_back(isActive); });
+  field.input("input", cv::Mat(1, 1, CV_32F, cv::Scalar(12)));
+  for (int i = 0; i < 20; ++i)
+    field.advance(0.02);
+  EXPECT_EQ(told, std::vector<bool>{true});
+  field->callReset();
+  field.disconnect("input").advance(0.02);
+  EXPECT_EQ(told, (std::vector<bool>{true, false}));
+}
+
+TEST(NeuralField, readsTheKernelsAndTheSigmoidOfOldFiles)
+{
+  StepTester field = quietField("1");
+  aux::ConfigurationNode node;
+  field->writeConfiguration(node);
+  node.erase("lateral kernels");
+  node.put("numberOfKernels", 2);
+  node.put_child("lateralKernel1", {}).put("amplitude", 3);
+  aux::ConfigurationNode& sigmoid = node.get_child("sigmoid");
+  sigmoid.erase("type");
+  sigmoid.put("beta", 7);
+  field->readConfiguration(node);
+  aux::ConfigurationNode written;
+  field->writeConfiguration(written);
+  ASSERT_EQ(written.get_child("lateral kernels").size(), 1u);
+  EXPECT_EQ(written.get_child("lateral kernels").front().second.get<double>("amplitude"), 3);
+  EXPECT_EQ(written.get<double>("sigmoid.beta"), 7);
+  const double amplitude = cv::sum(buffer(field, "lateral kernel"))[0];
+  EXPECT_NEAR(amplitude, 3, 1e-3) << "the convolution should use the kernel that was read";
+}
+
+TEST(NeuralField, survivesTheWayThroughXML)
+{
+  const auto create = [] {
+    const auto group = boost::make_shared<proc::Group>();
+    group->postConstructor();
+    return group;
+  };
+  const auto source = create();
+  source->create("lirka.dynamics.NeuralField", "field");
+  const auto field = source->getElementAs<NeuralField>(proc::GroupPath("field"));
+  field->setDimensionality(1);
+  field->setSize(0, 70);
+  field->setRestingLevel(-3);
+  aux::ConfigurationNode node;
+  source->writeConfigurationXML(node);
+  const auto target = create();
+  target->readConfigurationXML(node);
+  const auto read = target->getElementAs<NeuralField>(proc::GroupPath("field"));
+  ASSERT_TRUE(read);
+  EXPECT_EQ(read->getRestingLevel(), -3);
+  EXPECT_EQ(read->getFieldActivation()->getData().size(), cv::Size(1, 70));
+}
+
+TEST(NeuralField, saysWhatKeepsItFromBeingExported)
+{
+  StepTester field = quietField("2");
+  std::string reason;
+  EXPECT_TRUE(field->isXMLExportable(reason)) << reason;
+  field.as<NeuralField>()->getParameter("sigmoid.threshold")->readFromNode(aux::ConfigurationNode("0.5"));
+  EXPECT_FALSE(field->isXMLExportable(reason));
+  EXPECT_EQ(reason, "The XML export only supports 0 as the threshold for sigmoids.");
+}
+}
