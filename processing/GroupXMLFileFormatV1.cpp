@@ -4,8 +4,10 @@
 #include "auxiliaries/kernel/Box.h"
 #include "auxiliaries/kernel/Gauss.h"
 #include "auxiliaries/math/TransferFunction.h"
+#include "auxiliaries/numberText.h"
 #include "auxiliaries/stringFunctions.h"
 #include "processing/Connectable.h"
+#include "processing/ProjectionMappingParameter.h"
 
 #include <boost/property_tree/ptree.hpp>
 
@@ -203,5 +205,26 @@ void GroupXMLFileFormatV1::writeKernelListParameter(
   for (const aux::kernel::KernelPtr& kernel : kernels->getValue())
     pattern.push_back({"GaussWeightPattern", writeKernel(kernel)});
   node.push_back({"SumWeightPattern", pattern});
+}
+
+// Projection mappings
+
+void GroupXMLFileFormatV1::readProjectionMappingsParameter(
+  const boost::intrusive_ptr<ProjectionMappingParameter>& parameter, const ConfigurationNode& node)
+{
+  const auto isDropped = [](const ConfigurationNode& map) { return map.get<std::string>("<xmlattr>.to") == "drop"; };
+  const auto indexIn = [](const ConfigurationNode& map, const char* side) {
+    return aux::numberFromText<unsigned int>(map.get<std::string>(std::string("<xmlattr>.") + side));
+  };
+  unsigned int highest = 0;
+  for (const auto& [key, map] : node)
+    if (!isDropped(map))
+      highest = std::max(highest, indexIn(map, "to"));
+  parameter->setOutputDimensionality(highest + 1);
+  for (const auto& [key, map] : node)
+    if (isDropped(map))
+      parameter->drop(indexIn(map, "from"));
+    else
+      parameter->changeMapping(indexIn(map, "from"), indexIn(map, "to"));
 }
 }

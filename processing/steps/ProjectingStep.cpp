@@ -1,0 +1,138 @@
+#include "processing/steps/ProjectingStep.h"
+
+#include "auxiliaries/CallOnScopeExit.h"
+#include "auxiliaries/MatData.h"
+#include "processing/ProjectionFunctions.h"
+
+#include <algorithm>
+
+namespace lirka::proc::steps
+{
+namespace
+{
+constexpr unsigned int DEFAULT_SIZE = 50;
+}
+
+ProjectingStep::ProjectingStep(const std::string& output, const std::string& explanation)
+  : mOutput(declareMatrixOutput(output)),
+    mOutputName(output),
+    mExplanation(explanation)
+{}
+
+void ProjectingStep::createProjectionParameters(aux::Configurable* owner,
+                                                const boost::shared_ptr<aux::EnumBase>& compressionTypes)
+{
+  mMapping = new ProjectionMappingParameter(owner, "dimension mapping");
+  mOutputDimensionality = new aux::UIntParameter(owner, "output dimensionality", 1, 0, 4);
+  mOutputSizes = new aux::UIntVectorParameter(owner, "output dimension sizes", 1, DEFAULT_SIZE, 1, 1000);
+  mCompressionType = new aux::EnumParameter(owner, "compression type", compressionTypes, 0);
+  mMapping->setOutputDimensionality(mOutputDimensionality->getValue());
+
+  const auto reconfigureOnChangeOf = [this](const aux::Parameter& parameter) {
+    connect(
+      &parameter, &aux::Parameter::valueChanged, this, [this] { reconfigure(true); }, Qt::DirectConnection);
+  };
+  reconfigureOnChangeOf(*mMapping);
+  reconfigureOnChangeOf(*mCompressionType);
+  connect(mOutputDimensionality.get(), &aux::Parameter::valueChanged, this,
+          &ProjectingStep::outputDimensionalityChanged, Qt::DirectConnection);
+  connect(
+    mOutputSizes.get(), &aux::Parameter::valueChanged, this,
+    [this] {
+      if (!mIsShowingSizes)
+        reconfigure(true);
+    },
+    Qt::DirectConnection);
+}
+
+void ProjectingStep::outputDimensionalityChanged()
+{
+  const unsigned int dimensionality = mOutputDimensionality->getValue();
+  if (dimensionality > mOutputDimensionality->getUpperLimit()) // Files may hold anything.
+    return mOutputDimensionality->setValue(dimensionality);
+  {
+    const aux::Parameter::WriteLocker locker(mOutputSizes.get());
+    mOutputSizes->resize(dimensionality, DEFAULT_SIZE, true);
+  }
+  mOutputSizes->emitPropertyChangedSignal();
+  mMapping->setOutputDimensionality(dimensionality);
+  reconfigure(true);
+}
+
+namespace
+{
+/// Whether two dimensions of a volume lead to the same one of a plane, and nothing else is wrong.
+bool mapsTwiceOntoOne(const ProjectionMapping& mapping)
+{
+  return mapping.getValidity() == ProjectionMapping::VALIDITY_ERROR && mapping.getNumberOfMappings() == 3
+         && mapping.getOutputDimensionality() == 2
+         && mapping.isDropped(0) + mapping.isDropped(1) + mapping.isDropped(2) == 1;
+}
+}
+
+void ProjectingStep::prepareProjection(const cv::Mat& matrix)
+{
+  const ProjectionMapping mapping = mMapping->getCopy();
+  ProjectionFunctions::checkDimensionalities(mapping.getNumberOfMappings(), mapping.getOutputDimensionality());
+  if (mapsTwiceOntoOne(mapping))
+    return setState(STATE_FAULT, "Cannot map the same dimension onto multiple dimensions.");
+  if (mapping.getValidity() == ProjectionMapping::VALIDITY_ERROR)
+    setState(STATE_FAULT, mExplanation);
+  else
+    setState(STATE_CLEAR, "Projection mapping is set up correctly.");
+  showSizes(matrix, mapping);
+  reshapeOutput(matrix);
+}
+
+void ProjectingStep::showSizes(const cv::Mat& matrix, const ProjectionMapping& mapping)
+{
+  mIsShowingSizes = true;
+  const aux::CallOnScopeExit shown([this] { mIsShowingSizes = false; });
+  mOutputSizes->resetSingleValueConst();
+  for (unsigned int i = 0; i < mapping.getNumberOfMappings(); ++i)
+  {
+    if (mapping.isDropped(i) || mapping.lookUp(i) >= mOutputSizes->size())
+      continue;
+    mOutputSizes->setValue(mapping.lookUp(i), static_cast<unsigned int>(matrix.size[i]), true);
+    mOutputSizes->setSingleValueConst(mapping.lookUp(i));
+  }
+}
+
+void ProjectingStep::reshapeOutput(const cv::Mat& matrix)
+{
+  {
+    const ReadLocker locker(*this);
+    const cv::Mat shaped(ProjectionFunctions::getOutputSizes(matrix, *mMapping->getValue(), getFreeSizes()),
+                         matrix.empty() ? CV_32F : matrix.type(), cv::Scalar(0));
+    if (mOutput->getData().size != shaped.size || mOutput->getCvType() != shaped.type())
+      mOutput->setData(shaped);
+  }
+  announceIfChanged(mOutputName);
+}
+
+std::vector<unsigned int> ProjectingStep::getFreeSizes() const
+{
+  std::vector<unsigned int> sizes = mOutputSizes->getValue();
+  for (unsigned int& size : sizes) // Files may hold anything.
+    size = std::clamp(size, mOutputSizes->getLowerLimit(), mOutputSizes->getUpperLimit());
+  return sizes;
+}
+
+void ProjectingStep::recompute(bool triggerSubsequent)
+{
+  if (triggerSubsequent)
+    onTrigger(ArgumentsPtr(), TriggerPtr());
+  else
+    callComputeWithoutTriggering();
+}
+
+void ProjectingStep::project(const cv::Mat& matrix)
+{
+  const ProjectionMapping& mapping = *mMapping->getValue();
+  if (mapping.getValidity() == ProjectionMapping::VALIDITY_ERROR) // Starts, stops and resets clear the state.
+    return setState(STATE_FAULT, mExplanation);
+  mOutput->setData(
+    ProjectionFunctions::project(matrix, mapping, getFreeSizes(), static_cast<int>(mCompressionType->getValue().id())));
+  announceIfChanged(mOutputName);
+}
+}
