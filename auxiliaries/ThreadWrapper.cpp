@@ -5,9 +5,8 @@
 #include "auxiliaries/NamedConfigurable.h"
 #include "auxiliaries/detail/ThreadWorker.h"
 
-#include <QThread>
 #include <algorithm>
-#include <climits>
+#include <boost/smart_ptr/make_shared.hpp>
 
 namespace lirka::aux
 {
@@ -53,6 +52,32 @@ template<class Function> bool callAndReport(const QPointer<ThreadWrapper>& wrapp
 }
 }
 
+struct ThreadWrapper::Run
+{
+  void end()
+  {
+    const std::lock_guard<std::mutex> locker(mutex);
+    hasEnded = true;
+    hasEndedCondition.notify_all();
+  }
+
+  /// Returns false when the time has run out.
+  bool waitForEnd(std::chrono::milliseconds timeout)
+  {
+    std::unique_lock<std::mutex> locker(mutex);
+    if (!hasEndedCondition.wait_for(locker, timeout, [this] { return hasEnded; }))
+      return false;
+    if (thread.joinable())
+      thread.join(); // While others wait for the mutex: nobody returns before the thread is really gone.
+    return true;
+  }
+
+  std::thread thread;
+  std::mutex mutex;
+  std::condition_variable hasEndedCondition;
+  bool hasEnded = false;
+};
+
 ThreadWrapper::ThreadWrapper() = default;
 
 ThreadWrapper::~ThreadWrapper()
@@ -67,11 +92,18 @@ ThreadWrapper::~ThreadWrapper()
   }
   warn("Destroying ThreadWrapper from thread it is representing. This may lead to obscure errors.",
        "lirka::aux::ThreadWrapper::~ThreadWrapper()");
-  // The thread's object has to outlive the thread, which is just running this.
-  std::thread([thread = std::move(mpThread)] { thread->wait(); }).detach();
+  mLastRun->thread.detach();
 }
 
 void ThreadWrapper::start()
+{
+  // The worker may destroy this object, so it begins when nothing here uses the object any more.
+  std::promise<void> end;
+  startBefore(end.get_future().share());
+  end.set_value();
+}
+
+void ThreadWrapper::startBefore(const std::shared_future<void>& end)
 {
   std::unique_lock<std::mutex> locker(mStartStopMutex, std::defer_lock);
   if (!lockForStartOrStop(locker))
@@ -87,7 +119,7 @@ void ThreadWrapper::start()
   if (!mpWorker || !mReallocateOnStart)
     mpWorker = resetWorker();
   mStartSignal();
-  launch();
+  launch(end);
 }
 
 void ThreadWrapper::stop(unsigned int timeout)
@@ -103,7 +135,7 @@ void ThreadWrapper::stop(unsigned int timeout)
   if (mIsRunning)
     mStopSignal();
   if (!isCurrentThread())
-    waitForThread(timeout == NO_TIMEOUT ? ULONG_MAX : timeout);
+    timeout == NO_TIMEOUT ? wait() : wait(unit::Time::from_value(timeout / 1000.0));
   else if (mIsRunning)
     warn("Trying to stop() the currently running thread will not work as expected, prefer calling requestStop() to "
          "quit thread after current execution yields (current LoopedThread::step() finishes).",
@@ -143,23 +175,20 @@ bool ThreadWrapper::endRun()
   return !mIsRunning;
 }
 
-void ThreadWrapper::launch()
+void ThreadWrapper::launch(const std::shared_future<void>& endOfStart)
 {
-  const QPointer<ThreadWrapper> self(this);
-  const boost::shared_ptr<QThread> thread(QThread::create([self, worker = mpWorker] { run(self, *worker); }));
-  {
-    const std::lock_guard<std::mutex> locker(mStateMutex);
-    mpThread = thread;
-    mIsRunning = true;
-  }
-  thread->start();
-  if (thread->isRunning() || thread->isFinished())
-    return;
-  mIsRunning = false;
-  LIRKA_THROW(ThreadingErrorException, "The system could not create another thread.");
+  const auto run = boost::make_shared<Run>();
+  run->thread = std::thread([self = QPointer<ThreadWrapper>(this), worker = mpWorker, endOfStart, run] {
+    endOfStart.wait();
+    work(self, *worker);
+    run->end();
+  });
+  const std::lock_guard<std::mutex> locker(mStateMutex);
+  mLastRun = run;
+  mIsRunning = true;
 }
 
-void ThreadWrapper::run(const QPointer<ThreadWrapper>& wrapper, detail::ThreadWorker& worker)
+void ThreadWrapper::work(const QPointer<ThreadWrapper>& wrapper, detail::ThreadWorker& worker)
 {
   wrapper->mThreadId = std::this_thread::get_id();
   do
@@ -176,21 +205,20 @@ void ThreadWrapper::run(const QPointer<ThreadWrapper>& wrapper, detail::ThreadWo
     wrapper->mThreadId = std::thread::id();
 }
 
-bool ThreadWrapper::wait() { return waitForThread(ULONG_MAX); }
+bool ThreadWrapper::wait() { return wait(unit::Time::from_value(std::numeric_limits<double>::max())); }
 
 bool ThreadWrapper::wait(const unit::Time& timeout)
 {
-  return waitForThread(static_cast<unsigned long>(std::clamp(timeout.value() * 1000, 0.0, 1e12)));
+  constexpr double CENTURY = 3.2e12;
+  const std::chrono::milliseconds limit(static_cast<int64_t>(std::clamp(timeout.value() * 1000, 0.0, CENTURY)));
+  const boost::shared_ptr<Run> run = lastRun();
+  return run && !isCurrentThread() && run->waitForEnd(limit);
 }
 
-bool ThreadWrapper::waitForThread(unsigned long milliseconds)
+boost::shared_ptr<ThreadWrapper::Run> ThreadWrapper::lastRun()
 {
-  boost::shared_ptr<QThread> thread;
-  {
-    const std::lock_guard<std::mutex> locker(mStateMutex);
-    thread = mpThread;
-  }
-  return thread && thread->wait(milliseconds);
+  const std::lock_guard<std::mutex> locker(mStateMutex);
+  return mLastRun;
 }
 
 void ThreadWrapper::pauseUntil(std::chrono::steady_clock::time_point moment)

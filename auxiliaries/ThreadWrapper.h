@@ -9,11 +9,10 @@
 #include <boost/signals2/signal.hpp>
 #include <chrono>
 #include <condition_variable>
+#include <future>
 #include <limits>
 #include <mutex>
 #include <thread>
-
-class QThread;
 
 namespace lirka::aux
 {
@@ -78,12 +77,17 @@ protected:
 private:
   virtual boost::shared_ptr<detail::ThreadWorker> resetWorker() = 0;
 
-  static void run(const QPointer<ThreadWrapper>& wrapper, detail::ThreadWorker& worker);
+  /// One run of the thread, and those who wait for its end.
+  struct Run;
+
+  static void work(const QPointer<ThreadWrapper>& wrapper, detail::ThreadWorker& worker);
+  void startBefore(const std::shared_future<void>& end);
   bool lockForStartOrStop(std::unique_lock<std::mutex>& lock) const;
   bool takeBackStopRequest();
   bool endRun();
-  void launch();
-  bool waitForThread(unsigned long milliseconds);
+  void launch(const std::shared_future<void>& endOfStart);
+  /// Null when no thread was started yet.
+  boost::shared_ptr<Run> lastRun();
 
   std::atomic<bool> mIsDestructing{false};
   std::atomic<bool> mReallocateOnStart{true};
@@ -94,11 +98,11 @@ private:
   mutable std::mutex mStartStopMutex;
   boost::shared_ptr<detail::ThreadWorker> mpWorker;
 
-  // Guards the thread's pointer, and each change of the flags that somebody may be waiting for.
+  // Guards the last run's pointer, and each change of the flags that somebody may be waiting for.
   std::mutex mStateMutex;
   std::condition_variable mWakeUp;
   bool mIsAwoken = false;
-  boost::shared_ptr<QThread> mpThread;
+  boost::shared_ptr<Run> mLastRun;
 
   boost::signals2::signal<void()> mStartSignal;
   boost::signals2::signal<void()> mStopSignal;
