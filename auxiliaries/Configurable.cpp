@@ -339,8 +339,16 @@ void Configurable::configurationLoaded()
     parameter->emitChangedSignal();
 }
 
+namespace
+{
+/// How many objects the thread is writing into each other.
+thread_local int writingDepth = 0;
+}
+
 void Configurable::writeConfiguration(ConfigurationNode& node) const
 {
+  ++writingDepth;
+  const CallOnScopeExit leave([] { --writingDepth; });
   for (const ParameterPtr& parameter : copyOfParameters())
     parameter->writeToNode(node);
   for (const auto& [name, child] : copyOfChildren())
@@ -349,7 +357,8 @@ void Configurable::writeConfiguration(ConfigurationNode& node) const
     ConfigurationNode& childNode = node.push_back({name, ConfigurationNode()})->second;
     child->writeConfiguration(childNode);
   }
-  resetChangedStates(false);
+  if (writingDepth == 1) // Else the objects further up would all do it again.
+    resetChangedStates(false);
 }
 
 void Configurable::readJson(const Path& path)

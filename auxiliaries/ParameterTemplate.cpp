@@ -11,13 +11,13 @@ namespace lirka::aux
 {
 namespace ParameterTemplateDetails
 {
-void writeText(ConfigurationNode& root, const std::string& key, const std::string& text)
+void writeText(ConfigurationNode& root, const std::string& key, std::string text)
 {
   const auto present = root.find(key);
-  if (present != root.not_found())
-    present->second.data() = text;
-  else
-    root.push_back({key, ConfigurationNode(text)});
+  // Appending copies the new node: empty, it costs least.
+  ConfigurationNode& node =
+    present != root.not_found() ? present->second : root.push_back({key, ConfigurationNode()})->second;
+  node.data() = std::move(text);
 }
 
 const std::string& textIn(const ConfigurationNode& node) { return node.data(); }

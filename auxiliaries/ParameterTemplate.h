@@ -17,7 +17,7 @@ protected:
   T valueOf(const std::string& text) const { return valueFromText<T>(text); }
 };
 
-void writeText(ConfigurationNode& root, const std::string& key, const std::string& text);
+void writeText(ConfigurationNode& root, const std::string& key, std::string text);
 const std::string& textIn(const ConfigurationNode& node);
 std::string keyForXML(const std::string& parameterName);
 void warnOfUnreadableValue(const Parameter& parameter, const std::string& reason);

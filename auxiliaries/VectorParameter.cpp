@@ -16,7 +16,7 @@ void writeList(ConfigurationNode& root, const std::string& name, const std::vect
 {
   ConfigurationNode& list = root.push_back({name, ConfigurationNode()})->second;
   for (const std::string& text : texts)
-    list.push_back({key, ConfigurationNode(text)});
+    list.push_back({key, ConfigurationNode()})->second.data() = text;
 }
 
 std::vector<std::string> textsIn(const ConfigurationNode& node)
