@@ -1,6 +1,5 @@
 #include "auxiliaries/FileParameter.h"
 
-#include "auxiliaries/ParameterDeclaration.h"
 #include "auxiliaries/ParameterTemplate.h"
 #include "auxiliaries/currentArchitectureFile.h"
 
@@ -49,10 +48,5 @@ void FileParameter::copyValueFrom(ConstParameterPtr other)
 bool FileParameter::canCopyFrom(ConstParameterPtr other) const
 {
   return dynamic_cast<const FileParameter*>(other.get()) != nullptr;
-}
-
-namespace
-{
-[[maybe_unused]] const bool declared = declareParameter<FileParameter>("lirka.aux.FileParameter", "string");
 }
 }

@@ -2,7 +2,6 @@
 
 #include "auxiliaries/Exceptions.h"
 #include "auxiliaries/Log.h"
-#include "auxiliaries/ParameterDeclaration.h"
 #include "auxiliaries/stringFunctions.h"
 
 #include <boost/property_tree/ptree.hpp>
@@ -59,10 +58,4 @@ template class ParameterTemplate<std::string>;
 template class ParameterTemplate<double>;
 template class ParameterTemplate<unsigned int>;
 template class ParameterTemplate<int>;
-
-namespace
-{
-[[maybe_unused]] const bool boolDeclared = declareParameter<BoolParameter>("lirka.aux.BoolParameter", "numeric");
-[[maybe_unused]] const bool stringDeclared = declareParameter<StringParameter>("lirka.aux.StringParameter", "string");
-}
 }

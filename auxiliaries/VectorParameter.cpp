@@ -1,7 +1,6 @@
 #include "auxiliaries/VectorParameter.h"
 
 #include "auxiliaries/Exceptions.h"
-#include "auxiliaries/ParameterDeclaration.h"
 #include "auxiliaries/stringFunctions.h"
 
 #include <algorithm>
@@ -233,13 +232,4 @@ template class VectorParameter<int>;
 template class NumericVectorParameter<double>;
 template class NumericVectorParameter<unsigned int>;
 template class NumericVectorParameter<int>;
-
-namespace
-{
-// The identifier of the double list keeps its odd ending: files hold it.
-[[maybe_unused]] const bool doubleDeclared =
-  declareParameter<DoubleVectorParameter>("lirka.aux.DoubleVectorParameterPtr", "numeric");
-[[maybe_unused]] const bool uintDeclared = declareParameter<UIntVectorParameter>(
-  "lirka.aux.UIntVectorParameter", "numeric", {"lirka.aux.UIntVectorParameterPtr"});
-}
 }
