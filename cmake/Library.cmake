@@ -16,7 +16,8 @@ function(lirka_library name folder)
   set_source_files_properties(${CMAKE_SOURCE_DIR}/auxiliaries/Parameter.cpp PROPERTIES
     COMPILE_OPTIONS "-fno-delete-null-pointer-checks;-Wno-nonnull-compare" SKIP_PRECOMPILE_HEADERS ON)
   # Their loops over matrices become vector code, with the same results on every processor.
-  set_source_files_properties(${CMAKE_SOURCE_DIR}/auxiliaries/math/functions.cpp
+  set_source_files_properties(${CMAKE_SOURCE_DIR}/auxiliaries/convolution/FFTW.cpp
+    ${CMAKE_SOURCE_DIR}/auxiliaries/math/functions.cpp
     ${CMAKE_SOURCE_DIR}/auxiliaries/math/TransferFunction.cpp PROPERTIES
     COMPILE_OPTIONS "-O3;-fno-trapping-math;-ffp-contract=off" SKIP_PRECOMPILE_HEADERS ON)
   add_library(${name} SHARED ${sources} ${resources})

@@ -196,7 +196,7 @@ cv::Mat OpenCV::convolve(const cv::Mat& matrix, const cv::Mat& kernel, unsigned 
                          const std::vector<int>& anchor, bool alternateEvenCenter) const
 {
   checkMode(mode);
-  const kernel::Snapshot snapshot{math::getDimensionalityOf(kernel), kernel, {}, anchor};
+  const kernel::Snapshot snapshot{math::getDimensionalityOf(kernel), kernel, math::separate(kernel), anchor};
   return convolveWith(matrix, snapshot, borderType, mode, alternateEvenCenter);
 }
 

@@ -1,6 +1,7 @@
 #include "auxiliaries/kernel/Kernel.h"
 
 #include "auxiliaries/MatData.h"
+#include "auxiliaries/math/tools.h"
 
 #include <algorithm>
 
@@ -85,6 +86,8 @@ void Kernel::recalculate()
   snapshot->dimensionality = mReadyDimensionality;
   snapshot->anchor = mAnchor->getValue();
   calculate(*snapshot);
+  if (snapshot->parts.empty())
+    snapshot->parts = math::separate(snapshot->matrix);
   {
     const std::lock_guard<std::mutex> exchange(mMutex);
     mSnapshot = snapshot;

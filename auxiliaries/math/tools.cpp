@@ -104,6 +104,21 @@ cv::Mat outerProduct(const std::vector<cv::Mat>& columns)
   return sizes.size() == 1 ? product : product.reshape(1, sizes);
 }
 
+std::vector<cv::Mat> separate(const cv::Mat& plane)
+{
+  if (getDimensionalityOf(plane) != 2 || plane.type() != CV_32F)
+    return {};
+  double highest = 0;
+  cv::Point position;
+  cv::minMaxLoc(cv::abs(plane), nullptr, &highest, nullptr, &position);
+  if (!(highest > 0))
+    return {};
+  // All rows of a product are multiples of each other.
+  const std::vector<cv::Mat> columns{plane.col(position.x).clone(),
+                                     plane.row(position.y).t() / plane.at<float>(position)};
+  return cv::norm(outerProduct(columns), plane, cv::NORM_INF) <= 1e-6 * highest ? columns : std::vector<cv::Mat>();
+}
+
 namespace
 {
 // The elements along one dimension of a matrix, step bytes apart.

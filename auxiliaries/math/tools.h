@@ -24,6 +24,8 @@ void setMatrixEntry(cv::Mat& vector, int index, double value);
 cv::Mat evenlySpacedColumn(int type, int size, double lower, double upper);
 /// The matrix whose element (i, j, ...) is the product of element i of the first column, j of the second, and so on.
 cv::Mat outerProduct(const std::vector<cv::Mat>& columns);
+/// The two columns whose product is a plane of floats, but for rounding; nothing if there are none.
+std::vector<cv::Mat> separate(const cv::Mat& plane);
 
 /// Reduces one dimension of a three-dimensional matrix of elements T into a plane that has the right size already,
 /// transposed when swapped. The operations are those of cv::reduce; others write nothing.

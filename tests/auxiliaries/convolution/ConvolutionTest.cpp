@@ -3,6 +3,7 @@
 #include "auxiliaries/EnumParameter.h"
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/convolution/BorderType.h"
+#include "auxiliaries/convolution/FFTW.h"
 #include "auxiliaries/convolution/Mode.h"
 #include "auxiliaries/convolution/OpenCV.h"
 #include "auxiliaries/kernel/Gauss.h"
@@ -52,6 +53,28 @@ TEST(Convolution, modesMoveToAllowedOnesInOneStep)
   EXPECT_EQ((std::vector<unsigned int>{Mode::Full}), modes);
   convolution.setAllowedModes({});
   EXPECT_EQ(3u, enabledValues(convolution, "mode").size());
+}
+
+TEST(Convolution, settingsFollowTheEngine)
+{
+  Convolution convolution;
+  convolution.getKernelList()->append(boost::make_shared<kernel::Gauss>());
+  int changes = 0;
+  QObject::connect(&convolution, &Convolution::configurationChanged, [&] { ++changes; });
+  convolution.setEngine(boost::make_shared<FFTW>());
+  EXPECT_GT(changes, 0);
+  EXPECT_EQ((std::vector<unsigned int>{BorderType::Cyclic}), enabledValues(convolution, "borderType"));
+  EXPECT_EQ((std::vector<unsigned int>{Mode::Same}), enabledValues(convolution, "mode"));
+  EXPECT_EQ(BorderType::Cyclic, convolution.getBorderType());
+  const cv::Mat solid(std::vector<int>{15, 15, 15}, CV_32F, cv::Scalar(1));
+  EXPECT_NEAR(1, convolution.convolve(solid).at<float>(7, 7, 7), 1e-5);
+
+  ConfigurationNode node;
+  convolution.writeConfiguration(node);
+  Convolution read;
+  read.readConfiguration(node);
+  EXPECT_TRUE(boost::dynamic_pointer_cast<const FFTW>(read.getEngine()));
+  EXPECT_EQ(read.getKernelList(), read.getEngine()->getKernelList());
 }
 
 TEST(Convolution, combinedKernelFollowsTheKernels)

@@ -69,7 +69,9 @@ TEST(OpenCV, separableKernelsGiveTheSameAsTheirMatrix)
       {
         SCOPED_TRACE(testing::Message() << "sigma " << sigma << " border " << borderType << " mode " << mode);
         const auto gauss = makeGauss(sigma, {1, -1});
-        expectNear(engine.convolve(matrix, gauss->getKernel(), borderType, mode, {1, -1}, false),
+        cv::Mat doubles; // which are convolved as a whole
+        gauss->getKernel().convertTo(doubles, CV_64F);
+        expectNear(engine.convolve(matrix, doubles, borderType, mode, {1, -1}, false),
                    engine.convolveSeparable(matrix, gauss, borderType, mode, false));
       }
 }

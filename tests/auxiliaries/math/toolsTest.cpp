@@ -59,6 +59,21 @@ TEST(tools, spacesNumbersEvenly)
   EXPECT_THROW(evenlySpacedColumn(CV_32F, 1, 0, 1), FailedAssertionException);
 }
 
+TEST(tools, separatesProductsOnly)
+{
+  cv::Mat_<float> first(5, 1), second(7, 1);
+  cv::randu(first, -1, 1);
+  cv::randu(second, -1, 1);
+  cv::Mat product = outerProduct({first, second});
+  const std::vector<cv::Mat> parts = separate(product);
+  ASSERT_EQ(2u, parts.size());
+  EXPECT_LE(cv::norm(product, parts[0] * parts[1].t(), cv::NORM_INF), 1e-6);
+  product.at<float>(1, 2) += 1e-4f;
+  EXPECT_TRUE(separate(product).empty());
+  EXPECT_TRUE(separate(cv::Mat::zeros(3, 3, CV_32F)).empty());
+  EXPECT_TRUE(separate(first).empty());
+}
+
 TEST(tools, reducesEachDimension)
 {
   const cv::Mat source = numbered({2, 3, 4}, CV_64F);
