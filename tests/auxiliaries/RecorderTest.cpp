@@ -1,0 +1,201 @@
+#include "auxiliaries/Recorder.h"
+
+#include "auxiliaries/MatData.h"
+#include "auxiliaries/Path.h"
+#include "auxiliaries/SerializationFormat.h"
+#include "auxiliaries/Settings.h"
+#include "auxiliaries/UnitData.h"
+#include "tests/LogRecorder.h"
+
+#include <QDir>
+#include <boost/filesystem.hpp>
+#include <fstream>
+#include <gtest/gtest.h>
+#include <thread>
+
+using namespace lirka;
+using namespace lirka::aux;
+
+namespace
+{
+const unit::Time SHORT = 0.002 * unit::DEFAULT_TIME_UNIT;
+const unit::Time LONG = 3600.0 * unit::DEFAULT_TIME_UNIT;
+
+/// Tells how often it was sampled.
+struct CountingData : MatData
+{
+  CountingData() : MatData(cv::Mat_<float>({1, 2}, {0.5, 2})) {}
+  DataPtr clone() const override
+  {
+    ++count;
+    return MatData::clone();
+  }
+  void waitFor(int samples) const
+  {
+    while (count < samples)
+      std::this_thread::yield();
+  }
+  mutable std::atomic<int> count{0};
+};
+
+class RecorderTest : public ::testing::Test
+{
+protected:
+  ~RecorderTest() override
+  {
+    recorder->stop();
+    recorder->clear();
+    QDir(workspace.c_str()).removeRecursively();
+  }
+
+  static std::vector<std::string> lines(const std::string& path)
+  {
+    std::ifstream stream(path);
+    std::vector<std::string> result;
+    for (std::string line; std::getline(stream, line);)
+      result.push_back(line);
+    return result;
+  }
+  static std::vector<std::string> filesIn(const std::string& directory)
+  {
+    std::vector<std::string> names;
+    for (const QString& name : QDir(directory.c_str()).entryList(QDir::Files | QDir::Hidden, QDir::Name))
+      names.push_back(name.toStdString());
+    return names;
+  }
+
+  const boost::shared_ptr<Recorder> recorder = Singleton<Recorder>::getInstance();
+  const std::string workspace = Singleton<Settings>::getInstance()->getRecorderOutputDirectory();
+  const boost::shared_ptr<CountingData> data = boost::make_shared<CountingData>();
+  LogRecorder log;
+};
+}
+
+TEST_F(RecorderTest, writesEverySampleEvenThoseOfDataThatJoinsLate)
+{
+  recorder->setRecordedProjectName("C:/archs/demo.json");
+  recorder->setSubfolder("a#T#/b#T#");
+  recorder->start();
+  EXPECT_EQ(1.0, recorder->getStepSize().value());
+  const auto late = boost::make_shared<CountingData>();
+  recorder->registerData(data, SHORT, "first");
+  recorder->registerData(late, SHORT, "late");
+  data->waitFor(20);
+  late->waitFor(5);
+  recorder->stop();
+
+  const std::string directory = recorder->getOutputDirectory();
+  const std::string stamp = directory.substr(directory.size() - 20);
+  EXPECT_EQ(workspace + "/demo/a" + stamp + "/b" + stamp, directory);
+  const std::vector<std::string> rows = lines(directory + "/first.csv");
+  EXPECT_EQ(data->count + 1u, rows.size());
+  EXPECT_EQ(late->count + 1u, lines(directory + "/late.csv").size());
+  EXPECT_EQ("Mat,CV_32F,1,2", rows.front());
+  EXPECT_EQ("0 s,0.5,2", rows.back());
+  recorder->setRecordedProjectName("Unnamed");
+}
+
+TEST_F(RecorderTest, continuesFilesOfTheSameFolderAndThenReturnsToItsOwnPattern)
+{
+  recorder->registerData(data, SHORT, "x");
+  for (int run = 1; run < 3; ++run)
+  {
+    recorder->setSubfolder("same");
+    recorder->start();
+    data->waitFor(10 * run);
+    recorder->stop();
+  }
+  EXPECT_EQ(data->count + 2u, lines(workspace + "/Unnamed/same/x.csv").size());
+  recorder->start();
+  EXPECT_EQ(0u, recorder->getOutputDirectory().find(workspace + "/Unnamed/recording_2"));
+}
+
+TEST_F(RecorderTest, keepsTheFormatOfARunAndGivesEachEntryAFileInsideTheFolder)
+{
+  for (const char* name : {"left arm", "left_arm", "left\tarm", "../x"})
+    recorder->registerData(data, LONG, name);
+  recorder->setSerializationMode(SerializationFormat::Compact);
+  recorder->setSubfolder("names");
+  recorder->start();
+  recorder->setSerializationMode(SerializationFormat::CSV);
+  recorder->takeSnapshot();
+  recorder->stop();
+  EXPECT_EQ((std::vector<std::string>{".._x.data", "left_arm.data", "left_arm_2.data", "left_arm_3.data"}),
+            filesIn(workspace + "/Unnamed/names"));
+  EXPECT_EQ("Mat,CV_32F,1,2,compact", lines(workspace + "/Unnamed/names/.._x.data").at(0));
+
+  std::set<std::string> snapshots; // in one folder, or in two when the second has just changed
+  for (const Path& folder : Path(workspace + "/Unnamed/Snapshots").listSubdirectories())
+    for (const std::string& name : filesIn(folder.toString()))
+    {
+      snapshots.insert(name);
+      EXPECT_EQ((std::vector<std::string>{"Mat,CV_32F,1,2", "0 s,0.5,2"}), lines(folder.toString() + "/" + name));
+    }
+  EXPECT_EQ((std::set<std::string>{".._x.csv", "left_arm.csv", "left_arm_2.csv", "left_arm_3.csv"}), snapshots);
+}
+
+TEST_F(RecorderTest, startsNothingWhenOneEntryCannotBeRecorded)
+{
+  recorder->registerData(data, SHORT, "a");
+  recorder->registerData(boost::make_shared<UnitData>(), SHORT, "b");
+  EXPECT_THROW(recorder->start(), NotImplementedException);
+  EXPECT_FALSE(recorder->isRunning());
+  EXPECT_NE(std::string::npos, log.errors().at(0).find("\"b\""));
+  recorder->unregisterData("b");
+  recorder->start();
+  EXPECT_THROW(recorder->registerData(boost::make_shared<UnitData>(), SHORT, "b"), NotImplementedException);
+  EXPECT_FALSE(recorder->isRegistered("b"));
+  EXPECT_EQ(0u, log.warnings().size()); // such as that a thread runs already
+}
+
+TEST_F(RecorderTest, reportsAFolderThatCannotBeMade)
+{
+  recorder->registerData(data, SHORT, "x");
+  QDir().mkpath(workspace.c_str());
+  std::ofstream(workspace + "/Unnamed") << "in the way";
+  EXPECT_THROW(recorder->start(), boost::filesystem::filesystem_error);
+  EXPECT_THROW(recorder->takeSnapshot(), boost::filesystem::filesystem_error);
+  EXPECT_EQ(2u, log.errors().size());
+  EXPECT_FALSE(recorder->isRunning());
+  QFile::remove((workspace + "/Unnamed").c_str());
+  recorder->start();
+  EXPECT_TRUE(recorder->isRunning());
+}
+
+TEST_F(RecorderTest, refusesChangesThatWouldTearARecordingApart)
+{
+  recorder->registerData(data, LONG, "x");
+  recorder->start();
+  EXPECT_THROW(recorder->registerData(data, LONG, "x"), DuplicateNameException);
+  EXPECT_THROW(recorder->unregisterData("x"), RecorderException);
+  EXPECT_THROW(recorder->renameRegisteredData(data, "y"), RecorderException);
+  EXPECT_THROW(recorder->setRecordIntervalTime("x", SHORT), RecorderException);
+  EXPECT_THROW(recorder->setRecordedProjectName("x"), RecorderException);
+  EXPECT_THROW(recorder->setSubfolder("x"), RecorderException);
+  EXPECT_THROW(recorder->clear(), RecorderException);
+  recorder->unregisterData(data); // its owner goes
+  EXPECT_FALSE(recorder->hasDataToRecord());
+  EXPECT_EQ(1, data.use_count());
+}
+
+TEST_F(RecorderTest, findsEntriesByNameAndData)
+{
+  int changes = 0;
+  QObject::connect(recorder.get(), &Recorder::recordedDataChanged, recorder.get(), [&] { ++changes; });
+  recorder->registerData(data, SHORT, "x");
+  recorder->registerData(boost::make_shared<MatData>(), LONG, "taken");
+  EXPECT_THROW(recorder->renameRegisteredData(data, "taken"), DuplicateNameException);
+  recorder->renameRegisteredData(data, "y");
+  EXPECT_FALSE(recorder->isRegistered("x"));
+  EXPECT_EQ(SHORT, recorder->getRegisteredData().at("y"));
+  recorder->setRecordIntervalTime("y", LONG);
+  EXPECT_EQ(LONG, recorder->getRecordIntervalTime(data));
+  recorder->unregisterData(data);
+  recorder->unregisterData(data);
+  EXPECT_EQ(6, changes);
+  QObject::disconnect(recorder.get(), &Recorder::recordedDataChanged, nullptr, nullptr);
+  EXPECT_FALSE(recorder->isRegistered(data));
+  EXPECT_THROW(recorder->getRecordIntervalTime(data), NotFoundException);
+  EXPECT_THROW(recorder->getRecordIntervalTime("y"), NotFoundException);
+  EXPECT_THROW(recorder->unregisterData("y"), NotFoundException);
+}
