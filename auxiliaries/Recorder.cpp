@@ -30,10 +30,15 @@ void createDirectories(const std::string& directory)
   }
 }
 
-void stopAll(const std::map<std::string, DataSpectatorPtr>& spectators)
+void requestStopOfAll(const std::map<std::string, DataSpectatorPtr>& spectators)
 {
   for (const auto& [name, spectator] : spectators)
     spectator->requestStop();
+}
+
+void stopAll(const std::map<std::string, DataSpectatorPtr>& spectators)
+{
+  requestStopOfAll(spectators);
   for (const auto& [name, spectator] : spectators)
     spectator->stop();
 }
@@ -46,6 +51,7 @@ Recorder::Recorder()
   Singleton<Settings>::getInstance();
   Singleton<GlobalClock>::getInstance();
   connectToStartSignal([this] { prepareStart(); });
+  connectToStopSignal([this] { requestStopOfAll(getSpectators()); });
   connectToQuitSignal([this] { processQuit(); });
 }
 
@@ -300,7 +306,12 @@ void Recorder::processQuit()
 void Recorder::step(unit::Time)
 {
   for (const auto& [name, spectator] : getSpectators())
+  {
+    // From then on each spectator writes what is left itself, all at the same time.
+    if (stopRequested())
+      return;
     spectator->writeAllRecordData();
+  }
 }
 
 void Recorder::takeSnapshot()

@@ -1,4 +1,4 @@
-// Eight matrices of 200x200 that eight threads keep changing, recorded every 20 ms for five seconds. Tells how many
+// Eight matrices of 200x200 that eight threads keep blurring, recorded every 20 ms for five seconds. Tells how many
 // samples reached the files, and what one change took beside the same changes without a recording.
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/Recorder.h"
@@ -10,6 +10,7 @@
 #include <benchmark/benchmark.h>
 #include <filesystem>
 #include <fstream>
+#include <opencv2/imgproc.hpp>
 #include <sys/resource.h>
 
 using namespace lirka;
@@ -21,11 +22,10 @@ namespace
 constexpr int SECONDS = 5;
 constexpr unsigned int NO_RECORDING = 2;
 
-/// A thread that changes its matrix about once a millisecond and measures how long that takes.
+/// Changes its matrix about every 5 ms, as a step does, and measures how long that takes.
 class Writer
 {
 public:
-  Writer() { cv::randn(data->getData(), 0, 3); }
   ~Writer() { finish(); }
   void finish()
   {
@@ -33,28 +33,39 @@ public:
     if (mThread.joinable())
       mThread.join();
   }
-  double microsecondsPerChange() const { return mSeconds * 1e6 / mChanges; }
+  /// The median, which other programs on the machine hardly touch.
+  double microsecondsPerChange()
+  {
+    const auto middle = mMicroseconds.begin() + mMicroseconds.size() / 2;
+    std::nth_element(mMicroseconds.begin(), middle, mMicroseconds.end());
+    return *middle;
+  }
 
-  const MatDataPtr data = boost::make_shared<MatData>(cv::Mat(200, 200, CV_32F));
+  const MatDataPtr data = boost::make_shared<MatData>(noise());
 
 private:
+  static cv::Mat noise()
+  {
+    cv::Mat matrix(200, 200, CV_32F);
+    cv::randn(matrix, 0, 3);
+    return matrix;
+  }
+
   void run()
   {
     while (!mIsDone)
     {
       const auto start = Clock::now();
       data->lockForWrite();
-      data->getData() *= -1;
+      cv::GaussianBlur(data->getData(), data->getData(), cv::Size(15, 15), 3);
       data->unlock();
-      mSeconds += std::chrono::duration<double>(Clock::now() - start).count();
-      ++mChanges;
-      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+      mMicroseconds.push_back(std::chrono::duration<double, std::micro>(Clock::now() - start).count());
+      std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }
   }
 
   std::atomic<bool> mIsDone{false};
-  double mSeconds = 0;
-  int mChanges = 0;
+  std::vector<double> mMicroseconds;
   std::thread mThread{[this] { run(); }};
 };
 
