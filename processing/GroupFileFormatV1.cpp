@@ -76,6 +76,7 @@ public:
 
   void readParameters(const ConfigurationNode& node);
   void readLocalOverrides(ConfigurationNode node);
+  void readConnectors();
 
   void readCustomParameters(const ConfigurationNode& node);
   void readSteps(const ConfigurationNode& node);
@@ -121,13 +122,24 @@ void Reader::readParameters(const ConfigurationNode& node)
 void Reader::readLocalOverrides(ConfigurationNode node)
 {
   // Connectors and loops follow from what the linked definition holds now, not from what it held when this was saved.
+  // Without the definition, which may come back, the connections of this architecture need their connectors.
+  const bool hasDefinition = !mGroup.getElements().empty();
   for (const char* followed : {"connectors", "is looped"})
-    node.erase(followed);
+    if (hasDefinition)
+      node.erase(followed);
   for (const aux::ParameterPtr& parameter : mGroup.getParameters())
     if (!has(node, parameter->getName()))
       parameter->writeToNode(node);
   readEntry(mErrors, "Could not read the parameters of group \"" + mGroup.getName() + "\"",
             [&] { mGroup.aux::Configurable::readConfiguration(node); });
+  if (!hasDefinition)
+    readConnectors();
+}
+
+void Reader::readConnectors()
+{
+  readEntry(mErrors, "Could not make the connectors of group \"" + mGroup.getName() + "\"",
+            [&] { mGroup.processConnectors(); });
 }
 
 void Reader::readCustomParameters(const ConfigurationNode& node)
@@ -406,8 +418,7 @@ void GroupFileFormatV1::read(GroupPtr group, const ConfigurationNode& node, Erro
   };
   readSection("custom parameters", &Reader::readCustomParameters);
   reader.readParameters(node);
-  readEntry(errors, "Could not make the connectors of group \"" + group->getName() + "\"",
-            [&] { group->processConnectors(); });
+  reader.readConnectors();
   readSection("steps", &Reader::readSteps);
   readSection("networks", &Reader::readGroups);
   readSection("groups", &Reader::readGroups);
