@@ -16,6 +16,21 @@ CppScriptDeclaration::CppScriptDeclaration(const std::string& category, const st
   LIRKA_ASSERT(classId.empty() || classId.find('.') != std::string::npos);
 }
 
+bool declareScript(const CppScriptDeclaration& declaration)
+{
+  try
+  {
+    declaration.declare();
+    return true;
+  }
+  catch (const std::exception& error)
+  {
+    aux::Singleton<aux::Log>::getInstance()->error(error.what(), "lirka::proc::declareScript",
+                                                   declaration.getClassName());
+    return false;
+  }
+}
+
 CppScript::CppScript() : mThread(new aux::CallFunctionInThread([this] { runContained(); }))
 {
   mThread->connectToStartSignal([this] {

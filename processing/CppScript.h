@@ -78,6 +78,15 @@ using CppScriptDeclarationTemplate =
   aux::PluginDeclarationTemplate<CppScriptPtr, boost::shared_ptr<T>, CppScriptDeclaration>;
 using CppScriptFactory = aux::FactoryManager<CppScriptPtr>;
 using CppScriptDeclarationManager = aux::DeclarationManagerTemplate<CppScriptPtr>;
+
+/// A failure is logged and answered with false, since load-time initialisers must not throw.
+bool declareScript(const CppScriptDeclaration& declaration);
+
+/// Registers a script class under its own name, normally as the last line of its source.
+template<class T> bool declareScript()
+{
+  return declareScript(*boost::make_shared<CppScriptDeclarationTemplate<T>>("", ""));
+}
 }
 
 extern template class lirka::aux::FactoryManager<lirka::proc::CppScriptPtr>;
