@@ -10,6 +10,24 @@ namespace lirka::aux::conv
 KernelList::KernelList() = default;
 KernelList::~KernelList() = default;
 
+void KernelList::assign(const std::vector<KernelPtr>& kernels)
+{
+  std::vector<KernelPtr> previous = kernels;
+  {
+    const std::lock_guard<std::mutex> guard(mMutex);
+    mKernels.swap(previous);
+  }
+  for (const KernelPtr& kernel : kernels)
+    watch(kernel);
+  for (const KernelPtr& kernel : previous)
+    unwatch(kernel);
+  calculateCombinedKernel();
+  for (size_t i = previous.size(); i-- > 0;)
+    mRemovedSignal(i);
+  for (size_t i = 0; i < kernels.size(); ++i)
+    mAddedSignal(i);
+}
+
 void KernelList::append(const KernelPtr& kernel)
 {
   size_t index = 0;
@@ -18,8 +36,7 @@ void KernelList::append(const KernelPtr& kernel)
     index = mKernels.size();
     mKernels.push_back(kernel);
   }
-  connect(kernel.get(), &kernel::Kernel::kernelUpdated, this, &KernelList::calculateCombinedKernel,
-          Qt::ConnectionType(Qt::DirectConnection | Qt::UniqueConnection));
+  watch(kernel);
   calculateCombinedKernel();
   mAddedSignal(index);
 }
@@ -65,6 +82,12 @@ void KernelList::resize(size_t size)
   }
   for (const KernelPtr& kernel : dropped)
     unwatch(kernel);
+}
+
+void KernelList::watch(const KernelPtr& kernel)
+{
+  connect(kernel.get(), &kernel::Kernel::kernelUpdated, this, &KernelList::calculateCombinedKernel,
+          Qt::ConnectionType(Qt::DirectConnection | Qt::UniqueConnection));
 }
 
 // A kernel may be listed more than once.

@@ -18,6 +18,8 @@ public:
   KernelList();
   ~KernelList() override;
 
+  /// Replaces the whole list in one step, so that who convolves meanwhile never sees a part of it.
+  void assign(const std::vector<KernelPtr>& kernels);
   void append(const KernelPtr& kernel);
   /// Throws FailedAssertionException when there is no such kernel.
   void remove(size_t index);
@@ -50,6 +52,7 @@ Q_SIGNALS:
 
 private:
   void calculateCombinedKernel();
+  void watch(const KernelPtr& kernel);
   void unwatch(const KernelPtr& kernel);
 
   boost::signals2::signal<void(size_t)> mAddedSignal;

@@ -249,20 +249,10 @@ void NeuralField::timescaleChanged()
 
 void NeuralField::transferKernelsToConvolution()
 {
-  const auto list = mLateralConvolution->getKernelList();
-  const auto wanted = mLateralKernels->getValue();
-  const auto present = list->getKernels();
-  // A running field goes on with the kernels that stay.
-  size_t same = 0;
-  while (same < std::min(wanted.size(), present.size()) && wanted[same] == present[same])
-    ++same;
-  for (size_t i = present.size(); i > same; --i)
-    list->remove(i - 1);
-  for (size_t i = same; i < wanted.size(); ++i)
-  {
-    wanted[i]->setDimensionality(getDimensionality());
-    list->append(wanted[i]);
-  }
+  const auto kernels = mLateralKernels->getValue();
+  for (const auto& kernel : kernels)
+    kernel->setDimensionality(getDimensionality());
+  mLateralConvolution->getKernelList()->assign(kernels);
 }
 
 namespace

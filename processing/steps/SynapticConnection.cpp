@@ -1,0 +1,255 @@
+#include "processing/steps/SynapticConnection.h"
+
+#include "auxiliaries/MatData.h"
+#include "auxiliaries/convolution/Convolution.h"
+#include "auxiliaries/math/tools.h"
+#include "processing/DataConnection.h"
+#include "processing/DataRole.h"
+#include "processing/ElementDeclarationTemplate.h"
+#include "processing/ExternalData.h"
+#include "processing/GroupXMLFileFormatV1.h"
+#include "processing/OwnedData.h"
+#include "processing/matrixSnapshot.h"
+#include "processing/steps/Sum.h"
+
+#include <boost/property_tree/ptree.hpp>
+#include <opencv2/core.hpp>
+
+namespace lirka::proc::steps
+{
+using aux::kernel::KernelPtr;
+
+void SynapticConnection::CompressionType::construct(aux::EnumBase& table)
+{
+  table.def(aux::Enum(cv::REDUCE_SUM, "SUM", "Sum"));
+  table.def(aux::Enum(cv::REDUCE_MAX, "MAXIMUM", "Maximum"));
+}
+
+SynapticConnection::SynapticConnection()
+  : ProjectingStep("result", "The projection, as you have set it up, does not work in the given context. Please revise "
+                             "the mapping parameters."),
+    mInput(declareInputCollection("matrix")),
+    mInputSum(new aux::MatData(cv::Mat::zeros(50, 50, CV_32F))),
+    mCombinedKernel(new aux::MatData),
+    mPointWiseWeights(new aux::MatData),
+    mConvolution(new aux::conv::Convolution),
+    mWeightPatterns(new aux::conv::KernelList),
+    mKernels(createKernels("convolution", *mConvolution->getKernelList())),
+    mPointWiseKernels(createKernels("PointWiseWeight", *mWeightPatterns))
+{
+  mIsXMLExportable = true;
+  declareBuffer("convolution kernel", mCombinedKernel);
+  declareBuffer("point wise weights", mPointWiseWeights);
+  declareBuffer("input sum", mInputSum);
+  createWeight();
+  createProjection();
+  projectionEnabledToggled();
+}
+
+// Parameters
+
+SynapticConnection::KernelsPtr SynapticConnection::createKernels(const std::string& child, aux::conv::KernelList& list)
+{
+  const auto owner = boost::make_shared<aux::Configurable>();
+  const KernelsPtr kernels = new Kernels(owner.get(), "kernels", Kernels::Objects());
+  kernels->setAllowedTypes({"lirka.aux.kernel.Gauss"});
+  addConfigurableChild(child, owner);
+  // Direct, so that what changes during a computation, which adapts the kernels, does not start another one later.
+  connect(
+    &list, &aux::conv::KernelList::combinedKernelUpdated, this, [this] { recompute(true); }, Qt::DirectConnection);
+  connect(
+    kernels.get(), &aux::Parameter::valueChanged, this,
+    [this, &list, parameter = kernels.get()] {
+      const auto present = parameter->getValue();
+      for (const KernelPtr& kernel : present)
+        kernel->setDimensionality(snapshotOf(mInputSum)->getDimensionality());
+      list.assign(present);
+    },
+    Qt::DirectConnection);
+  return kernels;
+}
+
+void SynapticConnection::createWeight()
+{
+  const auto owner = boost::make_shared<aux::Configurable>();
+  mSynapseWeight = new aux::DoubleParameter(owner.get(), "Synapse Weight", 1, -10000, 10000);
+  addConfigurableChild("static gain", owner);
+  triggerOnChangeOf({mSynapseWeight});
+}
+
+void SynapticConnection::createProjection()
+{
+  const auto owner = boost::make_shared<aux::Configurable>();
+  mEnabled = new aux::BoolParameter(owner.get(), "enabled", false);
+  createProjectionParameters(owner.get(), CompressionType::typePtr());
+  addConfigurableChild("projection", owner);
+  connect(mEnabled.get(), &aux::Parameter::valueChanged, this, &SynapticConnection::projectionEnabledToggled,
+          Qt::DirectConnection);
+}
+
+void SynapticConnection::projectionEnabledToggled()
+{
+  for (const aux::ParameterPtr& parameter :
+       std::initializer_list<aux::ParameterPtr>{mMapping, mOutputSizes, mCompressionType, mOutputDimensionality})
+    parameter->setConstant(!mEnabled->getValue());
+  reconfigure(true);
+}
+
+// Computing
+
+void SynapticConnection::compute(const Arguments&)
+{
+  Sum::sumSlot(mInput, mInputSum->getData(), false);
+  const cv::Mat& sum = mInputSum->getData();
+  const unsigned int dimensionality = aux::math::getDimensionalityOf(sum);
+  adaptKernels(dimensionality);
+  const cv::Mat result = weighPointWise(convolve(sum)) * mSynapseWeight->getValue();
+  if (!mEnabled->getValue())
+  {
+    mOutput->setData(result);
+    announceIfChanged("result");
+  }
+  else if (mMapping->getValue()->getNumberOfMappings() == dimensionality) // else no such input was connected yet
+    project(result);
+}
+
+void SynapticConnection::adaptKernels(unsigned int dimensionality)
+{
+  if (!mConvolution->getEngine()->checkCapability(dimensionality, dimensionality, mConvolution->getBorderType(),
+                                                  mConvolution->getMode()))
+    mConvolution->setEngine(aux::ObjectTypes<aux::conv::Engine>::create("lirka.aux.conv.FFTW"));
+  for (const aux::conv::KernelList* list : {mConvolution->getKernelList().get(), mWeightPatterns.get()})
+    for (const KernelPtr& kernel : list->getKernels())
+      kernel->setDimensionality(dimensionality);
+}
+
+cv::Mat SynapticConnection::convolve(const cv::Mat& sum)
+{
+  mCombinedKernel->setData(mConvolution->getKernelList()->getCombinedKernel());
+  return mCombinedKernel->isEmpty() ? sum : mConvolution->convolve(sum);
+}
+
+namespace
+{
+/// The middle of a pattern in the sizes of the matrix, with zeros around a smaller pattern.
+cv::Mat fitPattern(const cv::Mat& pattern, const cv::Mat& matrix)
+{
+  cv::Mat fitted = cv::Mat::zeros(matrix.dims, matrix.size.p, pattern.type());
+  std::vector<cv::Range> source;
+  std::vector<cv::Range> target;
+  for (int i = 0; i < matrix.dims; ++i)
+  {
+    const int common = std::min(pattern.size[i], fitted.size[i]);
+    const auto middleOf = [&](int size) { return cv::Range((size - common) / 2, (size - common) / 2 + common); };
+    source.push_back(middleOf(pattern.size[i]));
+    target.push_back(middleOf(fitted.size[i]));
+  }
+  cv::Mat middle = fitted(target);
+  pattern(source).copyTo(middle);
+  return fitted;
+}
+}
+
+cv::Mat SynapticConnection::weighPointWise(const cv::Mat& matrix)
+{
+  const cv::Mat pattern = mWeightPatterns->getCombinedKernel();
+  if (pattern.empty())
+    return matrix;
+  mPointWiseWeights->setData(fitPattern(pattern, matrix));
+  cv::Mat weighted;
+  cv::multiply(matrix, mPointWiseWeights->getData(), weighted, 1, matrix.depth());
+  return weighted;
+}
+
+// Following inputs and parameters
+
+void SynapticConnection::inputConnectionChanged(const std::string&)
+{
+  const cv::Mat present = snapshotOf(mInputSum)->getData();
+  cv::Mat sum = cv::Mat::zeros(present.dims, present.size.p, present.type());
+  Sum::sumSlot(mInput, sum, true);
+  {
+    const ReadLocker locker(*this);
+    mInputSum->setData(sum);
+  }
+  mMapping->initialize(aux::math::getDimensionalityOf(sum));
+  reconfigure(false);
+}
+
+void SynapticConnection::reconfigure(bool triggerSubsequent)
+{
+  const aux::ConstMatDataPtr sum = snapshotOf(mInputSum);
+  if (mEnabled->getValue() && mMapping->getCopy().getNumberOfMappings() == sum->getDimensionality())
+    prepareProjection(sum->getData());
+  else if (getState() == STATE_FAULT)
+    setState(STATE_CLEAR, "");
+  recompute(triggerSubsequent);
+}
+
+// Export
+
+bool SynapticConnection::isXMLExportable(std::string& reason)
+{
+  for (const DataConnectionPtr& connection : getOutputSlot("result")->copyOfDataConnections())
+    if (dynamic_cast<const SynapticConnection*>(connection->getTarget()->getParentPtr()))
+    {
+      reason = "The XML export does not support chains of SynapticConnections";
+      return false;
+    }
+  return true;
+}
+
+void SynapticConnection::writeConfigurationXML(aux::ConfigurationNode& node) const
+{
+  const auto addKernels = [&](const char* key, const Kernels& kernels) {
+    GroupXMLFileFormatV1::writeKernelListParameter(&kernels, node.push_back({key, aux::ConfigurationNode()})->second);
+  };
+  addKernels("KernelWeights", *mKernels);
+  addKernels("PointWiseWeights", *mPointWiseKernels);
+  node.put("ScalarWeight", mSynapseWeight->getValue());
+  if (mEnabled->getValue())
+    mMapping->writeToNodeXML(node.push_back({"DimensionMapping", aux::ConfigurationNode()})->second);
+}
+
+void SynapticConnection::readConfigurationXML(const aux::ConfigurationNode& node)
+{
+  if (const auto kernels = node.get_child_optional("KernelWeights"))
+    GroupXMLFileFormatV1::readKernelListParameter(mKernels.get(), *kernels);
+  if (const auto kernels = node.get_child_optional("PointWiseWeights"))
+    GroupXMLFileFormatV1::readKernelListParameter(mPointWiseKernels.get(), *kernels);
+  if (node.count("ScalarWeight") > 0)
+    mSynapseWeight->setValue(node.get<double>("ScalarWeight"));
+  if (const auto mapping = node.get_child_optional("DimensionMapping"))
+  {
+    GroupXMLFileFormatV1::readProjectionMappingsParameter(mMapping, *mapping);
+    mOutputDimensionality->setValue(mMapping->getValue()->getOutputDimensionality());
+    mEnabled->setValue(true);
+  }
+}
+
+namespace
+{
+void definePlots(ElementDeclaration& declaration)
+{
+  using PlotDefinition = ElementDeclaration::PlotDefinition;
+  PlotDefinition all("default plot", ":/lirka/dynamics/gui/field_plot.svg");
+  all.appendData(DataRole::BUFFER, "input sum");
+  all.appendData(DataRole::BUFFER, "convolution kernel", true);
+  all.appendData(DataRole::BUFFER, "point wise weights", true);
+  all.appendData(DataRole::OUTPUT, "result", true);
+  declaration.definePlot(all);
+  PlotDefinition kernel("convolution kernel", ":/lirka/dynamics/gui/kernel_plot.svg");
+  kernel.appendData(DataRole::BUFFER, "convolution kernel");
+  declaration.definePlot(kernel);
+  PlotDefinition weights("pointWiseWeights", ":/lirka/dynamics/gui/kernel_plot.svg");
+  weights.appendData(DataRole::BUFFER, "point wise weights");
+  declaration.definePlot(weights);
+  declaration.setDefaultPlot("default plot");
+}
+
+[[maybe_unused]] const bool declared = declareElement<SynapticConnection>(
+  {"lirka.processing.SynapticConnection", "Programming", ":/steps/synaptic_connection.svg",
+   "Combines StaticGain, Convolution and Projection into a connection step, that is xml exportable."},
+  &definePlots);
+}
+}

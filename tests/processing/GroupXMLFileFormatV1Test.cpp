@@ -1,0 +1,167 @@
+#include "processing/GroupXMLFileFormatV1.h"
+
+#include "processing/DataConnection.h"
+#include "processing/ExternalData.h"
+#include "processing/Group.h"
+#include "processing/GroupPath.h"
+#include "processing/OwnedData.h"
+#include "processing/ProjectionMappingParameter.h"
+#include "processing/exceptions.h"
+#include "tests/processing/StepTester.h"
+
+#include <boost/property_tree/xml_parser.hpp>
+
+using namespace lirka;
+using proc::ProjectionMappingParameter;
+using test::equalMatrices;
+
+namespace
+{
+boost::shared_ptr<proc::Group> createArchitecture()
+{
+  const auto group = boost::make_shared<proc::Group>();
+  group->postConstructor();
+  return group;
+}
+
+/// What an architecture reads from a file with these components and connections.
+boost::shared_ptr<proc::Group> import(const std::string& components, const std::string& connections)
+{
+  std::istringstream text("<DFTArchitecture><Components>" + components + "</Components><Connections>" + connections
+                          + "</Connections></DFTArchitecture>");
+  aux::ConfigurationNode document;
+  read_xml(text, document);
+  const auto group = createArchitecture();
+  group->readConfigurationXML(document);
+  return group;
+}
+
+/// The errors that were collected while the rest was read.
+std::string errorsOf(const std::string& components, const std::string& connections)
+{
+  try
+  {
+    import(components, connections);
+    return "";
+  }
+  catch (const proc::ArchitectureLoadingException& error)
+  {
+    return error.exceptionInfo();
+  }
+}
+
+cv::Mat outputOf(proc::Group& group, const std::string& element, const std::string& slot)
+{
+  return boost::dynamic_pointer_cast<const aux::MatData>(
+           group.getElementAs<proc::Connectable>(proc::GroupPath(element))->getOutput(slot))
+    ->getData()
+    .clone();
+}
+
+const std::string GAUSS =
+  R"(<GaussInput name="input"><Amplitude>2</Amplitude><Centers><CentersElem>4</CentersElem></Centers>)"
+  R"(<Sigma><SigmaElem>3</SigmaElem></Sigma><Dimensions><Dimension lower="0" upper="9" size="10"/></Dimensions>)"
+  R"(</GaussInput>)";
+const std::string ENDS = "<Source>input</Source><Target>sum</Target>";
+const std::string SUM = R"(<lirka.processing.steps.Sum name="sum"/>)";
+}
+
+TEST(GroupXMLFileFormatV1, turnsChainsAndSynapticConnectionsIntoConnections)
+{
+  const auto group = createArchitecture();
+  for (const auto& [name, classId] :
+       std::map<std::string, std::string>{{"input", "lirka.processing.sources.GaussInput"},
+                                          {"gain", "lirka.processing.StaticGain"},
+                                          {"projection", "lirka.processing.Projection"},
+                                          {"sum", "lirka.processing.steps.Sum"},
+                                          {"synapse", "lirka.processing.SynapticConnection"},
+                                          {"line", "lirka.dynamics.NeuralField"},
+                                          {"plane", "lirka.dynamics.NeuralField"}})
+    group->create(classId, name);
+  group->getElement(proc::GroupPath("line"))->getParameterAs<aux::UIntParameter>("dimensionality")->setValue(1);
+  group->getElement(proc::GroupPath("gain"))->getParameterAs<aux::DoubleParameter>("gain factor")->setValue(0.1);
+  group->getElement(proc::GroupPath("synapse"))
+    ->getParameterAs<aux::DoubleParameter>("static gain.Synapse Weight")
+    ->setValue(-4);
+  for (const auto& [source, target] :
+       std::vector<std::pair<std::string, std::string>>{{"input.Gauss input", "gain.input"},
+                                                        {"gain.output", "projection.input"},
+                                                        {"projection.output", "sum.terms"},
+                                                        {"sum.sum", "line.input"},
+                                                        {"input.Gauss input", "synapse.matrix"},
+                                                        {"synapse.result", "plane.input"}})
+    group->connectSlots(source, target);
+  group->getElement(proc::GroupPath("projection"))
+    ->getParameterAs<ProjectionMappingParameter>("dimension mapping")
+    ->changeMapping(1, 0);
+
+  std::stringstream file;
+  aux::ConfigurationNode written, read;
+  group->writeConfigurationXML(written);
+  write_xml(file, written);
+  read_xml(file, read);
+  const auto imported = createArchitecture();
+  imported->readConfigurationXML(read);
+
+  EXPECT_EQ(5u, imported->findAll<proc::Step>().size());
+  EXPECT_TRUE(imported->nameExists(proc::GroupPath("line")));
+  for (const auto& [field, original] :
+       std::vector<std::pair<std::string, std::string>>{{"line", "sum.sum"}, {"plane", "synapse.result"}})
+  {
+    const auto connections =
+      imported->getElementAs<proc::Connectable>(proc::GroupPath(field))->getInputSlot("input")->copyOfDataConnections();
+    ASSERT_EQ(1u, connections.size());
+    std::string element, slot;
+    proc::Connectable::parseDataNameNoRole(original, element, slot);
+    EXPECT_TRUE(equalMatrices(outputOf(*group, element, slot),
+                              outputOf(*imported, connections.front()->getSource()->getParent(), "result"), 1e-5))
+      << field;
+  }
+}
+
+TEST(GroupXMLFileFormatV1, exportsNoChainThatWouldNotFitIntoOneConnection)
+{
+  const auto group = createArchitecture();
+  for (const char* name : {"first", "second"})
+    group->create("lirka.processing.StaticGain", name);
+  const auto first = group->getElementAs<proc::Step>(proc::GroupPath("first"));
+  std::string reason;
+  EXPECT_FALSE(first->isXMLExportable(reason));
+  EXPECT_EQ("Without an incoming connection, this step cannot be chained to a SynapticConnection.", reason);
+  group->create("lirka.processing.sources.GaussInput", "input");
+  group->connectSlots("input.Gauss input", "first.input");
+  EXPECT_TRUE(first->isXMLExportable(reason));
+  group->connectSlots("first.output", "second.input");
+  EXPECT_FALSE(first->isXMLExportable(reason));
+  EXPECT_EQ("Cannot export chain of steps as SynapticConnection. Do you have more than one of the same type of step in "
+            "the chain?",
+            reason);
+}
+
+TEST(GroupXMLFileFormatV1, readsTheRestOfAFaultyDocument)
+{
+  const auto connect = [](const std::string& content) {
+    return "<SynapticConnection>" + ENDS + content + "</SynapticConnection>";
+  };
+  const struct
+  {
+    std::string components;
+    std::string connections;
+    const char* error;
+  } rows[] = {
+    {GAUSS + SUM, connect("<ScalarWeight>3</ScalarWeight>"), ""},
+    {GAUSS + SUM + R"(<Unknown name="x"/>)", connect(""), "Unknown"},
+    {GAUSS + SUM, connect("<KernelWeights/>"),
+     "Exception occurred while connecting \"input\" to \"sum\": No such node"},
+    {GAUSS + SUM, connect("<ScalarWeight>much</ScalarWeight>"), "connecting \"input\" to \"sum\": conversion of data"},
+    {GAUSS + SUM, connect(R"(<DimensionMapping><Map from="7" to="0"/></DimensionMapping>)"), "input dimension"},
+  };
+  for (const auto& row : rows)
+  {
+    const std::string errors = errorsOf(row.components, row.connections);
+    EXPECT_NE(std::string::npos, errors.find(row.error)) << errors;
+    EXPECT_EQ(*row.error == 0, errors.empty()) << errors;
+  }
+  EXPECT_THROW(import(GAUSS, connect("")), aux::InvalidNameException) << "the target is missing";
+  EXPECT_THROW(createArchitecture()->readConfigurationXML(aux::ConfigurationNode()), aux::FailedAssertionException);
+}

@@ -1,0 +1,124 @@
+#include "processing/steps/SynapticConnection.h"
+
+#include "auxiliaries/kernel/Gauss.h"
+#include "tests/processing/StepTester.h"
+
+#include <thread>
+
+using namespace lirka;
+using aux::kernel::Gauss;
+using proc::Triggerable;
+using test::equalMatrices;
+using test::StepTester;
+
+namespace
+{
+using Kernels = aux::ObjectListParameterTemplate<aux::kernel::Kernel>;
+
+struct SynapticConnection : ::testing::Test
+{
+  boost::shared_ptr<Gauss> addKernel(const std::string& child)
+  {
+    const auto kernel = boost::make_shared<Gauss>(1, 1, 0.6);
+    kernel->postConstructor();
+    kernel->setNormalize(false);
+    tester->getParameterAs<Kernels>(child + ".kernels")->pushBack(kernel);
+    return kernel;
+  }
+  proc::ProjectionMappingParameterPtr getMapping()
+  {
+    return tester->getParameterAs<proc::ProjectionMappingParameter>("projection.dimension mapping");
+  }
+
+  StepTester tester{"lirka.processing.SynapticConnection"};
+};
+
+cv::Mat ones(const std::vector<int>& sizes) { return cv::Mat(sizes, CV_32F, cv::Scalar(1)); }
+}
+
+TEST_F(SynapticConnection, startsWithAPlainField)
+{
+  EXPECT_TRUE(equalMatrices(cv::Mat::zeros(50, 50, CV_32F), tester.output("result")));
+}
+
+TEST_F(SynapticConnection, convolvesTheSumOfItsInputs)
+{
+  cv::Mat peak = cv::Mat::zeros(9, 11, CV_32F);
+  peak.at<float>(4, 5) = 1;
+  tester.input("matrix", peak).input("matrix", peak).set("static gain.Synapse Weight", "-3");
+  EXPECT_TRUE(equalMatrices(peak * -6, tester.output("result")));
+
+  const auto kernel = addKernel("convolution");
+  const cv::Mat matrix = kernel->getKernel();
+  ASSERT_EQ(cv::Size(3, 3), matrix.size()) << "kernels take the dimensionality of the input";
+  cv::Mat expected = cv::Mat::zeros(9, 11, CV_32F);
+  cv::Mat(matrix * -6).copyTo(expected(cv::Rect(4, 3, 3, 3)));
+  EXPECT_TRUE(equalMatrices(expected, tester.output("result"), 1e-6));
+
+  kernel->setAmplitude(2);
+  EXPECT_TRUE(equalMatrices(expected * 2, tester.output("result"), 1e-6));
+  tester->getParameterAs<Kernels>("convolution.kernels")->removeObject(0);
+  EXPECT_TRUE(equalMatrices(peak * -6, tester.output("result")));
+}
+
+TEST_F(SynapticConnection, weighsPointByPointAroundTheCentre)
+{
+  const cv::Mat pattern = addKernel("PointWiseWeight")->getKernel();
+  ASSERT_EQ(cv::Size(3, 3), pattern.size());
+  cv::Mat expected = cv::Mat::zeros(6, 5, CV_32F);
+  pattern.copyTo(expected(cv::Rect(1, 1, 3, 3)));
+  EXPECT_TRUE(equalMatrices(expected, tester.input("matrix", ones({6, 5})).output("result"), 1e-6));
+
+  tester.disconnect("matrix").input("matrix", ones({2, 5}));
+  expected = cv::Mat::zeros(2, 5, CV_32F);
+  pattern.rowRange(0, 2).copyTo(expected(cv::Rect(1, 0, 3, 2)));
+  EXPECT_TRUE(equalMatrices(expected, tester.output("result"), 1e-6));
+}
+
+TEST_F(SynapticConnection, projectsWhenAsked)
+{
+  tester.input("matrix", ones({4, 7})).set("projection.enabled", "true");
+  EXPECT_EQ(Triggerable::STATE_FAULT, tester->getState()) << "nothing is mapped yet";
+  getMapping()->changeMapping(1, 0);
+  EXPECT_TRUE(equalMatrices(ones({7, 1}) * 4, tester.output("result")));
+  tester.set("projection.enabled", "false");
+  EXPECT_TRUE(equalMatrices(ones({4, 7}), tester.output("result")));
+}
+
+TEST_F(SynapticConnection, comesBackFromAFileBeforeItsInputDoes)
+{
+  tester.set("projection.output dimensionality", "2").set("projection.enabled", "true");
+  tester.input("matrix", ones({5, 1}));
+  getMapping()->changeMapping(0, 1);
+  addKernel("convolution");
+  aux::ConfigurationNode stored;
+  tester->writeConfiguration(stored);
+
+  StepTester loaded("lirka.processing.SynapticConnection");
+  loaded->readConfiguration(stored);
+  loaded.input("matrix", ones({5, 1}));
+  EXPECT_EQ(cv::Size(5, 50), loaded.output("result").size());
+  EXPECT_TRUE(equalMatrices(tester.output("result"), loaded.output("result")));
+}
+
+TEST_F(SynapticConnection, isEditedWhileItComputes)
+{
+  std::atomic<bool> stop{false};
+  std::thread computing([&] {
+    while (!stop)
+      tester->onTrigger(proc::ArgumentsPtr(), proc::TriggerPtr());
+  });
+  for (int i = 0; i < 30; ++i)
+  {
+    tester.input("matrix", i % 2 ? ones({6, 1}) : ones({4, 7}));
+    addKernel("convolution");
+    tester.set("projection.enabled", i % 3 ? "true" : "false");
+    getMapping()->changeMapping(0, 0);
+    tester->getParameterAs<Kernels>("convolution.kernels")->removeObject(0);
+    tester.disconnect("matrix");
+  }
+  stop = true;
+  computing.join();
+  tester.input("matrix", ones({4, 7})).set("projection.enabled", "true").trigger();
+  EXPECT_TRUE(equalMatrices(ones({4, 1}) * 7, tester.output("result"))) << tester->getStateAnnotation();
+}
