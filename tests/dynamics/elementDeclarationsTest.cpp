@@ -15,10 +15,18 @@ const auto factory = aux::Singleton<proc::ElementFactory>::getInstance();
 
 // What architecture files name: an identifier that goes missing makes them unreadable.
 const std::vector<std::string> identifiers = {
-  "lirka.dynamics.NeuralField",           "lirka.dynamics.Preshape",          "lirka.processing.Group",
-  "lirka.processing.LoopedTrigger",       "lirka.processing.Projection",      "lirka.processing.StaticGain",
-  "lirka.processing.SynapticConnection",  "lirka.processing.sinks.GroupSink", "lirka.processing.sources.GaussInput",
-  "lirka.processing.sources.GroupSource", "lirka.processing.steps.Sum",
+  "lirka.dynamics.HebbianConnection",
+  "lirka.dynamics.NeuralField",
+  "lirka.dynamics.Preshape",
+  "lirka.processing.Group",
+  "lirka.processing.LoopedTrigger",
+  "lirka.processing.Projection",
+  "lirka.processing.StaticGain",
+  "lirka.processing.SynapticConnection",
+  "lirka.processing.sinks.GroupSink",
+  "lirka.processing.sources.GaussInput",
+  "lirka.processing.sources.GroupSource",
+  "lirka.processing.steps.Sum",
 };
 }
 
