@@ -6,6 +6,7 @@
 #include "buildFacts.h"
 
 #include <QCoreApplication>
+#include <array>
 #include <atomic>
 #include <boost/filesystem/operations.hpp>
 #include <boost/version.hpp>
@@ -113,16 +114,32 @@ void sleep(const unit::Time& duration)
 
 void usleep(unsigned int microseconds) { std::this_thread::sleep_for(std::chrono::milliseconds(microseconds / 1000)); }
 
+namespace
+{
+/// What eight shifts make of the lowest byte of a checksum.
+std::array<unsigned int, 256> makeChecksumTable()
+{
+  std::array<unsigned int, 256> table{};
+  for (unsigned int i = 0; i < table.size(); ++i)
+  {
+    table[i] = i;
+    for (int bit = 0; bit < 8; ++bit)
+      table[i] = (table[i] >> 1) ^ (table[i] & 1 ? 0xEDB88320 : 0);
+  }
+  return table;
+}
+}
+
 unsigned int generateCR32Checksum(const char* data, int length)
 {
+  static const std::array<unsigned int, 256> table = makeChecksumTable();
   if (length <= 0)
     return 0;
   unsigned int checksum = 0xFFFFFFFF;
   for (int i = 0; i < length; i += 2)
   {
     checksum ^= static_cast<unsigned int>(static_cast<signed char>(data[i]));
-    for (int bit = 0; bit < 8; ++bit)
-      checksum = (checksum >> 1) ^ (checksum & 1 ? 0xEDB88320 : 0);
+    checksum = (checksum >> 8) ^ table[checksum & 0xFF];
   }
   return ~checksum;
 }

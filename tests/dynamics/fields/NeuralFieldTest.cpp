@@ -75,7 +75,7 @@ TEST(NeuralField, hasTheShapeOfItsParameters)
     const char* dimensionality;
     std::vector<int> shape;
   };
-  for (const Case& expected : {Case{"0", {1, 1}}, Case{"1", {50, 1}}, Case{"2", {50, 50}}})
+  for (const Case& expected : {Case{"0", {1, 1}}, Case{"1", {50, 1}}, Case{"2", {50, 50}}, Case{"3", {50, 50, 50}}})
   {
     StepTester field = quietField(expected.dimensionality);
     field.advance(0.01);

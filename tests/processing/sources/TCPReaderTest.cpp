@@ -1,0 +1,114 @@
+#include "processing/sources/TCPReader.h"
+
+#include "processing/sinks/TCPWriter.h"
+#include "tests/processing/StepTester.h"
+
+#include <QCoreApplication>
+#include <QThread>
+
+using namespace lirka;
+using namespace lirka::proc;
+using test::StepTester;
+
+namespace
+{
+template<class Condition> bool waitFor(Condition condition)
+{
+  for (int i = 0; i < 10000; ++i)
+  {
+    if (condition())
+      return true;
+    QCoreApplication::processEvents();
+    QThread::msleep(1);
+  }
+  return false;
+}
+
+/// A port that nobody uses: tests run beside each other.
+unsigned int freePort()
+{
+  for (unsigned int port = 49152 + getpid() % 10000; port < 65535; ++port)
+    if (tcp::TCPSocket::listenOn(port).isOpen())
+      return port;
+  throw std::runtime_error("There is no free port.");
+}
+
+class Transport : public ::testing::Test
+{
+protected:
+  Transport()
+  {
+    for (StepTester* step : {&writer, &reader})
+      step->set("port", port);
+  }
+  ~Transport() override
+  {
+    for (StepTester* step : {&writer, &reader})
+      while ((*step)->isStarted())
+        (*step)->callOnStop();
+  }
+
+  bool arrives(const cv::Mat& matrix)
+  {
+    return waitFor([&] { return bool(test::equalMatrices(matrix, reader.advance(0.01).output("output"))); });
+  }
+
+  const std::string port = std::to_string(freePort());
+  StepTester writer{"lirka.processing.sinks.TCPWriter"};
+  StepTester reader{"lirka.processing.sources.TCPReader"};
+};
+}
+
+TEST_F(Transport, bringsTheLatestMatrixAcross)
+{
+  reader->callOnStart();
+  writer->callOnStart();
+  cv::Mat image(300, 200, CV_32F); // of more than one chunk
+  cv::randu(image, 0, 1);
+  const auto data = boost::make_shared<aux::MatData>(image);
+  writer->setInput("input", data);
+  writer.advance(0.01);
+  EXPECT_TRUE(arrives(image));
+  EXPECT_TRUE(waitFor([&] { return writer->getStateAnnotation() == "Connected"; })) << writer->getStateAnnotation();
+  EXPECT_EQ("Connected", reader->getStateAnnotation());
+
+  // The reader goes away for a while.
+  reader->callOnStop();
+  EXPECT_TRUE(waitFor([&] { return writer->getStateAnnotation() == "Timeout of at least 100 ms."; }));
+  reader->callOnStart();
+  data->setData(cv::Mat::ones(5, 1, CV_64F));
+  writer.advance(0.01);
+  EXPECT_TRUE(arrives(cv::Mat::ones(5, 1, CV_64F)));
+}
+
+TEST_F(Transport, outlivesPeersThatSendRubbish)
+{
+  reader->callOnStart();
+  const std::atomic<bool> isAborted{false};
+  const std::string good = tcp::encodeFrame(cv::Mat::ones(2, 2, CV_32F));
+  for (const std::string& rubbish :
+       {std::string("nonsenseE-N-D!"), good.substr(0, good.size() / 2), std::string(100000, 'x'), std::string()})
+  {
+    tcp::TCPSocket peer;
+    ASSERT_TRUE(waitFor([&] { return (peer = tcp::TCPSocket::connectTo("127.0.0.1", std::stoul(port))).isOpen(); }));
+    EXPECT_TRUE(peer.send(rubbish + "E-N-D!", isAborted));
+  }
+  tcp::TCPSocket peer;
+  ASSERT_TRUE(waitFor([&] { return (peer = tcp::TCPSocket::connectTo("127.0.0.1", std::stoul(port))).isOpen(); }));
+  EXPECT_TRUE(peer.send(good, isAborted));
+  EXPECT_TRUE(arrives(cv::Mat::ones(2, 2, CV_32F)));
+}
+
+TEST_F(Transport, endsSoonBesideAPeerThatNeitherReadsNorWrites)
+{
+  const tcp::TCPSocket listener = tcp::TCPSocket::listenOn(std::stoul(port));
+  writer->callOnStart();
+  const tcp::TCPSocket silent = listener.accept(5000);
+  ASSERT_TRUE(silent.isOpen());
+  writer.input("input", cv::Mat::ones(3000, 3000, CV_32F)).advance(0.01);
+  QThread::msleep(50); // so that it is most likely in the midst of sending
+  const auto start = std::chrono::steady_clock::now();
+  writer->callReset();
+  writer->callOnStop();
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+}

@@ -1,0 +1,67 @@
+#include "processing/tcp/MatrixFrame.h"
+
+#include "auxiliaries/MatData.h"
+#include "auxiliaries/SerializationFormat.h"
+#include "auxiliaries/systemFunctions.h"
+#include "tests/processing/StepTester.h"
+
+using namespace lirka;
+using namespace lirka::proc::tcp;
+
+namespace
+{
+const std::string END = "E-N-D!";
+
+std::string withoutEnd(const std::string& frame) { return frame.substr(0, frame.size() - END.size()); }
+
+std::string sealed(const std::string& text)
+{
+  return text + "CHK-SM" + std::to_string(aux::generateCR32Checksum(text.data(), static_cast<int>(text.size())));
+}
+}
+
+TEST(MatrixFrame, carriesMatricesOfAllKinds)
+{
+  const int sizes[] = {3, 4, 5};
+  cv::Mat cube(3, sizes, CV_64F);
+  cv::randu(cube, -1, 1);
+  cv::Mat treacherous(1, 12, CV_8U);
+  std::copy_n("CHK-SMCHK-SM", 12, treacherous.data);
+  const cv::Mat numbers = (cv::Mat_<float>(2, 3) << 1, 2, 3, 4, 5, 6);
+  for (const cv::Mat& matrix : {numbers, cube, treacherous, cv::Mat(2, 2, CV_8UC3, cv::Scalar(1, 2, 3))})
+  {
+    std::ostringstream expected;
+    aux::MatData(matrix).serialize(expected, aux::SerializationFormat::Compact);
+    const std::string frame = encodeFrame(matrix);
+    EXPECT_EQ(expected.str(), frame.substr(0, expected.str().size()));
+    const auto decoded = decodeFrame(withoutEnd(frame));
+    ASSERT_TRUE(decoded);
+    EXPECT_TRUE(test::equalMatrices(matrix, *decoded));
+  }
+}
+
+TEST(MatrixFrame, survivesRubbish)
+{
+  const std::string frame = withoutEnd(encodeFrame(cv::Mat::ones(2, 2, CV_32F)));
+  for (const std::string& refused : {std::string(), frame.substr(1), frame + "0", std::string("x")})
+    EXPECT_FALSE(decodeFrame(refused)) << refused;
+  for (const char* unreadable :
+       {"", "Mat", "Mat,CV_32F,1000000,1000000,compact\n1234", "Mat,CV_32F,-1,-1,compact\n1234",
+        "Mat,CV_32F,2,2,compact\n123", "Picture,CV_8U,1,1,compact\n1", "Mat,CV_9X,1,1,compact\n1",
+        "Mat,CV_8U,65536,65536,65536,65536,compact\n1"})
+    EXPECT_ANY_THROW(decodeFrame(sealed(unreadable))) << unreadable;
+}
+
+TEST(FrameBuffer, findsFramesHoweverTheyArrive)
+{
+  const std::string stream = "one" + END + "two" + END;
+  for (size_t chunk = 1; chunk <= stream.size(); ++chunk)
+  {
+    FrameBuffer buffer;
+    std::string newest;
+    for (size_t i = 0; i < stream.size(); i += chunk)
+      if (buffer.append(stream.data() + i, std::min(chunk, stream.size() - i)))
+        newest = buffer.takeNewest();
+    EXPECT_EQ("two", newest) << "in chunks of " << chunk;
+  }
+}
