@@ -9,14 +9,14 @@ namespace lirka::dyn
 cv::Mat zerosOfShape(unsigned int dimensionality, const std::vector<unsigned int>& sizes, double mostElements)
 {
   LIRKA_ASSERT(dimensionality <= sizes.size());
-  std::vector<int> shape(sizes.begin(), sizes.begin() + dimensionality);
   double elements = 1;
-  for (const int size : shape)
+  for (unsigned int i = 0; i < dimensionality; ++i)
   {
-    elements *= size;
+    elements *= std::max(sizes[i], 1u);
     if (elements > mostElements)
       LIRKA_THROW(aux::RangeException, "cannot handle matrices of this size");
   }
+  std::vector<int> shape(sizes.begin(), sizes.begin() + dimensionality);
   while (shape.size() < 2)
     shape.push_back(1);
   return cv::Mat(shape, CV_32F, cv::Scalar(0));

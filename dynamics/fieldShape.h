@@ -9,7 +9,8 @@ namespace lirka::dyn
 {
 /// The matrix of a field: one element without dimensions, a column with one, else as many entries along each dimension
 /// as the sizes say. Throws RangeException above the given number of elements.
-cv::Mat zerosOfShape(unsigned int dimensionality, const std::vector<unsigned int>& sizes, double mostElements);
+cv::Mat zerosOfShape(unsigned int dimensionality, const std::vector<unsigned int>& sizes,
+                     double mostElements = 42949672.95);
 
 /// Whether a matrix holds floats in such a shape, with one size for each dimension. Vectors may be rows or columns.
 bool hasShape(const cv::Mat& matrix, const std::vector<unsigned int>& sizes);

@@ -1,0 +1,77 @@
+#include "dynamics/steps/SpaceToRateCode.h"
+
+#include "auxiliaries/MatData.h"
+#include "auxiliaries/math/tools.h"
+#include "dynamics/fieldShape.h"
+#include "processing/ElementDeclarationTemplate.h"
+#include "processing/ExternalData.h"
+#include "processing/typecheck/typecheck.h"
+
+#include <opencv2/core.hpp>
+
+namespace lirka::dyn
+{
+using aux::BoolParameter;
+using aux::DoubleParameter;
+
+SpaceToRateCode::SpaceToRateCode()
+  : mOutput(declareMatrixOutput("output", cv::Mat::zeros(1, 1, CV_32F))),
+    mFixPoint(new aux::MatData(cv::Mat::zeros(1, 1, CV_32F))),
+    mTau(new aux::TimeParameter(this, "tau", unit::Time::from_value(0.1),
+                                unit::Time::from_value(std::numeric_limits<double>::min()))),
+    mLowerLimit(new DoubleParameter(this, "lowerLimit", 0, -10000, 10000)),
+    mUpperLimit(new DoubleParameter(this, "upperLimit", 1, -10000, 10000)),
+    mJumpToFixedPoint(new BoolParameter(this, "jump to fixed point", false)),
+    mUseCyclicMean(new BoolParameter(this, "use cyclic mean", false)),
+    mNaNIfNoPeak(new BoolParameter(this, "NaN if no peak", false))
+{
+  for (const auto& flag : {mJumpToFixedPoint, mUseCyclicMean, mNaNIfNoPeak})
+    flag->markAdvanced(true);
+  declareBuffer("fix point", mFixPoint);
+  proc::typecheck::Matrix check;
+  check.addAcceptedDimensionality(1);
+  check.addAcceptedType(CV_32F);
+  declareInput("input")->setCheck(check);
+}
+
+void SpaceToRateCode::eulerStep(const unit::Time& time)
+{
+  const cv::Mat activation = asColumn(getMatrixInput("input")->getData());
+  const double mass = cv::sum(activation)[0];
+  auto& rate = mOutput->getData().at<float>(0);
+  auto& fixPoint = mFixPoint->getData().at<float>(0);
+  if (mass <= 0 && mNaNIfNoPeak->getValue())
+  {
+    rate = fixPoint = std::numeric_limits<float>::quiet_NaN();
+    return;
+  }
+  if (std::isnan(rate))
+    rate = 0;
+  const double center = mass == 0 ? rate : findCenterOfMass(activation, mass);
+  // How much of the way lies in this step. With 2 or more it would never arrive; a stored time scale of 0 has no way.
+  const double share = mass * time.value() / std::max(0.0, getTau().value());
+  const bool arrives = mJumpToFixedPoint->getValue() || !(share < 2);
+  fixPoint = static_cast<float>(center);
+  rate = static_cast<float>(arrives ? center : rate + share * (center - rate));
+}
+
+double SpaceToRateCode::findCenterOfMass(const cv::Mat& activation, double mass) const
+{
+  const cv::Mat positions = aux::math::evenlySpacedColumn(CV_32F, activation.rows, getLowerLimit(), getUpperLimit());
+  if (!mUseCyclicMean->getValue())
+    return activation.dot(positions) / mass;
+  const double radians = 2 * M_PI / getUpperLimit();
+  return aux::math::cyclicMean(positions * radians, activation, 0) / radians;
+}
+
+void SpaceToRateCode::reset() { mOutput->getData().setTo(0); }
+
+namespace
+{
+[[maybe_unused]] const bool declared = proc::declareElement<SpaceToRateCode>(
+  {"lirka.dynamics.SpaceToRateCode", "DFT", ":/steps/space_to_rate_code.svg",
+   "Transforms space code to rate code. A dynamical system relaxes over time to the center of mass of the represented "
+   "metrical interval. The resulting rate code value estimates the center of the distribution if thereis only one "
+   "maximum and if the distribution is symmetrical."});
+}
+}

@@ -1,0 +1,92 @@
+#include "dynamics/steps/SpaceToRateCode.h"
+
+#include "tests/processing/StepTester.h"
+
+using namespace lirka;
+using proc::Triggerable;
+using test::StepTester;
+
+namespace
+{
+/// Eleven places from 0 to 10.
+cv::Mat activationAt(std::initializer_list<int> places, float activation = 1)
+{
+  cv::Mat matrix = cv::Mat::zeros(11, 1, CV_32F);
+  for (const int place : places)
+    matrix.at<float>(place) = activation;
+  return matrix;
+}
+
+struct SpaceToRateCode : StepTester
+{
+  SpaceToRateCode() : StepTester("lirka.dynamics.SpaceToRateCode") { set("upperLimit", "10"); }
+
+  float rate() const { return output("output").at<float>(0); }
+  float fixPoint() const
+  {
+    return boost::dynamic_pointer_cast<const aux::MatData>((*this)->getBuffer("fix point"))->getData().at<float>(0);
+  }
+};
+}
+
+TEST(SpaceToRateCode, approachesTheCenterOfMass)
+{
+  const struct
+  {
+    cv::Mat input;
+    double seconds;
+    float rate;
+  } rows[] = {{activationAt({3}), 0.01, 0.3f},    {activationAt({3}).t(), 0.01, 0.3f},
+              {activationAt({3}, 2), 0.01, 0.6f}, {activationAt({2, 4}), 0.01, 0.6f},
+              {activationAt({3}), 0.15, 4.5f},    {activationAt({3}), 0.3, 3},
+              {activationAt({3}), 0, 0},          {activationAt({}), 0.01, 0}};
+  for (const auto& row : rows)
+  {
+    SpaceToRateCode code;
+    code.input("input", row.input).advance(row.seconds);
+    EXPECT_FLOAT_EQ(row.rate, code.rate()) << &row - rows;
+    EXPECT_FLOAT_EQ(cv::countNonZero(row.input) ? 3 : 0, code.fixPoint()) << &row - rows;
+  }
+  SpaceToRateCode code;
+  code.set("jump to fixed point", "true").input("input", activationAt({3})).advance(0.01);
+  EXPECT_FLOAT_EQ(3, code.rate());
+  code->callReset();
+  EXPECT_EQ(0, code.rate());
+  EXPECT_FLOAT_EQ(3, code.fixPoint());
+}
+
+TEST(SpaceToRateCode, canCloseTheIntervalToACircle)
+{
+  SpaceToRateCode code;
+  code.set("use cyclic mean", "true").set("jump to fixed point", "true");
+  code.input("input", activationAt({1, 9})).advance(0.01);
+  EXPECT_LT(std::min(code.rate(), 10 - code.rate()), 0.1);
+}
+
+TEST(SpaceToRateCode, tellsOnRequestThatThereIsNoPeak)
+{
+  SpaceToRateCode code;
+  code.set("NaN if no peak", "true").set("jump to fixed point", "true");
+  code.input("input", activationAt({})).advance(0.01);
+  EXPECT_TRUE(std::isnan(code.rate()) && std::isnan(code.fixPoint()));
+  code.set("jump to fixed point", "false").input("input", activationAt({3})).advance(0.01);
+  EXPECT_FLOAT_EQ(0.3f, code.rate());
+}
+
+TEST(SpaceToRateCode, arrivesAtOnceWithAStoredTimeScaleOfZero)
+{
+  SpaceToRateCode code;
+  code.set("tau", "0 s").input("input", activationAt({3})).advance(0.01);
+  EXPECT_FLOAT_EQ(3, code.rate());
+}
+
+TEST(SpaceToRateCode, readsVectorsOfFloatsOnly)
+{
+  for (const cv::Mat& input : {cv::Mat(cv::Mat::ones(1, 1, CV_32F)), cv::Mat(cv::Mat::ones(2, 2, CV_32F)),
+                               cv::Mat(cv::Mat::ones(5, 1, CV_64F))})
+  {
+    SpaceToRateCode code;
+    code.input("input", input).advance(0.01);
+    EXPECT_EQ(Triggerable::STATE_BLOCKED, code->getState()) << input;
+  }
+}
