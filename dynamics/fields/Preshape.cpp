@@ -4,7 +4,6 @@
 #include "auxiliaries/annotation/SizesRangeHint.h"
 #include "auxiliaries/annotation/ValueRangeHint.h"
 #include "auxiliaries/math/TransferFunction.h"
-#include "auxiliaries/math/tools.h"
 #include "dynamics/fieldShape.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/ExternalData.h"
@@ -84,8 +83,7 @@ void Preshape::eulerStep(const unit::Time& time)
 {
   const double buildUp = lengthIn(*mTimeScaleBuildUp, time);
   const double decay = lengthIn(*mTimeScaleDecay, time);
-  const aux::ConstMatDataPtr peakDetector = getMatrixInput(PEAK_DETECTOR);
-  const double gain = peakDetector ? aux::math::getMatrixEntry(peakDetector->getData(), 0, 0) : 1;
+  const double gain = getNumberInput(PEAK_DETECTOR).value_or(1);
   const cv::Mat input = asColumn(getMatrixInput(INPUT)->getData());
   const cv::Mat strength = mSigmoid->getValue()->compute(input);
   cv::Mat& trace = mActivation->getData();
