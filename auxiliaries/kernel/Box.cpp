@@ -1,6 +1,7 @@
 #include "auxiliaries/kernel/Box.h"
 
 #include "auxiliaries/FactoryManager.h"
+#include "auxiliaries/math/tools.h"
 
 namespace lirka::aux::kernel
 {
@@ -13,6 +14,7 @@ Box::Box()
 
 std::vector<cv::Mat> Box::calculateParts(unsigned int dimensionality) const
 {
+  math::checkTotalSize(mWidths->getValue());
   std::vector<cv::Mat> parts;
   for (unsigned int i = 0; i < dimensionality; ++i)
     parts.push_back(cv::Mat::ones(mWidths->getValue().at(i), 1, CV_32F));

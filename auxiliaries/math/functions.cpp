@@ -145,17 +145,6 @@ cv::Mat boxMatrix(unsigned int dimensionality, const std::vector<unsigned int>& 
 
 namespace
 {
-void checkTotal(unsigned int dimensionality, const std::vector<unsigned int>& sizes)
-{
-  double total = 1;
-  for (unsigned int i = 0; i < dimensionality; ++i)
-  {
-    total *= sizes.at(i);
-    if (total > 42949672.95)
-      LIRKA_THROW(RangeException, "cannot handle inputs of this size");
-  }
-}
-
 double cyclicDistance(double index, double center, double size)
 {
   const double shift = center - size / 2;
@@ -179,10 +168,13 @@ cv::Mat gaussColumn(unsigned int size, double sigma, double center, bool cyclic)
 cv::Mat gaussMatrix(unsigned int dimensionality, const std::vector<unsigned int>& sizes, double amplitude,
                     const std::vector<double>& sigmas, const std::vector<double>& centers, bool cyclic)
 {
-  checkTotal(dimensionality, sizes);
+  std::vector<unsigned int> usedSizes;
+  for (unsigned int i = 0; i < dimensionality; ++i)
+    usedSizes.push_back(sizes.at(i));
+  checkTotalSize(usedSizes);
   std::vector<cv::Mat> columns;
   for (unsigned int i = 0; i < dimensionality; ++i)
-    columns.push_back(gaussColumn(sizes.at(i), sigmas.at(i), centers.at(i), cyclic));
+    columns.push_back(gaussColumn(usedSizes[i], sigmas.at(i), centers.at(i), cyclic));
   columns.at(0) *= amplitude;
   return outerProduct(columns);
 }

@@ -26,6 +26,17 @@ bool matrixSizesEqual(const cv::Mat& first, const cv::Mat& second)
   return dimensionality == 1 ? get1DMatrixSize(first) == get1DMatrixSize(second) : first.size == second.size;
 }
 
+void checkTotalSize(const std::vector<unsigned int>& sizes)
+{
+  double total = 1;
+  for (const unsigned int size : sizes)
+  {
+    total *= size;
+    if (total > 42949672.95)
+      LIRKA_THROW(RangeException, "cannot handle inputs of this size");
+  }
+}
+
 namespace
 {
 void checkPosition(const cv::Mat& matrix, int row, int column)
@@ -94,14 +105,14 @@ cv::Mat evenlySpacedColumn(int type, int size, double lower, double upper)
 
 cv::Mat outerProduct(const std::vector<cv::Mat>& columns)
 {
-  std::vector<int> sizes{columns.at(0).rows};
-  cv::Mat product = columns.front().clone();
+  std::vector<unsigned int> sizes;
+  for (const cv::Mat& column : columns)
+    sizes.push_back(column.rows);
+  checkTotalSize(sizes);
+  cv::Mat product = columns.at(0).clone();
   for (size_t i = 1; i < columns.size(); ++i)
-  {
-    sizes.push_back(columns[i].rows);
     product = product.reshape(1, static_cast<int>(product.total())) * columns[i].t();
-  }
-  return sizes.size() == 1 ? product : product.reshape(1, sizes);
+  return sizes.size() == 1 ? product : product.reshape(1, std::vector<int>(sizes.begin(), sizes.end()));
 }
 
 std::vector<cv::Mat> separate(const cv::Mat& plane)

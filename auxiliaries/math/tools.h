@@ -14,6 +14,9 @@ bool matrixSizesEqual(const cv::Mat& first, const cv::Mat& second);
 /// Whether the elements are single numbers of type T.
 template<class T> bool matrixTypeCheck(const cv::Mat& matrix) { return matrix.type() == cv::DataType<T>::type; }
 
+/// Throws RangeException for matrices that would exhaust the memory. Call it before making one whose size users enter.
+void checkTotalSize(const std::vector<unsigned int>& sizes);
+
 /// Any single-channel element as a double.
 double getMatrixEntry(const cv::Mat& matrix, int row, int column);
 double getMatrixEntry(const cv::Mat& vector, int index);

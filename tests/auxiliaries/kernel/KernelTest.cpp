@@ -97,6 +97,17 @@ TEST(Kernel, gaussNormalises)
   EXPECT_EQ(0, cv::countNonZero(gauss.getKernel()));
 }
 
+TEST(Kernel, sizesThatExhaustTheMemoryAreRefused)
+{
+  Gauss gauss;
+  gauss.setSigma(0, 5000);
+  EXPECT_THROW(gauss.setSigma(1, 5000), RangeException);
+  gauss.setSigma(1, 3);
+  EXPECT_EQ(15u, gauss.getSize(1));
+  Box box;
+  EXPECT_THROW(set<UIntVectorParameter>(box, "widths", {1, 4000000000}), RangeException);
+}
+
 TEST(Kernel, gaussFromListsKeepsThemAsDefaults)
 {
   const Gauss gauss(1, {1, 2}, {0, 1}, 5, 2);
