@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <boost/smart_ptr/make_shared.hpp>
+#include <iostream>
 
 namespace lirka::aux
 {
@@ -26,14 +27,19 @@ std::string nameOf(ThreadWrapper& wrapper)
   return name->getValue();
 }
 
-void report(const QPointer<ThreadWrapper>& wrapper, const char* reason)
+void report(const QPointer<ThreadWrapper>& wrapper, const std::string& message)
+try
 {
-  Singleton<Log>::getInstance()->error(std::string("A thread has ended because of an exception: ") + reason,
-                                       "lirka::aux::ThreadWrapper::run()", wrapper ? nameOf(*wrapper) : "");
+  Singleton<Log>::getInstance()->error(message, "lirka::aux::ThreadWrapper::run()", wrapper ? nameOf(*wrapper) : "");
+}
+catch (const std::exception&)
+{
+  std::cerr << message << "\n"; // The log is gone already when the process ends.
 }
 
 /// Nothing may leave a thread, or the whole process ends.
-template<class Function> bool callAndReport(const QPointer<ThreadWrapper>& wrapper, const Function& function)
+template<class Function>
+bool callAndReport(const QPointer<ThreadWrapper>& wrapper, const char* complaint, const Function& function)
 {
   try
   {
@@ -42,14 +48,17 @@ template<class Function> bool callAndReport(const QPointer<ThreadWrapper>& wrapp
   }
   catch (const std::exception& exception)
   {
-    report(wrapper, exception.what());
+    report(wrapper, std::string(complaint) + exception.what());
   }
   catch (...)
   {
-    report(wrapper, "unknown exception");
+    report(wrapper, std::string(complaint) + "unknown exception");
   }
   return false;
 }
+
+constexpr char WORK_HAS_FAILED[] = "A thread has ended because of an exception: ";
+constexpr char SLOT_HAS_FAILED[] = "An exception was thrown when a thread's end was announced: ";
 }
 
 struct ThreadWrapper::Run
@@ -133,7 +142,7 @@ void ThreadWrapper::stop(unsigned int timeout)
     return;
   requestStop(); // Again, for a start that has been under way.
   if (mIsRunning)
-    mStopSignal();
+    callAndReport(this, SLOT_HAS_FAILED, [&] { mStopSignal(); });
   if (!isCurrentThread())
     timeout == NO_TIMEOUT ? wait() : wait(unit::Time::from_value(timeout / 1000.0));
   else if (mIsRunning)
@@ -193,14 +202,14 @@ void ThreadWrapper::work(const QPointer<ThreadWrapper>& wrapper, detail::ThreadW
   wrapper->mThreadId = std::this_thread::get_id();
   do
   {
-    if (!callAndReport(wrapper, [&] { worker.work(); }) && wrapper)
+    if (!callAndReport(wrapper, WORK_HAS_FAILED, [&] { worker.work(); }) && wrapper)
       wrapper->requestStop();
   } while (wrapper && !wrapper->endRun());
   // Each of these calls, too, may destroy the wrapper.
   if (wrapper)
-    callAndReport(wrapper, [&] { wrapper->mQuitSignal(); });
+    callAndReport(wrapper, SLOT_HAS_FAILED, [&] { wrapper->mQuitSignal(); });
   if (wrapper)
-    callAndReport(wrapper, [&] { Q_EMIT wrapper->finishedThread(); });
+    callAndReport(wrapper, SLOT_HAS_FAILED, [&] { Q_EMIT wrapper->finishedThread(); });
   if (wrapper)
     wrapper->mThreadId = std::thread::id();
 }

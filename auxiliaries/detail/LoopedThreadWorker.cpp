@@ -28,7 +28,10 @@ std::chrono::steady_clock::duration durationOf(const unit::Time& time)
 double timeFactor() { return Singleton<Settings>::getInstance()->getGlobalTimeFactor(); }
 }
 
-LoopedThreadWorker::LoopedThreadWorker(LoopedThread* thread) : ThreadWorker(thread), mpLoopedThread(thread) {}
+LoopedThreadWorker::LoopedThreadWorker(LoopedThread* thread) : ThreadWorker(thread), mpLoopedThread(thread)
+{
+  timeFactor(); // The first to ask waits for the settings to be read: that must not be a step.
+}
 
 void LoopedThreadWorker::work()
 {

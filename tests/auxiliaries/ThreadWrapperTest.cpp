@@ -199,6 +199,29 @@ TEST(ThreadWrapper, staysStoppedWhenAStartSlotThrows)
   EXPECT_TRUE(thread.isRunning());
 }
 
+TEST(ThreadWrapper, endsThoughTheSlotsOfItsSignalsThrow)
+{
+  const LogRecorder log;
+  std::atomic<bool> isInside{false}, isStopAnnounced{false}, hasQuit{false};
+  Loop thread([&] {
+    isInside = true;
+    waitUntil([&] { return isStopAnnounced.load(); });
+  });
+  thread.connectToStopSignal([&] {
+    isStopAnnounced = true;
+    throw std::runtime_error("disk full");
+  });
+  thread.connectToQuitSignal([&] {
+    hasQuit = true;
+    throw std::runtime_error("disk full");
+  });
+  thread.start();
+  waitUntil([&] { return isInside.load(); });
+  thread.stop();
+  EXPECT_TRUE(hasQuit);
+  EXPECT_EQ(log.errors().size(), 2u);
+}
+
 TEST(ThreadWrapper, mayBeDestroyedByItsOwnThread)
 {
   const LogRecorder log;
