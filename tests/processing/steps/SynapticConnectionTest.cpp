@@ -108,17 +108,21 @@ TEST_F(SynapticConnection, isEditedWhileItComputes)
     while (!stop)
       tester->onTrigger(proc::ArgumentsPtr(), proc::TriggerPtr());
   });
+  const auto enabled = tester->getParameterAs<aux::BoolParameter>("projection.enabled");
+  // They live on, since thread checkers do not see how Qt orders the end of objects that are connected.
+  std::vector<boost::shared_ptr<Gauss>> kernels;
   for (int i = 0; i < 30; ++i)
   {
     tester.input("matrix", i % 2 ? ones({6, 1}) : ones({4, 7}));
-    addKernel("convolution");
-    tester.set("projection.enabled", i % 3 ? "true" : "false");
+    kernels.push_back(addKernel("convolution"));
+    enabled->setValue(i % 3 != 0, true);
     getMapping()->changeMapping(0, 0);
     tester->getParameterAs<Kernels>("convolution.kernels")->removeObject(0);
     tester.disconnect("matrix");
   }
   stop = true;
   computing.join();
-  tester.input("matrix", ones({4, 7})).set("projection.enabled", "true").trigger();
+  enabled->setValue(true);
+  tester.input("matrix", ones({4, 7})).trigger();
   EXPECT_TRUE(equalMatrices(ones({4, 1}) * 7, tester.output("result"))) << tester->getStateAnnotation();
 }
