@@ -61,6 +61,25 @@ TEST_F(SynapticConnection, convolvesTheSumOfItsInputs)
   EXPECT_TRUE(equalMatrices(peak * -6, tester.output("result")));
 }
 
+TEST_F(SynapticConnection, followsItsInputIntoThreeDimensionsAndBack)
+{
+  // The kernel has the same curve along each dimension.
+  const double curve = std::sqrt(cv::sum(addKernel("convolution")->getKernel())[0]);
+  const struct
+  {
+    std::vector<int> sizes;
+    std::vector<int> middle;
+    double expected;
+  } rows[] = {{{5, 6, 7}, {2, 3, 3}, curve * curve * curve}, {{8, 9}, {4, 4}, curve * curve}, {{9, 1}, {4, 0}, curve}};
+  for (const auto& row : rows)
+  {
+    tester.input("matrix", ones(row.sizes));
+    EXPECT_NEAR(row.expected, tester.output("result").at<float>(row.middle.data()), 1e-4)
+      << tester->getStateAnnotation();
+    tester.disconnect("matrix");
+  }
+}
+
 TEST_F(SynapticConnection, weighsPointByPointAroundTheCentre)
 {
   const cv::Mat pattern = addKernel("PointWiseWeight")->getKernel();
