@@ -4,8 +4,12 @@
 #include "auxiliaries/UnitData.h"
 #include "tests/LogRecorder.h"
 
+#include <QWriteLocker>
+#include <atomic>
 #include <cmath>
 #include <gtest/gtest.h>
+#include <set>
+#include <thread>
 
 using namespace lirka::aux;
 
@@ -165,6 +169,30 @@ TEST(MatData, copiesPixelsOnlyWhenAskedTo)
   EXPECT_TRUE(areSame(MATRIX, copy->getData()));
   EXPECT_EQ(data.getData().data, boost::dynamic_pointer_cast<DataTemplate<cv::Mat>>(sharing)->getData().data);
   EXPECT_THROW(copy->copyValueFrom(boost::make_shared<UnitData>()), TypeMismatchException);
+}
+
+TEST(MatData, writesHeaderAndValuesOfOneMomentWhileOthersChangeThem)
+{
+  MatData data(cv::Mat_<float>({1, 1}, {1}));
+  std::atomic<bool> isDone{false};
+  std::thread writer([&] {
+    for (int size = 1; !isDone; size = 4 - size)
+    {
+      const QWriteLocker locker(&data.getLock());
+      data.setData(cv::Mat(1, size, CV_32F, cv::Scalar(size)));
+    }
+  });
+  std::set<std::string> texts;
+  while (texts.size() < 2)
+    for (int i = 0; i < 500; ++i)
+    {
+      std::stringstream stream;
+      data.serialize(stream, SerializationFormat::CSV);
+      texts.insert(stream.str());
+    }
+  isDone = true;
+  writer.join();
+  EXPECT_EQ((std::set<std::string>{"Mat,CV_32F,1,1\n1", "Mat,CV_32F,1,3\n3,3,3"}), texts);
 }
 
 TEST(DoubleData, isAMatrixOfOneNumber)
