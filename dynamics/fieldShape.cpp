@@ -34,6 +34,14 @@ bool hasShape(const cv::Mat& matrix, const std::vector<unsigned int>& sizes)
 
 cv::Mat asColumn(const cv::Mat& matrix) { return matrix.dims == 2 && matrix.rows == 1 ? matrix.t() : matrix; }
 
+void fitSizes(aux::UIntParameter& dimensionality, aux::UIntVectorParameter& sizes)
+{
+  dimensionality.setValue(dimensionality.getValue(), true);
+  sizes.resizeWithDefault(dimensionality.getValue());
+  for (size_t i = 0; i < sizes.size(); ++i)
+    sizes.setValue(i, sizes.getValue()[i], true);
+}
+
 std::vector<aux::math::Limits<double>> rangesOf(const std::vector<unsigned int>& sizes)
 {
   std::vector<aux::math::Limits<double>> ranges;

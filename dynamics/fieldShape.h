@@ -1,5 +1,6 @@
 #pragma once
 
+#include "auxiliaries/VectorParameter.h"
 #include "auxiliaries/math/Limits.h"
 
 #include <opencv2/core/mat.hpp>
@@ -16,6 +17,10 @@ cv::Mat zerosOfShape(unsigned int dimensionality, const std::vector<unsigned int
 bool hasShape(const cv::Mat& matrix, const std::vector<unsigned int>& sizes);
 /// Turns a row into a column, as which steps compute with vectors.
 cv::Mat asColumn(const cv::Mat& matrix);
+
+/// Gives the sizes an entry for each dimension, and forces both parameters into their limits: stored values may lie
+/// outside. Announces what it changes.
+void fitSizes(aux::UIntParameter& dimensionality, aux::UIntVectorParameter& sizes);
 
 /// From 0 to the last index along each dimension.
 std::vector<aux::math::Limits<double>> rangesOf(const std::vector<unsigned int>& sizes);

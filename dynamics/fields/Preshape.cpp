@@ -94,8 +94,7 @@ void Preshape::resetMemory() { mActivation->getData().setTo(0); }
 
 void Preshape::updateMatrices()
 {
-  mDimensionality->setValue(mDimensionality->getValue(), true); // Stored ones may lie outside the limits.
-  _mSizes->resizeWithDefault(mDimensionality->getValue());
+  fitSizes(*mDimensionality, *_mSizes);
   const std::vector<unsigned int> sizes = _mSizes->getValue();
   const cv::Mat zeros = zerosOfShape(mDimensionality->getValue(), sizes, MOST_ELEMENTS);
   {

@@ -136,7 +136,6 @@ void HebbianConnection::updateLearningRule()
     dimension->setLowerLimit(0);
     dimension->setUpperLimit(isBcm ? 3 : 2);
     dimension->setLowerLimit(isBcm ? 3 : 0);
-    dimension->setValue(dimension->getValue(), true);
   }
   if (isBcm)
     mUseManualWeights->setValue(false, true);
@@ -146,8 +145,8 @@ void HebbianConnection::updateLearningRule()
 
 void HebbianConnection::updateSizes()
 {
-  mSourceSizes->resizeWithDefault(mSourceDimension->getValue());
-  mTargetSizes->resizeWithDefault(mTargetDimension->getValue());
+  fitSizes(*mSourceDimension, *mSourceSizes);
+  fitSizes(*mTargetDimension, *mTargetSizes);
   const Setting setting = readSetting();
   if (!setting.findProblem())
     for (const auto& parameter : {mWeightCenters, mWeightSigmas})

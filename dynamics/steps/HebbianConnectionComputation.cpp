@@ -72,7 +72,7 @@ cv::Mat HebbianConnection::computeWeightChange(const unit::Time& time, const cv:
 namespace
 {
 /// One value that is no number would spoil a weight for ever.
-float finiteOrZero(double change) { return std::isfinite(change) ? static_cast<float>(change) : 0; }
+float finiteOrZero(float change) { return std::isfinite(change) ? change : 0; }
 }
 
 cv::Mat HebbianConnection::changeByOja(double seconds, const cv::Mat& source, const cv::Mat& target, float reward) const
@@ -94,7 +94,7 @@ cv::Mat HebbianConnection::changeByOja(double seconds, const cv::Mat& source, co
   const auto *w = weights.ptr<float>(), *p = goal.ptr<float>();
   auto* d = change.ptr<float>();
   for (size_t i = 0; i < weights.total(); ++i)
-    d[i] = finiteOrZero((p[i] - w[i]) * speed * ((1 - p[i]) * decay + p[i] * growth));
+    d[i] = finiteOrZero(static_cast<float>((p[i] - w[i]) * speed * ((1 - p[i]) * decay + p[i] * growth)));
   return change;
 }
 

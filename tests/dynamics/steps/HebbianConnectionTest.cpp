@@ -232,6 +232,18 @@ TEST(HebbianConnection, startsWithWeightsThatTheUserDraws)
   EXPECT_EQ(6, cv::sum(connection.weights())[0]);
 }
 
+TEST(HebbianConnection, readsSizesOutsideTheirLimits)
+{
+  Hebbian connection({}, {3});
+  connection.parameter<aux::BoolParameter>("manual weights")->setValue(true);
+  aux::ConfigurationNode stored;
+  connection->writeConfiguration(stored);
+  stored.get_child("target sizes").front().second.data() = "0";
+  connection->readConfiguration(stored);
+  EXPECT_EQ(Sizes{1}, connection.parameter<aux::UIntVectorParameter>("target sizes")->getValue());
+  EXPECT_EQ(cv::Size(1, 1), connection.weights().size());
+}
+
 TEST(HebbianConnection, refusesInputsAndStoredWeightsOfOtherShapes)
 {
   Hebbian connection({}, {3});
