@@ -26,7 +26,7 @@ using ConstParameterPtr = boost::intrusive_ptr<const Parameter>;
 
 /// One named, persistent setting of a configurable object. The kinds derived from it add the value.
 /// A parameter registers itself with its owner while it is constructed, and the owner then holds a reference to it:
-/// create owned parameters with new, never on the stack.
+/// create owned parameters with new, never on the stack, and give them to an owner that threads use by setOwner().
 class Parameter : public QObject, public IntrusivePtrBase
 {
   Q_OBJECT

@@ -205,7 +205,8 @@ TEST(Configurable, isSearchedWhileParametersComeAndGo)
   });
   for (int i = 0; i < 500; ++i)
   {
-    const ParameterPtr extra(new StringParameter(gain.get(), "extra", ""));
+    const ParameterPtr extra(new StringParameter(nullptr, "extra", ""));
+    extra->setOwner(gain.get());
     extra->setName("renamed");
     extra->unsetOwner();
   }

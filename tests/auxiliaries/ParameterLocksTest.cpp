@@ -87,8 +87,9 @@ TEST_F(ParameterLocks, guardValuesThatThreadsShare)
   {
     inner->setValue(std::string(i % 40, 'a'), true);
     own->setValue(std::to_string(i), true);
-    if (i % 10 == 0)
-      StringPtr(new StringParameter(child.get(), "extra", ""))->unsetOwner();
+    const StringPtr extra(new StringParameter(nullptr, "extra", ""));
+    extra->setOwner(child.get());
+    extra->unsetOwner();
   }
   isDone = true;
   firstReader.join();
