@@ -49,8 +49,6 @@ void Configurable::postConstructor()
     parameter->postConstructor();
 }
 
-// Parameters
-
 void Configurable::checkParameterName(const std::string& name) const
 {
   if (name.find('.') != std::string::npos)
@@ -131,8 +129,6 @@ void Configurable::resetChangedStates(bool newValue) const
     entry.second->resetChangedStates(newValue);
 }
 
-// Children
-
 std::vector<std::pair<std::string, ConfigurablePtr>> Configurable::copyOfChildren() const
 {
   const QReadLocker locker(&mLock);
@@ -179,8 +175,6 @@ size_t Configurable::countAdvanced() const
     count += entry.second->isAdvanced() + entry.second->countAdvanced();
   return count;
 }
-
-// Locks
 
 namespace
 {
@@ -240,8 +234,6 @@ void Configurable::unlockParameters(LOCK_TYPE type) const
     heldParameterLocks::unlock(this);
 }
 
-// Signals
-
 boost::signals2::connection
 Configurable::connectToParameterAddedSignal(const boost::function<void(ParameterPtr)>& slot) const
 {
@@ -258,8 +250,6 @@ boost::signals2::connection Configurable::connectToTreeChangedSignal(const boost
 {
   return mTreeChangedSignal.connect(slot);
 }
-
-// Reading and writing the configuration tree
 
 void Configurable::readParameter(Parameter& parameter, const ConfigurationNode& node, const std::string& key)
 {
@@ -401,8 +391,6 @@ void Configurable::copyTo(ConfigurablePtr other) const
   writeConfiguration(tree);
   other->readConfiguration(tree);
 }
-
-// Paths to what lies below
 
 ConstConfigurablePtr Configurable::findDirectChild(const std::string& component) const
 {
