@@ -1,5 +1,6 @@
 #pragma once
 
+#include "auxiliaries/NumericParameter.h"
 #include "processing/Step.h"
 
 #include <optional>
@@ -20,6 +21,13 @@ protected:
 
   /// The first number at an input, of whatever type; nothing while there is none. For eulerStep().
   std::optional<double> getNumberInput(const std::string& name) const;
+  /// How many time scales, which are in milliseconds, pass in a time. Stored ones may lie outside a parameter's limits:
+  /// throws aux::RangeException for one that is too short to divide by.
+  static double lengthIn(const aux::DoubleParameter& timeScale, const unit::Time& time);
+  /// Gives the step as many outputs as told, each for one number and named by its index. They come and go at the end;
+  /// the others keep their data.
+  void resizeOutputs(std::vector<aux::MatDataPtr>& outputs, size_t count,
+                     const boost::function<std::string(size_t)>& nameOf);
 
 private:
   void compute(const proc::Arguments& arguments) override;

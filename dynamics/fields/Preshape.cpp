@@ -65,20 +65,6 @@ void Preshape::checkInputs()
   getInputSlot(PEAK_DETECTOR)->setCheck(single);
 }
 
-namespace
-{
-/// How many time scales, which are in milliseconds, pass in a time. Stored numbers may lie outside a parameter's
-/// limits, and a division by zero would fill the trace with what is no number.
-double lengthIn(const aux::DoubleParameter& timeScale, const unit::Time& time)
-{
-  const double length = time.value() / (0.001 * timeScale.getValue());
-  if (timeScale.getValue() <= 0 || !std::isfinite(length))
-    LIRKA_THROW(aux::RangeException, "The parameter \"" + timeScale.getName() + "\" is "
-                                       + aux::toString(timeScale.getValue()) + " ms, which is too short.");
-  return length;
-}
-}
-
 void Preshape::eulerStep(const unit::Time& time)
 {
   const double buildUp = lengthIn(*mTimeScaleBuildUp, time);

@@ -15,11 +15,13 @@ const auto factory = aux::Singleton<proc::ElementFactory>::getInstance();
 
 // What architecture files name: an identifier that goes missing makes them unreadable.
 const std::vector<std::string> identifiers = {
+  "lirka.dynamics.HarmonicOscillator",
   "lirka.dynamics.HebbianConnection",
   "lirka.dynamics.NeuralField",
   "lirka.dynamics.Preshape",
   "lirka.dynamics.RateMatrixToSpaceCode",
   "lirka.dynamics.RateToSpaceCode",
+  "lirka.dynamics.SerialOrder",
   "lirka.dynamics.SpaceCodeToRateMatrix",
   "lirka.dynamics.SpaceToRateCode",
   "lirka.dynamics.ViewportCamera",

@@ -1,0 +1,189 @@
+#include "dynamics/steps/HarmonicOscillator.h"
+
+#include "auxiliaries/MatData.h"
+#include "dynamics/fieldShape.h"
+#include "processing/ElementDeclarationTemplate.h"
+#include "processing/ExternalData.h"
+#include "processing/matrixSnapshot.h"
+#include "processing/typecheck/typecheck.h"
+
+#include <QScopedValueRollback>
+
+namespace lirka::dyn::steps
+{
+using aux::DoubleVectorParameter;
+
+namespace
+{
+const char* const LAMBDA = "lambda";
+const char* const OVERWRITE_INPUT = "overwriteInput";
+const char* const OVERWRITE_PEAK_DETECTOR = "overwritePeakDetector";
+
+/// Users may give a list any length.
+double entryOf(const DoubleVectorParameter& parameter, int dimension)
+{
+  const std::vector<double>& values = parameter.getValue();
+  if (static_cast<size_t>(dimension) >= values.size())
+    throw std::out_of_range("The parameter \"" + parameter.getName() + "\" has " + std::to_string(values.size())
+                            + " entries, but needs one for each dimension.");
+  return values[dimension];
+}
+
+double dampingOf(double stiffness, double dampingRatio)
+{
+  return 2 * std::sqrt(std::max(stiffness, 0.0)) * dampingRatio;
+}
+double stiffnessOf(double damping, double dampingRatio) { return std::pow(damping / (2 * dampingRatio), 2); }
+}
+
+HarmonicOscillator::HarmonicOscillator()
+  : mPositionOutput(declareMatrixOutput("p", cv::Mat::zeros(2, 1, CV_32F))),
+    mVelocityOutput(declareMatrixOutput("pDot", cv::Mat::zeros(2, 1, CV_32F))),
+    mAccelerationOutput(declareMatrixOutput("pDotDot", cv::Mat::zeros(2, 1, CV_32F))),
+    mDimensionality(new aux::UIntParameter(this, "dimensionality", 2, 1, 7)),
+    mInitialPosition(new DoubleVectorParameter(this, "Initial Position", 2, 4)),
+    mK(new DoubleVectorParameter(this, "K", 2, 4)),
+    mB(new DoubleVectorParameter(this, "B", 2, 4)),
+    mD(new aux::DoubleParameter(this, "D", 1)),
+    mCyclicRestrictions(new aux::BoolParameter(this, "cyclic restrictions", false)),
+    mLowerRestrictions(new DoubleVectorParameter(this, "lower restrictions", 1, 0)),
+    mUpperRestrictions(new DoubleVectorParameter(this, "upper restrictions", 1, 0))
+{
+  declareInput(LAMBDA);
+  declareInput(OVERWRITE_INPUT, false);
+  proc::typecheck::Matrix single;
+  single.addAcceptedDimensionality(0);
+  declareInput(OVERWRITE_PEAK_DETECTOR, false)->setCheck(single);
+  reset();
+  connect(mInitialPosition.get(), &aux::Parameter::valueChanged, this, &HarmonicOscillator::updateMatrixSize);
+  connect(mK.get(), &aux::Parameter::valueChanged, this, &HarmonicOscillator::updateDampingK);
+  connect(mB.get(), &aux::Parameter::valueChanged, this, &HarmonicOscillator::updateDampingB);
+  connect(mDimensionality.get(), &aux::Parameter::valueChanged, this, &HarmonicOscillator::updateDimensionality);
+}
+
+void HarmonicOscillator::eulerStep(const unit::Time& time)
+{
+  const unsigned int size = mDimensionality->getValue();
+  const aux::ConstMatDataPtr lambda = getMatrixInput(LAMBDA);
+  if (!lambda || !hasShape(lambda->getData(), {size}) || !hasShape(mPosition, {size}))
+    return; // until everything has followed the dimensionality
+  cv::Mat_<float> target = asColumn(lambda->getData());
+  if (isOverwritten())
+  {
+    mPosition = asColumn(getMatrixInput(OVERWRITE_INPUT)->getData()).clone();
+    target = mPosition.clone();
+  }
+  for (int i = 0; i < mPosition.rows; ++i)
+  {
+    const double stiffness = entryOf(*mK, i);
+    const double acceleration =
+      -stiffness * findDistance(i, mPosition(i), target(i)) - dampingOf(stiffness, mD->getValue()) * mVelocity(i);
+    mAccelerationOutput->getData().at<float>(i) = static_cast<float>(acceleration);
+    mVelocity(i) += static_cast<float>(time.value() * acceleration);
+    mPosition(i) = static_cast<float>(wrap(i, mPosition(i) + time.value() * mVelocity(i)));
+  }
+  mPosition.copyTo(mPositionOutput->getData());
+  mVelocity.copyTo(mVelocityOutput->getData());
+}
+
+bool HarmonicOscillator::isOverwritten() const
+{
+  const aux::ConstMatDataPtr position = getMatrixInput(OVERWRITE_INPUT);
+  return position && hasShape(position->getData(), {mDimensionality->getValue()})
+         && getNumberInput(OVERWRITE_PEAK_DETECTOR) > 0.5;
+}
+
+double HarmonicOscillator::findDistance(int dimension, double position, double target) const
+{
+  const double distance = position - target;
+  if (!mCyclicRestrictions->getValue())
+    return distance;
+  const double period = entryOf(*mUpperRestrictions, dimension) - entryOf(*mLowerRestrictions, dimension);
+  if (std::abs(distance) <= period / 2)
+    return distance;
+  return position < target ? distance + period : distance - period; // The other way round is shorter.
+}
+
+double HarmonicOscillator::wrap(int dimension, double position) const
+{
+  if (!mCyclicRestrictions->getValue())
+    return position;
+  const double lower = entryOf(*mLowerRestrictions, dimension);
+  const double upper = entryOf(*mUpperRestrictions, dimension);
+  if (position > upper)
+    position += lower - upper;
+  return position < lower ? position + upper - lower : position;
+}
+
+void HarmonicOscillator::reset()
+{
+  cv::Mat_<float> position(static_cast<int>(mDimensionality->getValue()), 1);
+  for (int i = 0; i < position.rows; ++i)
+    position(i) = static_cast<float>(entryOf(*mInitialPosition, i));
+  mPosition = position;
+  mVelocity = cv::Mat_<float>::zeros(position.size());
+}
+
+void HarmonicOscillator::updateMatrixSize()
+{
+  const Locker locker(*this, 0);
+  reset();
+}
+
+void HarmonicOscillator::updateDimensionality()
+{
+  mDimensionality->setValue(mDimensionality->getValue(), true); // Stored ones may lie outside the limits.
+  for (const auto& parameter : {mInitialPosition, mK, mB})
+    parameter->resizeWithDefault(mDimensionality->getValue());
+  {
+    const Locker locker(*this, 0);
+    reset();
+    for (const aux::MatDataPtr& output : {mPositionOutput, mVelocityOutput, mAccelerationOutput})
+      output->setData(cv::Mat::zeros(mPosition.size(), CV_32F));
+  }
+  for (const char* input : {LAMBDA, OVERWRITE_INPUT})
+    revalidateInputSlot(input);
+  for (const char* output : {"p", "pDot", "pDotDot"})
+    announceIfChanged(output);
+}
+
+void HarmonicOscillator::updateDampingK() { follow(*mK, *mB, dampingOf, stiffnessOf); }
+void HarmonicOscillator::updateDampingB() { follow(*mB, *mK, stiffnessOf, dampingOf); }
+
+void HarmonicOscillator::follow(DoubleVectorParameter& edited, DoubleVectorParameter& follower,
+                                double (*convert)(double, double), double (*convertBack)(double, double))
+{
+  const double dampingRatio = mD->getValue();
+  if (mIsFollowing || dampingRatio == 0)
+    return;
+  const QScopedValueRollback<bool> following(mIsFollowing, true); // Each change is announced and comes back here.
+  for (size_t i = 0; i < std::min(edited.size(), follower.size()); ++i)
+  {
+    const double given = edited.getValue()[i];
+    const double converted = convert(given, dampingRatio);
+    if (converted == follower.getValue()[i])
+      continue;
+    follower.setValue(i, converted, true);
+    // A negative value has no counterpart: it becomes what its counterpart stands for.
+    const double possible = convertBack(converted, dampingRatio);
+    if (std::abs(possible - given) > 1e-9 * std::abs(given))
+      edited.setValue(i, possible, true);
+  }
+}
+
+proc::DataSlot::VALIDITY HarmonicOscillator::determineInputValidity(proc::ConstDataSlotPtr,
+                                                                    aux::ConstDataPtr data) const
+{
+  const aux::ConstMatDataPtr matrix = proc::snapshotOf(data);
+  return matrix && hasShape(matrix->getData(), {mDimensionality->getValue()}) ? proc::DataSlot::VALIDITY_VALID
+                                                                              : proc::DataSlot::VALIDITY_ERROR;
+}
+
+namespace
+{
+[[maybe_unused]] const bool declared = proc::declareElement<HarmonicOscillator>(
+  {"lirka.dynamics.HarmonicOscillator", "Numerics", ":/steps/harmonic_oscillator.svg",
+   "A looped step that employs the harmonic Oscillator Formula pdotdot = -K(p-x)-B*pdot. K and B are automatically set "
+   "to the critically damped solution."});
+}
+}
