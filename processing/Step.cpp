@@ -128,6 +128,7 @@ bool Step::computeLocked(const ArgumentsPtr& arguments, const Trigger* trigger)
   const std::string fault = computeContained(arguments, trigger);
   setTimeMeasurement(RUN_TIME, seconds(Clock::now() - start));
   locker.unlock(); // Nothing is announced while others cannot read the data.
+  signalPendingState();
   if (!fault.empty())
     setState(STATE_FAULT, fault);
   else if (!arguments && getState() == STATE_CLEAR)
@@ -205,7 +206,22 @@ void Step::callReset()
     mLastGlobalTimeStamp = unit::Time::from_value(-1);
     reset();
   }
+  signalPendingState();
   getFinishedTrigger()->trigger(ArgumentsPtr());
+}
+
+void Step::signalStateChanged()
+{
+  if (getSlotLock().isReadByThisThread()) // compute() or reset() set the state, and listeners may want the data.
+    mHasPendingState = true;
+  else
+    Triggerable::signalStateChanged();
+}
+
+void Step::signalPendingState()
+{
+  if (mHasPendingState.exchange(false))
+    signalStateChanged();
 }
 
 // Announcing changed outputs

@@ -145,6 +145,8 @@ private:
   void lockData() const;
   void unlockData() const;
   void processChangedSlots();
+  void signalStateChanged() override;
+  void signalPendingState();
 
   mutable QMutex mComputeMutex;
   std::vector<TriggerPtr> mTriggers;
@@ -157,6 +159,7 @@ private:
   std::deque<std::string> mChangedSlots;
   QReadWriteLock mChangedSlotsLock;
   std::atomic<bool> mHasChangedSlots{false};
+  std::atomic<bool> mHasPendingState{false};
   std::atomic<double> mNumberOfStepsMissed{0};
   unit::Time mLastGlobalTimeStamp = unit::Time::from_value(-1);
 };

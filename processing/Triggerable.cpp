@@ -128,7 +128,7 @@ void Triggerable::setState(State state, const std::string& annotation)
     mStateValue.store(state, std::memory_order_release);
     mHasAnnotation.store(!annotation.empty(), std::memory_order_release);
   }
-  mStateChangedSignal();
+  signalStateChanged();
 }
 
 void Triggerable::resetState()

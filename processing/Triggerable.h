@@ -78,7 +78,8 @@ protected:
   void setState(State state, const std::string& annotation);
   /// Leaves STATE_START_FAULT as it is.
   void resetState();
-  void signalStateChanged() const { mStateChangedSignal(); }
+  /// Overridden where listeners have to wait.
+  virtual void signalStateChanged() { mStateChangedSignal(); }
   /// Logs what the call throws and makes it the state; returns whether it threw.
   bool exceptionWrappedCall(const boost::function<void()>& call, const std::string& messagePrefix, State errorState);
 

@@ -125,10 +125,15 @@ TEST(Projection, waitsForAnInputAndAValidMapping)
   EXPECT_EQ("Cannot reconfigure without an input.", tester->getStateAnnotation());
   tester.input("input", cv::Mat::ones(10, 20, CV_32F));
   EXPECT_EQ(Triggerable::STATE_FAULT, tester->getState());
-  // A reset clears the state, but not what is wrong.
+  // A reset clears the state, but not what is wrong. Whoever hears of it may look at the output.
+  Triggerable::State heard = tester->getState();
+  tester->connectToStateChanged([&] {
+    tester.output("output");
+    heard = tester->getState();
+  });
   tester->callReset();
   tester.trigger();
-  EXPECT_EQ(Triggerable::STATE_FAULT, tester->getState());
+  EXPECT_EQ(Triggerable::STATE_FAULT, heard);
   EXPECT_TRUE(equalMatrices(cv::Mat::zeros(50, 1, CV_32F), tester.output("output")));
   tester->getParameterAs<proc::ProjectionMappingParameter>("dimension mapping")->changeMapping(0, 0);
   EXPECT_TRUE(equalMatrices(cv::Mat(10, 1, CV_32F, cv::Scalar(20)), tester.output("output")));
