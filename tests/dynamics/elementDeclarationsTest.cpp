@@ -15,27 +15,14 @@ const auto factory = aux::Singleton<proc::ElementFactory>::getInstance();
 
 // What architecture files name: an identifier that goes missing makes them unreadable.
 const std::vector<std::string> identifiers = {
-  "lirka.dynamics.HarmonicOscillator",
-  "lirka.dynamics.HebbianConnection",
-  "lirka.dynamics.NeuralField",
-  "lirka.dynamics.Preshape",
-  "lirka.dynamics.RateMatrixToSpaceCode",
-  "lirka.dynamics.RateToSpaceCode",
-  "lirka.dynamics.SerialOrder",
-  "lirka.dynamics.SpaceCodeToRateMatrix",
-  "lirka.dynamics.SpaceToRateCode",
-  "lirka.dynamics.ViewportCamera",
-  "lirka.dynamics.ViewportSlice",
-  "lirka.dynamics.steps.TwoStepInput",
-  "lirka.processing.Group",
-  "lirka.processing.LoopedTrigger",
-  "lirka.processing.Projection",
-  "lirka.processing.StaticGain",
-  "lirka.processing.SynapticConnection",
-  "lirka.processing.sinks.GroupSink",
-  "lirka.processing.sources.GaussInput",
-  "lirka.processing.sources.GroupSource",
-  "lirka.processing.steps.Sum",
+  "lirka.dynamics.CSVToPhoneme",          "lirka.dynamics.HarmonicOscillator", "lirka.dynamics.HebbianConnection",
+  "lirka.dynamics.LogTimeInterval",       "lirka.dynamics.NeuralField",        "lirka.dynamics.Preshape",
+  "lirka.dynamics.RateMatrixToSpaceCode", "lirka.dynamics.RateToSpaceCode",    "lirka.dynamics.SerialOrder",
+  "lirka.dynamics.SpaceCodeToRateMatrix", "lirka.dynamics.SpaceToRateCode",    "lirka.dynamics.ViewportCamera",
+  "lirka.dynamics.ViewportSlice",         "lirka.dynamics.steps.TwoStepInput", "lirka.processing.Group",
+  "lirka.processing.LoopedTrigger",       "lirka.processing.Projection",       "lirka.processing.StaticGain",
+  "lirka.processing.SynapticConnection",  "lirka.processing.sinks.GroupSink",  "lirka.processing.sources.GaussInput",
+  "lirka.processing.sources.GroupSource", "lirka.processing.steps.Sum",
 };
 }
 

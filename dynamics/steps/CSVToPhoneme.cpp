@@ -1,0 +1,162 @@
+#include "dynamics/steps/CSVToPhoneme.h"
+
+#include "auxiliaries/MatData.h"
+#include "auxiliaries/stringFunctions.h"
+#include "processing/ElementDeclarationTemplate.h"
+#include "processing/ExternalData.h"
+
+#include <QFileInfo>
+#include <charconv>
+
+namespace lirka::dyn::steps
+{
+namespace
+{
+const char* const INPUT = "input";
+
+struct Interval
+{
+  int phoneme;
+  int first; // in milliseconds, as the last one, which belongs to the interval
+  int last;
+};
+
+/// Ignores what follows the number. The conversion's name is part of the error's text.
+template<class Number> Number numberIn(const QString& field, const std::string& conversion)
+{
+  const std::string text = field.trimmed().toStdString();
+  const char* const end = text.data() + text.size();
+  const bool hasPlus = text.size() > 1 && text[0] == '+' && text[1] != '-';
+  Number number = 0;
+  const std::errc error = std::from_chars(text.data() + hasPlus, end, number).ec;
+  if (error == std::errc::result_out_of_range)
+    throw std::out_of_range(conversion + " argument out of range");
+  if (error != std::errc())
+    throw std::invalid_argument("invalid " + conversion + " argument");
+  return number;
+}
+
+int millisecondsIn(const QString& field)
+{
+  constexpr float LONGEST = 1 << 24; // Later a step of a millisecond would be lost in the rounding of the clock.
+  const float milliseconds = numberIn<float>(field, "stof") * 1000;
+  if (!(std::abs(milliseconds) < LONGEST))
+    LIRKA_THROW(aux::RangeException, "A phoneme cannot be played at " + field.toStdString()
+                                       + " s: a sequence lasts up to " + aux::toString(LONGEST / 1000) + " s.");
+  return static_cast<int>(milliseconds);
+}
+
+QString readText(const QString& path)
+{
+  QFile file(path);
+  if (!file.open(QFile::ReadOnly))
+    LIRKA_THROW(aux::ParseException, "Error while reading from CSV file: " + file.errorString().toStdString());
+  QString text = QString::fromUtf8(file.readAll()).trimmed().replace('\r', '\n');
+  return text.replace("\n\n", "\n").replace("\n\n", "\n"); // One empty line between two others is allowed.
+}
+
+std::vector<Interval> readIntervals(const QString& path, const QString& delimiter)
+{
+  std::vector<Interval> intervals;
+  for (const QString& line : readText(path).split('\n'))
+  {
+    const QStringList fields = line.split(delimiter);
+    if (fields.size() != 4)
+      LIRKA_THROW(aux::ParseException, "The delimiter is not correct or and can't be used. Please look at your file "
+                                       "again and choose the correct ");
+    intervals.push_back({numberIn<int>(fields[0], "stoi"), millisecondsIn(fields[2]), millisecondsIn(fields[3])});
+  }
+  return intervals;
+}
+
+std::vector<int> lookupTableOf(const std::vector<Interval>& intervals)
+{
+  const int size = std::max(intervals.back().last + 1, 0);
+  std::vector<int> table(size, 0);
+  for (const auto& [phoneme, first, last] : intervals)
+  {
+    if (first > last)
+      continue;
+    if (first < 0 || last >= size)
+      throw std::out_of_range("invalid vector subscript");
+    std::fill(table.begin() + first, table.begin() + last + 1, phoneme);
+  }
+  return table;
+}
+}
+
+CSVToPhoneme::CSVToPhoneme()
+  : mCSVFilePath(new aux::FileParameter(this, "csv file path", aux::FileParameter::READ)),
+    mStartingThreshold(new aux::DoubleParameter(this, "starting threshold", 0.5)),
+    mDimensionality(new aux::UIntParameter(this, "dimensionality", 1, 1, 255)),
+    mDelimiter(new aux::StringParameter(this, "delimiter", ","))
+{
+  declareInput(INPUT, false);
+  vectorDimensionChanged();
+  connect(mDimensionality.get(), &aux::Parameter::valueChanged, this, &CSVToPhoneme::vectorDimensionChanged);
+  connect(mCSVFilePath.get(), &aux::Parameter::valueChanged, this, &CSVToPhoneme::reloadLookupTable);
+  connect(mDelimiter.get(), &aux::Parameter::valueChanged, this, &CSVToPhoneme::reloadLookupTable);
+}
+
+void CSVToPhoneme::eulerStep(const unit::Time& time)
+{
+  if (!(getNumberInput(INPUT) > mStartingThreshold->getValue()))
+    return;
+  mElapsedTime = static_cast<float>(mElapsedTime + time.value() / 0.001);
+  const bool isPlaying = mElapsedTime >= 0 && mElapsedTime < static_cast<float>(mLookupTable.size());
+  const int phoneme = isPlaying ? mLookupTable[static_cast<size_t>(mElapsedTime)] : 0;
+  for (size_t i = 0; i < mOutputs.size(); ++i)
+    mOutputs[i]->getData().setTo(static_cast<int>(i) + 1 == phoneme ? 1 : 0);
+}
+
+void CSVToPhoneme::reset() { mElapsedTime = 0; }
+
+void CSVToPhoneme::inputConnectionChanged(const std::string& name)
+{
+  const aux::ConstDataPtr input = getInput(name);
+  const Locker locker(*this, 0);
+  if (input != mInput) // It may only have another size.
+    reset();
+  mInput = input;
+}
+
+void CSVToPhoneme::setFormatConstant(bool isConstant)
+{
+  mDelimiter->setConstant(isConstant);
+  mDimensionality->setConstant(isConstant);
+}
+
+void CSVToPhoneme::vectorDimensionChanged()
+{
+  mDimensionality->setValue(mDimensionality->getValue(), true); // Stored ones may lie outside the limits.
+  if (mDimensionality->getValue() == mOutputs.size())
+    return;
+  resizeOutputs(mOutputs, mDimensionality->getValue(), [](size_t i) { return "phoneme " + std::to_string(i + 1); });
+  reloadLookupTable();
+}
+
+void CSVToPhoneme::reloadLookupTable()
+{
+  startPlaying({}); // Nothing is played from a file that cannot be read.
+  const QString path = QString::fromStdString(mCSVFilePath->getPath(true));
+  if (!QFileInfo(path).isFile())
+    return;
+  const std::vector<int> table = lookupTableOf(readIntervals(path, QString::fromStdString(mDelimiter->getValue())));
+  startPlaying(table);
+  if (mDimensionality->getValue() == 1 && !table.empty())
+    mDimensionality->setValue(std::max(*std::max_element(table.begin(), table.end()), 1), true);
+}
+
+void CSVToPhoneme::startPlaying(std::vector<int> lookupTable)
+{
+  const Locker locker(*this, 0);
+  mLookupTable = std::move(lookupTable);
+  reset();
+}
+
+namespace
+{
+[[maybe_unused]] const bool declared = proc::declareElement<CSVToPhoneme>(
+  {"lirka.dynamics.CSVToPhoneme", "Sources", ":/steps/CSVToPhoneme.svg", "CSV To Phoneme Step"});
+}
+}
