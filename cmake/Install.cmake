@@ -3,7 +3,7 @@ get_property(libraries GLOBAL PROPERTY LIRKA_LIBRARIES)
 get_property(programs GLOBAL PROPERTY LIRKA_PROGRAMS)
 install(TARGETS ${programs} DESTINATION bin)
 install(TARGETS lirkadependencies ${libraries} EXPORT LirkaTargets DESTINATION bin)
-install(DIRECTORY resources/ DESTINATION Lirka_Resources OPTIONAL)
+install(DIRECTORY resources/ DESTINATION Lirka_Resources)
 install(DIRECTORY DESTINATION Lirka_Plugins)
 
 # A plug-in finds all it needs by find_package(Lirka) and links Lirka::lirkaproc.
