@@ -47,7 +47,9 @@ HarmonicOscillator::HarmonicOscillator()
     mD(new aux::DoubleParameter(this, "D", 1)),
     mCyclicRestrictions(new aux::BoolParameter(this, "cyclic restrictions", false)),
     mLowerRestrictions(new DoubleVectorParameter(this, "lower restrictions", 1, 0)),
-    mUpperRestrictions(new DoubleVectorParameter(this, "upper restrictions", 1, 0))
+    mUpperRestrictions(new DoubleVectorParameter(this, "upper restrictions", 1, 0)),
+    mPosition(2, 1),
+    mVelocity(2, 1)
 {
   declareInput(LAMBDA);
   declareInput(OVERWRITE_INPUT, false);
@@ -117,11 +119,9 @@ double HarmonicOscillator::wrap(int dimension, double position) const
 
 void HarmonicOscillator::reset()
 {
-  cv::Mat_<float> position(static_cast<int>(mDimensionality->getValue()), 1);
-  for (int i = 0; i < position.rows; ++i)
-    position(i) = static_cast<float>(entryOf(*mInitialPosition, i));
-  mPosition = position;
-  mVelocity = cv::Mat_<float>::zeros(position.size());
+  for (int i = 0; i < mPosition.rows; ++i)
+    mPosition(i) = static_cast<float>(entryOf(*mInitialPosition, i));
+  mVelocity.setTo(0);
 }
 
 void HarmonicOscillator::updateMatrixSize()
@@ -137,6 +137,8 @@ void HarmonicOscillator::updateDimensionality()
     parameter->resizeWithDefault(mDimensionality->getValue());
   {
     const Locker locker(*this, 0);
+    mPosition = cv::Mat_<float>(static_cast<int>(mDimensionality->getValue()), 1);
+    mVelocity = mPosition.clone();
     reset();
     for (const aux::MatDataPtr& output : {mPositionOutput, mVelocityOutput, mAccelerationOutput})
       output->setData(cv::Mat::zeros(mPosition.size(), CV_32F));
