@@ -3,6 +3,7 @@
 #include "auxiliaries/annotation/Annotatable.h"
 
 #include <QReadWriteLock>
+#include <atomic>
 #include <iosfwd>
 
 namespace lirka::aux
@@ -42,7 +43,7 @@ public:
 
 private:
   mutable QReadWriteLock mLock;
-  Configurable* mOwner = nullptr;
+  std::atomic<Configurable*> mOwner{nullptr};
 };
 
 using DataPtr = boost::shared_ptr<Data>;

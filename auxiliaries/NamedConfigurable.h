@@ -11,8 +11,10 @@ class NamedConfigurable : public virtual Configurable
 public:
   NamedConfigurable();
 
+  /// For the thread that sets names; others take a copy.
   const std::string& getName() const { return mName->getValue(); }
-  void setName(const std::string& name) { mName->setValue(name, false); }
+  std::string copyOfName() const;
+  void setName(const std::string& name) { mName->setValue(name, true); }
 
 private:
   boost::intrusive_ptr<StringParameter> mName;

@@ -437,7 +437,7 @@ void Connectable::emitOutputPropertiesChangedSignal(const std::string& name)
 {
   if (!hasOutputSlot(name))
     LIRKA_THROW(aux::InvalidNameException, "Tried to emit a signal from an output that does not exist.");
-  mOutputPropertiesChangedSignal(getName() + "." + name);
+  mOutputPropertiesChangedSignal(copyOfName() + "." + name);
 }
 
 boost::signals2::connection Connectable::connectToSlotAddedSignal(const RoleAndName& callback) const
