@@ -1,3 +1,4 @@
+#include "auxiliaries/LoopMode.h"
 #include "processing/Group.h"
 #include "processing/LoopedTrigger.h"
 #include "processing/OwnedData.h"
@@ -61,13 +62,15 @@ template<class Condition> void waitFor(const Condition& condition)
 TEST(RunningArchitecture, computesOnWhileItIsRebuilt)
 {
   const GroupPtr root = boost::make_shared<Group>();
+  root->setLoopMode(aux::LoopMode::RealDT);
+  root->setDefaultCPUStep(unit::Time::from_value(0.0002));
   const GroupPtr inner = boost::make_shared<Group>();
   root->add(inner, "inner");
   const auto first = boost::make_shared<Copy>(), last = boost::make_shared<Copy>(), nested = boost::make_shared<Copy>();
   for (const char* name : {"pulse", "other pulse"})
   {
     root->add(boost::make_shared<Pulse>(), name);
-    const auto trigger = boost::make_shared<LoopedTrigger>(unit::Time::from_value(0.0001));
+    const auto trigger = boost::make_shared<LoopedTrigger>();
     root->add(trigger, std::string(name) + " trigger");
     root->connectTrigger(trigger, root->getElementAs<Triggerable>(name));
   }
@@ -96,5 +99,6 @@ TEST(RunningArchitecture, computesOnWhileItIsRebuilt)
   const int runs = last->numberOfRuns;
   waitFor([&] { return last->numberOfRuns > runs + 10; });
   root->stopTriggers(true);
-  EXPECT_EQ(Triggerable::STATE_CLEAR, first->getState());
+  EXPECT_EQ(Triggerable::STATE_CLEAR, first->getState()) << first->getStateAnnotation();
+  root->setLoopMode(aux::LoopMode::FakeDT);
 }
