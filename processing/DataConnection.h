@@ -26,6 +26,9 @@ public:
   ExternalDataPtr getTarget();
   ConstExternalDataPtr getTarget() const;
 
+  /// Null for a slot that is gone.
+  ConstExternalDataPtr findTarget() const { return mTarget.lock(); }
+
   bool connects(ConstConnectablePtr source, ConstConnectablePtr target) const;
   bool equals(ConstOwnedDataPtr source, ConstExternalDataPtr target) const;
   void disconnect();

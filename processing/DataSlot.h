@@ -64,6 +64,9 @@ public:
   void setSerializable(bool isSerializable) { mIsSerializable = isSerializable; }
   Connectable* getParentPtr() { return mParent; }
   const Connectable* getParentPtr() const { return mParent; }
+  /// For threads other than the one that edits the architecture: keeps the connectable alive. Null without one, and for
+  /// one that is being destroyed.
+  ConnectablePtr lockParent() const;
   /// The name of the connectable; empty without one.
   std::string getParent() const;
   bool isParent(ConstConnectablePtr connectable) const { return connectable && connectable.get() == mParent; }
@@ -124,8 +127,6 @@ protected:
 private:
   void setName(const std::string& name) { mName = name; }
   void resetParentPointer();
-  /// Keeps the connectable alive for a thread that does not own it. Null without one, and for one being destroyed.
-  ConnectablePtr lockParent() const;
 
   /// One object for each entry, null where there is none.
   virtual std::vector<aux::DataPtr> getAllData() const = 0;

@@ -77,7 +77,9 @@ void Group::add(ElementPtr element)
   mNewElementAddedSignal(element);
   if (const auto connectable = boost::dynamic_pointer_cast<Connectable>(element))
     mRevalidationConnections[element.get()] = connectable->connectToOutputPropertiesChangedSignal(
-      [this](const std::string& slot) { revalidateConnections(slot); });
+      [this, weak = ConnectableWeakPtr(connectable)](const std::string& slot) {
+        revalidateConnections(weak.lock(), slot);
+      });
   if (const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element))
     adopt(triggerable);
   followSignalsOf(element);

@@ -314,7 +314,8 @@ private:
   void disconnectTriggerInternal(TriggerPtr trigger, TriggerablePtr triggerable);
   /// Returns false when there is no such connection.
   bool dropTriggerConnection(const TriggerPtr& trigger, const TriggerablePtr& triggerable);
-  void revalidateConnections(const std::string& slotPath);
+  void revalidateConnections(const ConnectablePtr& source, const std::string& slotPath);
+  void revalidateTarget(const DataConnection& connection);
   void revalidateInputSlot(const std::string& name) override;
   void inputConnectionChanged(const std::string& name) override;
   void outputConnectionRemoved(DataSlotPtr slot) override;

@@ -20,8 +20,7 @@ namespace
 {
 TriggerablePtr ownerOf(const DataSlotPtr& slot)
 {
-  const auto connectable = slot->getParentPtr();
-  return connectable ? boost::dynamic_pointer_cast<Triggerable>(connectable->shared_from_this()) : TriggerablePtr();
+  return boost::dynamic_pointer_cast<Triggerable>(slot->lockParent());
 }
 
 bool isGroup(const TriggerablePtr& triggerable) { return bool(boost::dynamic_pointer_cast<Group>(triggerable)); }
@@ -276,26 +275,29 @@ bool Group::dropTriggerConnection(const TriggerPtr& trigger, const TriggerablePt
 
 // Reactions to changes of slots
 
-void Group::revalidateConnections(const std::string& slotPath)
+void Group::revalidateConnections(const ConnectablePtr& source, const std::string& slotPath)
 {
   std::string element, slot;
   aux::splitLast(slotPath, ".", element, slot);
-  if (!contains(element))
-    return;
-  const auto source = getElementAs<Connectable>(element);
   DataConnections connections;
   if (source && source->hasSlot(DataRole::OUTPUT, slot))
     getDataConnectionsFrom(source, slot, connections);
   for (const DataConnectionPtr& connection : connections)
-  {
-    // A neighbour's exception is the neighbour's fault and must not reach the source, which may be computing.
-    const ExternalDataPtr target = connection->getTarget();
-    const TriggerablePtr receiver = ownerOf(target);
-    if (receiver)
-      receiver->exceptionWrappedCall(
-        [&] { target->getParentPtr()->callInputConnectionChanged(target->getName()); },
-        "An exception occurred while the input \"" + target->getName() + "\" adapted to its source", STATE_FAULT);
-  }
+    revalidateTarget(*connection);
+}
+
+void Group::revalidateTarget(const DataConnection& connection)
+{
+  const ConstExternalDataPtr target = connection.findTarget();
+  const ConnectablePtr receiver = target ? target->lockParent() : nullptr;
+  const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(receiver);
+  if (!triggerable) // removed meanwhile by the thread that edits the architecture
+    return;
+  // A neighbour's exception is the neighbour's fault and must not reach the source, which may be computing.
+  triggerable->exceptionWrappedCall([&] { receiver->callInputConnectionChanged(target->getName()); },
+                                    "An exception occurred while the input \"" + target->getName()
+                                      + "\" adapted to its source",
+                                    STATE_FAULT);
 }
 
 void Group::revalidateInputSlot(const std::string& name)

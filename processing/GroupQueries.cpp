@@ -74,7 +74,7 @@ bool Group::contains(ConstElementPtr element) const
   return false;
 }
 
-bool Group::holds(const Element& element) const { return findDirectElement(element.getName()).get() == &element; }
+bool Group::holds(const Element& element) const { return findDirectElement(element.copyOfName()).get() == &element; }
 
 std::string Group::findPath(const Element* element) const
 {

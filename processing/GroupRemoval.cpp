@@ -149,6 +149,8 @@ void Group::updateObjectName(ElementPtr element)
     mElements[newName] = element;
   }
   resumeRecordings(recordings);
+  // A change of state while the names differed was taken for one of a foreign element.
+  triggerableStateChanged(boost::dynamic_pointer_cast<Triggerable>(element));
   Q_EMIT stepNameChanged(oldName, newName);
 }
 }
