@@ -124,6 +124,8 @@ protected:
 
   /// Checks all inputs and remembers the invalid ones. May be called inside compute().
   bool allInputsValid();
+  /// Whether that still holds; for asking again once the data is locked.
+  bool inputsAreStillValid() const;
   void redetermineInputValidity(const std::string& name);
   virtual void revalidateInputSlot(const std::string& name);
   bool mandatoryConnectionsAreSet() const { return mMandatoryConnectionsAreSet; }

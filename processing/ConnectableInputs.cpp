@@ -97,6 +97,12 @@ bool Connectable::allInputsValid()
   return mInvalidInputs.empty();
 }
 
+bool Connectable::inputsAreStillValid() const
+{
+  const SortedInputs inputs = sortInputs();
+  return inputs.invalid.empty() && inputs.undecided.empty();
+}
+
 Connectable::SortedInputs Connectable::sortInputs() const
 {
   SortedInputs sorted;

@@ -18,10 +18,7 @@ namespace lirka::proc
 {
 namespace
 {
-TriggerablePtr ownerOf(const DataSlotPtr& slot)
-{
-  return boost::dynamic_pointer_cast<Triggerable>(slot->lockParent());
-}
+TriggerablePtr ownerOf(const DataSlotPtr& slot) { return boost::dynamic_pointer_cast<Triggerable>(slot->lockParent()); }
 
 bool isGroup(const TriggerablePtr& triggerable) { return bool(boost::dynamic_pointer_cast<Group>(triggerable)); }
 
@@ -294,10 +291,9 @@ void Group::revalidateTarget(const DataConnection& connection)
   if (!triggerable) // removed meanwhile by the thread that edits the architecture
     return;
   // A neighbour's exception is the neighbour's fault and must not reach the source, which may be computing.
-  triggerable->exceptionWrappedCall([&] { receiver->callInputConnectionChanged(target->getName()); },
-                                    "An exception occurred while the input \"" + target->getName()
-                                      + "\" adapted to its source",
-                                    STATE_FAULT);
+  triggerable->exceptionWrappedCall(
+    [&] { receiver->callInputConnectionChanged(target->getName()); },
+    "An exception occurred while the input \"" + target->getName() + "\" adapted to its source", STATE_FAULT);
 }
 
 void Group::revalidateInputSlot(const std::string& name)

@@ -115,6 +115,8 @@ bool Step::computeLocked(const ArgumentsPtr& arguments, const Trigger* trigger)
   ReadLocker locker(*this);
   const Clock::time_point start = Clock::now();
   setTimeMeasurement(LOCK_TIME, seconds(start - lockStart));
+  if (!inputsAreStillValid()) // Whoever exchanged one meanwhile lets the step compute when it is done.
+    return false;
   if (!mandatoryConnectionsAreSet())
   {
     const std::string names = aux::join(unconnectedMandatoryInputs(), ", ");
@@ -131,7 +133,7 @@ bool Step::computeLocked(const ArgumentsPtr& arguments, const Trigger* trigger)
   signalPendingState();
   if (!fault.empty())
     setState(STATE_FAULT, fault);
-  else if (!arguments && getState() == STATE_CLEAR)
+  else if (getState() == STATE_BLOCKED || (!arguments && getState() == STATE_CLEAR))
     setState(STATE_ACTIVE, "");
   return true;
 }

@@ -1,8 +1,8 @@
 #include "auxiliaries/LoopMode.h"
+#include "processing/ExternalData.h"
 #include "processing/Group.h"
 #include "processing/LoopedTrigger.h"
 #include "processing/OwnedData.h"
-#include "processing/ExternalData.h"
 #include "processing/typecheck/typecheck.h"
 #include "tests/processing/StepTester.h"
 
@@ -83,7 +83,8 @@ TEST(RunningArchitecture, computesOnWhileItIsRebuilt)
   for (int i = 0; i < 100; ++i)
   {
     root->connectSlots("first.out", "last.in");
-    Group::connectAcrossGroups(root->getElementAs<Step>("other pulse")->getOutputSlot("out"), nested->getInputSlot("in"));
+    Group::connectAcrossGroups(root->getElementAs<Step>("other pulse")->getOutputSlot("out"),
+                               nested->getInputSlot("in"));
     const auto extra = boost::make_shared<Copy>();
     root->add(extra, "extra");
     Group::connectAcrossGroups(nested->getOutputSlot("out"), extra->getInputSlot("in"));
