@@ -76,14 +76,14 @@ void CppScript::runContained()
     aux::Singleton<aux::Log>::getInstance()->error("An exception of unknown type ended the script.",
                                                    "lirka::proc::CppScript::run()", getName());
   }
+  mStopRequested = false; // Here, since the next run may begin before the end of this one is announced.
 }
 
 void CppScript::threadStopped()
 {
-  if (mThread->isRunning()) // A new run has begun; its stop request is not ours to take back.
+  if (mThread->isRunning()) // A new run has begun.
     return;
   setStatus("Script stopped.");
-  mStopRequested = false;
   Q_EMIT scriptStopped();
   boost::shared_ptr<aux::Configurable> self;
   const std::lock_guard<std::mutex> guard(mSelfMutex);
