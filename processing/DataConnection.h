@@ -25,6 +25,9 @@ public:
   ConstOwnedDataPtr getSource() const;
   ExternalDataPtr getTarget();
   ConstExternalDataPtr getTarget() const;
+  /// Null when the slot is gone.
+  OwnedDataPtr lockSource() const { return mSource.lock(); }
+  ExternalDataPtr lockTarget() const { return mTarget.lock(); }
 
   /// Null for a slot that is gone.
   ConstExternalDataPtr findTarget() const { return mTarget.lock(); }

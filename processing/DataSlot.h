@@ -101,6 +101,7 @@ protected:
   friend class DataConnection;
   friend class ExternalData;
   friend class Group;
+  friend class TriggeringOrderBuilder;
   friend class gui::Connection;
 
   virtual void setDataInternal(aux::DataPtr data) = 0;

@@ -267,6 +267,8 @@ private Q_SLOTS:
   void triggerStopped();
 
 private:
+  friend class TriggeringOrderBuilder;
+
   using Links = std::vector<std::pair<OwnedDataPtr, ExternalDataPtr>>;
   struct Recording
   {

@@ -1,5 +1,6 @@
 #include "processing/LoopedTrigger.h"
 
+#include "auxiliaries/CallOnScopeExit.h"
 #include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/Log.h"
 #include "processing/Arguments.h"
@@ -47,6 +48,7 @@ LoopedTrigger::LoopedTrigger(unit::Time stepSize, const std::string& name)
   connect(LoopedThread::getParameter("name").get(), &aux::Parameter::valueChanged, this, &LoopedTrigger::onNameChanged);
   connectToStartSignal([this] { prepareStart(); });
   connectToQuitSignal([this] { processQuit(); });
+  connectToQuitSignal([this] { updateEditableStepSize(globalClock()->getLoopMode()); });
 }
 
 LoopedTrigger::~LoopedTrigger()
@@ -85,6 +87,11 @@ void LoopedTrigger::stepContained(unit::Time time)
     aux::Singleton<aux::Log>::getInstance()->error(error.what(), "lirka::proc::LoopedTrigger::step()",
                                                    Element::getName());
   }
+  catch (...)
+  {
+    aux::Singleton<aux::Log>::getInstance()->error("An exception of unknown type ended a cycle.",
+                                                   "lirka::proc::LoopedTrigger::step()", Element::getName());
+  }
 }
 
 void LoopedTrigger::prepareStart()
@@ -93,7 +100,7 @@ void LoopedTrigger::prepareStart()
   if (mIsStarted.exchange(true))
     return;
   Q_EMIT triggerStarting();
-  for (const TriggerablePtr& listener : copyOfListeners())
+  for (const TriggerablePtr& listener : setListenersStarted(true))
     listener->callOnStart();
   Q_EMIT triggerStarted();
 }
@@ -103,7 +110,7 @@ void LoopedTrigger::processQuit()
   if (!mIsStarted.exchange(false))
     return;
   Q_EMIT triggerStopping();
-  for (const TriggerablePtr& listener : copyOfListeners())
+  for (const TriggerablePtr& listener : setListenersStarted(false))
     listener->callOnStop();
   Q_EMIT triggerStopped();
 }
@@ -125,20 +132,15 @@ bool LoopedTrigger::canConnectTo(ConstTriggerablePtr listener) const
 
 void LoopedTrigger::addListener(TriggerablePtr listener)
 {
-  const bool isNew = !isListener(listener);
-  Trigger::addListener(listener);
   listener->setLoopedTrigger(boost::dynamic_pointer_cast<LoopedTrigger>(shared_from_this()));
-  if (isNew && mIsStarted)
-    listener->callOnStart();
+  Trigger::addListener(listener);
 }
 
 void LoopedTrigger::removeListener(Triggerable* listener)
 {
-  const size_t before = getTriggerCount();
+  // Also when the removal reports a loop among the triggers.
+  const aux::CallOnScopeExit release([listener] { listener->resetLoopedTrigger(); });
   Trigger::removeListener(listener);
-  if (getTriggerCount() < before && mIsStarted)
-    listener->callOnStop();
-  listener->resetLoopedTrigger();
 }
 
 // Step sizes
@@ -182,12 +184,17 @@ void LoopedTrigger::stepSizeManagementChanged()
   LoopedThread::getParameter("step size")->setConstant(useDefault);
 }
 
-void LoopedTrigger::processSimulationModeChange(unsigned int mode)
+void LoopedTrigger::updateEditableStepSize(unsigned int mode)
 {
   const bool isPaced = mode == aux::LoopMode::RealTime || mode == aux::LoopMode::Fixed
                        || mode == aux::LoopMode::FixedAdaptive || mode == aux::LoopMode::RealDT;
   useDefaultParameter().setConstant(!isPaced);
   LoopedThread::getParameter("step size")->setConstant(!isPaced || usesDefaultCPUStepSize());
+}
+
+void LoopedTrigger::processSimulationModeChange(unsigned int mode)
+{
+  updateEditableStepSize(mode);
   LoopedThread::getParameterAs<aux::EnumParameter>("loop mode")->setValue(mode, true);
 }
 

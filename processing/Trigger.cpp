@@ -39,22 +39,31 @@ Trigger::Listeners Trigger::copyOfListeners() const
   return mListeners.member();
 }
 
+Trigger::Listeners Trigger::setListenersStarted(bool areStarted)
+{
+  const aux::ReadScope lock(mListeners.getLock()); // Nobody comes or goes between the flag and the copy.
+  mAreListenersStarted = areStarted;
+  return mListeners.member();
+}
+
 void Trigger::addListener(TriggerablePtr listener)
 {
   size_t count = 0;
   bool isNew = false;
+  bool isLate = false;
   {
     const aux::WriteScope lock(mListeners.getLock());
     Listeners& listeners = mListeners.member();
     isNew = std::find(listeners.begin(), listeners.end(), listener) == listeners.end();
     if (isNew)
       listeners.push_back(listener);
+    isLate = mAreListenersStarted;
     count = listeners.size();
   }
   if (isNew)
   {
     listener->triggeredBy(boost::dynamic_pointer_cast<Trigger>(shared_from_this()));
-    if (mOwner && mOwner->isStarted())
+    if (isLate)
       listener->callOnStart();
     std::set<Trigger*> visited;
     updateTriggeringOrder(visited, true, true);
@@ -65,6 +74,7 @@ void Trigger::addListener(TriggerablePtr listener)
 void Trigger::removeListener(Triggerable* listener)
 {
   size_t count = 0;
+  bool isEarly = false;
   TriggerablePtr removed;
   {
     const aux::WriteScope lock(mListeners.getLock());
@@ -76,12 +86,13 @@ void Trigger::removeListener(Triggerable* listener)
       removed = *position;
       listeners.erase(position);
     }
+    isEarly = mAreListenersStarted;
     count = listeners.size();
   }
   if (removed)
   {
     removed->noLongerTriggeredBy(boost::dynamic_pointer_cast<Trigger>(shared_from_this()));
-    if (mOwner && mOwner->isStarted())
+    if (isEarly)
       removed->callOnStop();
     std::set<Trigger*> visited;
     updateTriggeringOrder(visited, true, true);

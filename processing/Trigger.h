@@ -57,6 +57,9 @@ protected:
   virtual void addListener(TriggerablePtr listener);
   /// A copy for calling the listeners without holding their lock.
   Listeners copyOfListeners() const;
+  /// Returns the listeners that the caller has to start or stop; who comes or goes from now on is started or stopped
+  /// by that alone.
+  Listeners setListenersStarted(bool areStarted);
   /// Keeps the listeners as they are until the end of the scope.
   class ListenersLock : public aux::ReadScope<aux::ReentrantReadWriteLock>
   {
@@ -70,11 +73,13 @@ private:
 
   Triggerable* mOwner = nullptr; // the triggerable whose finished trigger this is
   mutable aux::LockableMember<Listeners, aux::ReentrantReadWriteLock> mListeners;
+  std::atomic<bool> mAreListenersStarted{false};
   /// Computed when the trigger first fires after a change, since most triggers of a large architecture never do.
   struct CachedOrder
   {
-    bool isValid = false;
-    unsigned int version = 0; // counts the changes, so that an order built meanwhile is not taken for valid
+    bool isValid() const { return builtVersion == version; }
+    std::atomic<unsigned int> version{1}; // counts the changes
+    unsigned int builtVersion = 0;
     // By level. Weak, since the order must keep nobody alive.
     std::vector<std::vector<TriggerableWeakPtr>> levels;
   };

@@ -12,11 +12,32 @@ namespace
 constexpr std::chrono::milliseconds SHORTEST_STEP(20);
 
 boost::shared_ptr<aux::GlobalClock> globalClock() { return aux::Singleton<aux::GlobalClock>::getInstance(); }
+
+/// The simulation goes on whatever happens in one step.
+template<class Call> void callContained(const Call& call)
+{
+  try
+  {
+    call();
+  }
+  catch (const std::runtime_error& error)
+  {
+    std::cout << "Caught an error: " << error.what() << std::endl;
+  }
+  catch (...)
+  {
+    std::cout << "Caught something else while running!" << std::endl;
+  }
+}
 }
 
 TriggerStepper::~TriggerStepper() { stop(); }
 
-void TriggerStepper::setTriggers(const std::vector<LoopedTriggerPtr>& triggers) { mTriggers = triggers; }
+void TriggerStepper::setTriggers(const std::vector<LoopedTriggerPtr>& triggers)
+{
+  const std::lock_guard<std::mutex> guard(mMutex);
+  mTriggers = triggers;
+}
 
 void TriggerStepper::run()
 {
@@ -29,7 +50,7 @@ void TriggerStepper::run()
   mIsRunning = true; // before the thread exists, so that a second start or a stop right now sees it
   try
   {
-    mThread = std::thread([this] { runFunc(); });
+    mThread = std::thread([this, triggers = mTriggers] { runFunc(triggers); });
   }
   catch (const std::system_error&)
   {
@@ -46,38 +67,32 @@ void TriggerStepper::stop()
     mThread.join();
 }
 
-void TriggerStepper::runFunc()
+void TriggerStepper::runFunc(const Triggers& triggers)
 {
-  for (const LoopedTriggerPtr& trigger : mTriggers)
-    trigger->prepareStart();
+  for (const LoopedTriggerPtr& trigger : triggers)
+    callContained([&] { trigger->prepareStart(); });
   globalClock()->start();
-  while (!mStopRequested)
-  {
-    const auto earliestEnd = std::chrono::steady_clock::now() + SHORTEST_STEP;
-    try
-    {
-      stepTriggers();
-    }
-    catch (const std::runtime_error& error)
-    {
-      std::cout << "Caught an error: " << error.what() << std::endl;
-    }
-    catch (...)
-    {
-      std::cout << "Caught something else while running!" << std::endl;
-    }
-    if (!globalClock()->isBatchMode())
-      std::this_thread::sleep_until(earliestEnd);
-  }
-  for (const LoopedTriggerPtr& trigger : mTriggers)
-    trigger->processQuit();
+  stepUntilStopped(triggers);
+  for (const LoopedTriggerPtr& trigger : triggers)
+    callContained([&] { trigger->processQuit(); });
   globalClock()->stop();
   mIsRunning = false;
 }
 
-void TriggerStepper::stepTriggers()
+void TriggerStepper::stepUntilStopped(const Triggers& triggers)
 {
-  if (mTriggers.empty())
+  while (!mStopRequested)
+  {
+    const auto earliestEnd = std::chrono::steady_clock::now() + SHORTEST_STEP;
+    callContained([&] { stepTriggers(triggers); });
+    if (!globalClock()->isBatchMode())
+      std::this_thread::sleep_until(earliestEnd);
+  }
+}
+
+void TriggerStepper::stepTriggers(const Triggers& triggers)
+{
+  if (triggers.empty())
     return;
   const unit::Time step = globalClock()->getSimulationStepSize();
   globalClock()->addTime(step);
@@ -88,7 +103,7 @@ void TriggerStepper::stepTriggers()
   };
   try
   {
-    for (const LoopedTriggerPtr& trigger : mTriggers)
+    for (const LoopedTriggerPtr& trigger : triggers)
       if (!trigger->isRunning())
         threads.emplace_back([trigger, step] { trigger->stepContained(step); });
   }

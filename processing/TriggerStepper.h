@@ -17,6 +17,7 @@ public:
   TriggerStepper() = default;
   virtual ~TriggerStepper();
 
+  /// Those of the next run.
   void setTriggers(const std::vector<LoopedTriggerPtr>& triggers);
   /// Does nothing while it runs.
   void run();
@@ -25,13 +26,16 @@ public:
   bool isRunning() const { return mIsRunning; }
 
 private:
-  void runFunc();
-  void stepTriggers();
+  using Triggers = std::vector<LoopedTriggerPtr>;
 
-  std::mutex mMutex; // guards the thread object
+  void runFunc(const Triggers& triggers);
+  void stepUntilStopped(const Triggers& triggers);
+  static void stepTriggers(const Triggers& triggers);
+
+  std::mutex mMutex; // guards the thread object and the triggers
   std::thread mThread;
   std::atomic<bool> mStopRequested{false};
   std::atomic<bool> mIsRunning{false};
-  std::vector<LoopedTriggerPtr> mTriggers;
+  Triggers mTriggers;
 };
 }

@@ -10,6 +10,8 @@ Triggerable::Triggerable(bool isLooped) : mIsLooped(isLooped), mState(std::make_
 
 Triggerable::~Triggerable()
 {
+  if (const TriggerPtr& trigger = mFinishedTrigger.member())
+    trigger->setOwner(nullptr); // Others may still hold the trigger.
   // Normally nothing is left: whoever lists a triggerable keeps it alive.
   while (!mTriggersListenedTo.member().empty())
   {
@@ -84,7 +86,7 @@ std::vector<TriggerablePtr> Triggerable::listenersOfFinishedTrigger() const
 {
   const aux::ReadScope lock(mFinishedTrigger.getLock());
   const TriggerPtr& trigger = mFinishedTrigger.member();
-  return trigger ? trigger->copyOfListeners() : std::vector<TriggerablePtr>();
+  return trigger ? trigger->setListenersStarted(mStartCalls > 0) : std::vector<TriggerablePtr>();
 }
 
 bool Triggerable::exceptionWrappedCall(const boost::function<void()>& call, const std::string& messagePrefix,
@@ -160,6 +162,7 @@ TriggerPtr Triggerable::getFinishedTrigger()
   {
     trigger.reset(new Trigger("processingDone"));
     trigger->setOwner(this);
+    trigger->setListenersStarted(mStartCalls > 0);
   }
   return trigger;
 }

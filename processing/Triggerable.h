@@ -94,6 +94,7 @@ private:
   void triggeredBy(TriggerPtr trigger);
   void noLongerTriggeredBy(TriggerPtr trigger);
   void forgetExpiredTriggers();
+  /// Those to whom a start or stop is passed on.
   std::vector<TriggerablePtr> listenersOfFinishedTrigger() const;
 
   mutable boost::signals2::signal<void()> mStartedSignal;
@@ -109,7 +110,7 @@ private:
   std::atomic<bool> mHasAnnotation{false};
   mutable aux::LockableMember<std::pair<State, std::string>, QReadWriteLock> mState;
   mutable aux::LockableMember<TriggerPtr, aux::ReentrantReadWriteLock> mFinishedTrigger;
-  unsigned int mStartCalls = 0;
+  std::atomic<unsigned int> mStartCalls{0}; // changed under the mutex only
   mutable std::mutex mStartCallMutex;
 };
 }

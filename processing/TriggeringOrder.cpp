@@ -11,6 +11,8 @@
 #include "processing/sinks/GroupSink.h"
 #include "processing/sources/GroupSource.h"
 
+#include <optional>
+
 namespace lirka::proc
 {
 using TriggerGraph = aux::GraphTemplate<Triggerable*>;
@@ -72,7 +74,7 @@ public:
           triggers.push_back(alive);
     }
     if (auto* source = dynamic_cast<sources::GroupSource*>(&triggerable))
-      for (Triggerable* feeder : feedersOf(*source))
+      for (const TriggerablePtr& feeder : feedersOf(*source))
         triggers.push_back(feeder->getFinishedTrigger());
     if (auto* group = dynamic_cast<Group*>(&triggerable))
       for (const auto& sink : group->findAll<sinks::GroupSink>())
@@ -82,35 +84,33 @@ public:
 
 private:
   /// What feeds the group's input for which the source stands; for another group, its sink.
-  static std::vector<Triggerable*> feedersOf(sources::GroupSource& source)
+  static std::vector<TriggerablePtr> feedersOf(sources::GroupSource& source)
   {
-    std::vector<Triggerable*> feeders;
+    std::vector<TriggerablePtr> feeders;
     const GroupPtr group = source.getGroup();
-    if (!group || !group->getGroup() || !group->hasInputSlot(source.getName()))
+    if (!group || !group->getGroup())
       return feeders;
-    for (const DataConnectionPtr& connection : group->getInputSlot(source.getName())->copyOfDataConnections())
-      if (Connectable* owner = ownerOf(connection->getSource()))
-      {
-        const auto* from = dynamic_cast<Group*>(owner);
-        Element* feeder = from ? findElement(*from, connection->getSource()->getName()).get() : owner;
-        if (auto* triggerable = dynamic_cast<Triggerable*>(feeder))
-          feeders.push_back(triggerable);
-      }
+    for (const DataConnectionPtr& connection : connectionsOf(*group, DataRole::INPUT, source.getName()))
+    {
+      const OwnedDataPtr output = connection->lockSource();
+      const ConnectablePtr owner = ownerOf(output);
+      const auto from = boost::dynamic_pointer_cast<Group>(owner);
+      const ElementPtr feeder = from ? from->findDirectElement(output->getName()) : owner;
+      if (const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(feeder))
+        feeders.push_back(triggerable);
+    }
     return feeders;
   }
 
-  static Connectable* ownerOf(const DataSlotPtr& slot) { return slot ? slot->getParentPtr() : nullptr; }
+  // Triggers build their orders while others may cut connections and remove elements: each is held while it is looked
+  // at, and may be gone already.
+  static ConnectablePtr ownerOf(const DataSlotPtr& slot) { return slot ? slot->lockParent() : ConnectablePtr(); }
 
-  static ElementPtr findElement(const Group& group, const std::string& name)
+  static std::vector<DataConnectionPtr> connectionsOf(const Connectable& connectable, unsigned int role,
+                                                      const std::string& name)
   {
-    return group.contains(name) ? boost::const_pointer_cast<Element>(group.getElement(GroupPath(name))) : ElementPtr();
-  }
-
-  static std::vector<DataConnectionPtr> connectionsFrom(Connectable& connectable, const std::string& slot)
-  {
-    const aux::ReadScope lock(&connectable.getSlotLock());
-    return connectable.hasOutputSlot(slot, false) ? connectable.getOutputSlot(slot)->copyOfDataConnections()
-                                                  : std::vector<DataConnectionPtr>();
+    const DataSlotPtr slot = connectable.findSlot(role, name);
+    return slot ? slot->copyOfDataConnections() : std::vector<DataConnectionPtr>();
   }
 
   TriggerGraph::Id addNode(Triggerable& triggerable)
@@ -156,24 +156,18 @@ private:
   /// A group is entered only through the connectors that the source feeds.
   void exploreGroup(Connectable* source, Group& group, TriggerGraph::Id node)
   {
-    if (!source || !source->hasSlotForRole(DataRole::OUTPUT))
+    if (!source)
       return;
-    for (const DataSlotPtr& output : copyOfOutputs(*source))
+    for (const DataSlotPtr& output : source->copyOfSlots(DataRole::OUTPUT))
       for (const DataConnectionPtr& connection : output->copyOfDataConnections())
       {
-        const ExternalDataPtr target = connection->getTarget();
-        if (target->getParentPtr() != &group)
+        const ExternalDataPtr target = connection->lockTarget();
+        if (ownerOf(target).get() != &group)
           continue;
-        const ElementPtr inside = findElement(group, target->getName());
+        const ElementPtr inside = group.findDirectElement(target->getName());
         if (auto* triggerable = dynamic_cast<Triggerable*>(inside.get()))
           mGraph.addEdge(node, addNode(*triggerable));
       }
-  }
-
-  static Connectable::OrderedSlots copyOfOutputs(Connectable& connectable)
-  {
-    const aux::ReadScope lock(&connectable.getSlotLock());
-    return connectable.getOrderedDataSlots(DataRole::OUTPUT);
   }
 
   /// A sink leads straight to the consumers outside its group.
@@ -182,14 +176,14 @@ private:
     const GroupPtr group = sink.getGroup();
     if (!group)
       return;
-    for (const DataConnectionPtr& connection : connectionsFrom(*group, sink.getName()))
+    for (const DataConnectionPtr& connection : connectionsOf(*group, DataRole::OUTPUT, sink.getName()))
     {
-      Connectable* target = ownerOf(connection->getTarget());
-      if (auto* outerSink = dynamic_cast<sinks::GroupSink*>(target))
+      const ConnectablePtr target = ownerOf(connection->lockTarget());
+      if (auto* outerSink = dynamic_cast<sinks::GroupSink*>(target.get()))
         exploreSink(*outerSink, node);
-      else if (auto* otherGroup = dynamic_cast<Group*>(target))
+      else if (auto* otherGroup = dynamic_cast<Group*>(target.get()))
         exploreGroup(group.get(), *otherGroup, node);
-      else if (auto* triggerable = dynamic_cast<Triggerable*>(target); triggerable && !triggerable->isLooped())
+      else if (auto* triggerable = dynamic_cast<Triggerable*>(target.get()); triggerable && !triggerable->isLooped())
         mGraph.addEdge(node, addNode(*triggerable));
     }
   }
@@ -214,12 +208,16 @@ const Trigger::CachedOrder& Trigger::getOrder(std::unique_ptr<OrderLock>& lock) 
 {
   lock = std::make_unique<OrderLock>(mTriggeringOrder.getLock());
   const CachedOrder& order = mTriggeringOrder.member();
-  while (!order.isValid && !holdsUpdates(mOwner))
+  while (!order.isValid() && !holdsUpdates(mOwner))
   {
     const unsigned int version = order.version;
     lock.reset();
-    rebuildOrder(version);
+    const bool isFiring = mTriggeringOrder.getLock()->isReadByThisThread();
+    if (!isFiring)
+      rebuildOrder(version);
     lock = std::make_unique<OrderLock>(mTriggeringOrder.getLock());
+    if (isFiring) // and would wait for its own end.
+      break;
   }
   return order;
 }
@@ -235,7 +233,7 @@ void Trigger::rebuildOrder(unsigned int version) const
   for (size_t level = 1; level < levels.size(); ++level) // the trigger itself, on level 0, does nothing
     for (Triggerable* member : levels[level])
       order.levels[level - 1].push_back(builder.getMember(member));
-  order.isValid = order.version == version;
+  order.builtVersion = version;
 }
 
 Trigger::TriggeringOrder Trigger::getTriggeringOrder() const
@@ -254,8 +252,9 @@ Trigger::TriggeringOrder Trigger::getTriggeringOrder() const
 
 void Trigger::invalidateOrder()
 {
-  const aux::WriteScope lock(mTriggeringOrder.getLock()); // waits for what the trigger still reaches
-  mTriggeringOrder.member().isValid = false;
+  std::optional<aux::WriteScope<aux::ReentrantReadWriteLock>> lock;
+  if (!mTriggeringOrder.getLock()->isReadByThisThread()) // else one of those whom the trigger reaches rewires.
+    lock.emplace(mTriggeringOrder.getLock());            // waits for what the trigger still reaches
   ++mTriggeringOrder.member().version;
 }
 

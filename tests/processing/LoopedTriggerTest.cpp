@@ -138,3 +138,61 @@ TEST(LoopedTrigger, hasItsStepsDoneInSimulatedTime)
   EXPECT_EQ(7, step->steps);
   EXPECT_NEAR(0.07, step->seconds, 1e-9);
 }
+
+TEST(LoopedTrigger, handsOutTheTimeThatPasses)
+{
+  const auto root = boost::make_shared<Group>();
+  root->postConstructor();
+  root->setLoopMode(aux::LoopMode::RealDT);
+  root->setDefaultCPUStep(unit::Time::from_value(0.001));
+  const auto step = boost::make_shared<Clockwork>();
+  root->add(step, "step");
+  const LoopedTriggerPtr trigger = step->getLoopedTrigger();
+  const auto seconds = [begin = std::chrono::steady_clock::now()] {
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count();
+  };
+  trigger->start();
+  ASSERT_TRUE(waitFor([&] { return step->steps > 60; }));
+  const double least = seconds() / 2;
+  trigger->stop();
+  EXPECT_LT(least, step->seconds);
+  EXPECT_GT(seconds(), step->seconds);
+  EXPECT_EQ(50u, trigger->getStatistics().size());
+  EXPECT_LT(50 * trigger->getStatistics().getAverage().value(), step->seconds);
+  root->setLoopMode(aux::LoopMode::FakeDT);
+}
+
+TEST(LoopedTrigger, startsAndStopsOnceWhoeverIsConnectedWhileItStarts)
+{
+  const auto root = boost::make_shared<Group>();
+  root->postConstructor();
+  const auto first = boost::make_shared<Clockwork>();
+  const auto late = boost::make_shared<Clockwork>();
+  root->add(first, "first");
+  const LoopedTriggerPtr trigger = first->getLoopedTrigger();
+  QObject::connect(trigger.get(), &LoopedTrigger::triggerStarting, [&] { root->add(late, "late"); });
+  trigger->prepareStart();
+  EXPECT_TRUE(late->isStarted());
+  trigger->processQuit();
+  EXPECT_FALSE(late->isStarted());
+}
+
+TEST(LoopedTrigger, keepsAStepSizeOfItsOwn)
+{
+  const auto clock = aux::Singleton<aux::GlobalClock>::getInstance();
+  clock->setLoopMode(aux::LoopMode::RealDT);
+  const auto trigger = boost::make_shared<LoopedTrigger>(unit::Time::from_value(0.05));
+  const auto isEditable = [&] { return !trigger->LoopedThread::getParameter("step size")->isConstant(); };
+  trigger->setUseDefaultCPUStepSize(false);
+  trigger->setStepSize(unit::Time::from_value(0.007));
+  trigger->start();
+  EXPECT_FALSE(isEditable());
+  trigger->stop();
+  EXPECT_TRUE(isEditable());
+  trigger->setUseDefaultCPUStepSize(true);
+  EXPECT_FALSE(isEditable());
+  EXPECT_DOUBLE_EQ(clock->getDefaultCPUStepSize().value(), trigger->getStepSize().value());
+  trigger->setUseDefaultCPUStepSize(false);
+  EXPECT_DOUBLE_EQ(0.007, trigger->getStepSize().value());
+  clock->setLoopMode(aux::LoopMode::FakeDT);
+}

@@ -1,0 +1,89 @@
+#include "processing/TriggerStepper.h"
+
+#include "auxiliaries/GlobalClock.h"
+#include "processing/Group.h"
+#include "processing/LoopedTrigger.h"
+#include "tests/processing/StepTester.h"
+
+using namespace lirka;
+using namespace lirka::proc;
+
+namespace
+{
+/// Notes the moments for which it computes.
+class Diary : public Step
+{
+public:
+  Diary() : Step(true) {}
+
+  std::vector<double> stamps;
+  std::atomic<size_t> count{0};
+  std::atomic<int> starts{0};
+  std::atomic<int> stops{0};
+
+private:
+  void compute(const Arguments& arguments) override
+  {
+    const auto& time = dynamic_cast<const StepTime&>(arguments);
+    EXPECT_DOUBLE_EQ(0.01, time.getStepTime().value());
+    stamps.push_back(time.getGlobalTimeStamp().value());
+    ++count;
+  }
+  void onStart() override { ++starts; }
+  void onStop() override { ++stops; }
+};
+
+class Stepping : public ::testing::Test
+{
+protected:
+  void SetUp() override
+  {
+    root->postConstructor();
+    clock->setSimulationStepSize(unit::Time::from_value(0.01));
+    root->create("lirka.processing.LoopedTrigger", "other");
+    root->add(first, "first");
+    root->add(second, "second");
+    root->connectTrigger(root->getElementAs<LoopedTrigger>("other"), second);
+    stepper.setTriggers(root->listLoopedTriggers(false));
+  }
+  void TearDown() override { clock->setBatchMode(false); }
+
+  void runFor(size_t steps)
+  {
+    const size_t end = second->count + steps;
+    stepper.run();
+    stepper.run();
+    while (second->count < end)
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    stepper.stop();
+  }
+
+  const boost::shared_ptr<aux::GlobalClock> clock = aux::Singleton<aux::GlobalClock>::getInstance();
+  const GroupPtr root = boost::make_shared<Group>();
+  const boost::shared_ptr<Diary> first = boost::make_shared<Diary>();
+  const boost::shared_ptr<Diary> second = boost::make_shared<Diary>();
+  TriggerStepper stepper;
+};
+}
+
+TEST_F(Stepping, letsAllTriggersMoveTogether)
+{
+  clock->setBatchMode(true);
+  const double begin = clock->getTime().value();
+  runFor(10);
+  EXPECT_FALSE(stepper.isRunning());
+  EXPECT_FALSE(clock->isRunning());
+  runFor(10);
+  EXPECT_EQ(first->stamps, second->stamps);
+  EXPECT_EQ(2, second->starts);
+  EXPECT_EQ(2, second->stops);
+  for (size_t i = 0; i < second->stamps.size(); ++i)
+    EXPECT_NEAR(begin + 0.01 * (i + 1), second->stamps[i], 1e-9);
+}
+
+TEST_F(Stepping, takesItsTimeOutsideBatchMode)
+{
+  const auto begin = std::chrono::steady_clock::now();
+  runFor(5);
+  EXPECT_GE(std::chrono::steady_clock::now() - begin, std::chrono::milliseconds(80));
+}
