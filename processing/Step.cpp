@@ -90,6 +90,7 @@ void Step::onTrigger(ArgumentsPtr arguments, TriggerPtr trigger) { run(arguments
 void Step::callComputeWithoutTriggering(ArgumentsPtr arguments) { run(arguments, nullptr, true); }
 
 void Step::run(const ArgumentsPtr& arguments, const Trigger* trigger, bool calledByTrigger)
+try
 {
   const State state = getState();
   if (state == STATE_FAULT || state == STATE_START_FAULT)
@@ -107,6 +108,10 @@ void Step::run(const ArgumentsPtr& arguments, const Trigger* trigger, bool calle
   }
   if (firesAfter(calledByTrigger))
     getFinishedTrigger()->trigger(arguments);
+}
+catch (...) // from a check of the inputs or a listener; nothing may reach the thread that triggers
+{
+  exceptionWrappedCall([] { throw; }, "An exception occurred around the computation", STATE_FAULT);
 }
 
 bool Step::computeLocked(const ArgumentsPtr& arguments, const Trigger* trigger)
@@ -171,10 +176,10 @@ void Step::computeOnce(const ArgumentsPtr& arguments)
     return compute(Arguments());
   const auto* time = dynamic_cast<const StepTime*>(arguments.get());
   // Once for each moment of the global clock, however many triggers reach the step.
-  if (!time || time->getGlobalTimeStamp() > mLastGlobalTimeStamp)
+  if (!time || time->getGlobalTimeStamp().value() > mLastGlobalTimeStamp)
     compute(*arguments);
   if (time)
-    mLastGlobalTimeStamp = time->getGlobalTimeStamp();
+    mLastGlobalTimeStamp = time->getGlobalTimeStamp().value();
 }
 
 void Step::logError(const std::string& message) const
@@ -203,11 +208,12 @@ std::vector<std::string> Step::unconnectedMandatoryInputs() const
 void Step::callReset()
 {
   resetState();
-  {
+  const auto resetLocked = [this] {
     const ReadLocker locker(*this);
-    mLastGlobalTimeStamp = unit::Time::from_value(-1);
+    mLastGlobalTimeStamp = BEFORE_ALL_TIME;
     reset();
-  }
+  };
+  exceptionWrappedCall(resetLocked, "An exception occurred while resetting the step", STATE_FAULT);
   signalPendingState();
   getFinishedTrigger()->trigger(ArgumentsPtr());
 }

@@ -161,6 +161,7 @@ private:
   std::atomic<bool> mHasChangedSlots{false};
   std::atomic<bool> mHasPendingState{false};
   std::atomic<double> mNumberOfStepsMissed{0};
-  unit::Time mLastGlobalTimeStamp = unit::Time::from_value(-1);
+  static constexpr double BEFORE_ALL_TIME = -1;
+  std::atomic<double> mLastGlobalTimeStamp{BEFORE_ALL_TIME}; // in seconds
 };
 }
