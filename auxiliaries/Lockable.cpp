@@ -1,6 +1,7 @@
 #include "auxiliaries/Lockable.h"
 
 #include "auxiliaries/Exceptions.h"
+#include "auxiliaries/detail/threadLocalList.h"
 
 #include <QReadLocker>
 #include <QWriteLocker>
@@ -18,8 +19,9 @@ struct Held
   LOCK_TYPE type;
   QReadWriteLock* lock;
 };
+
 // Kept for the thread's life, so that the cycles of a running step allocate nothing.
-thread_local std::vector<Held> heldLocks;
+std::vector<Held>& heldLocks() { return detail::threadLocalList<Held>(); }
 
 void take(QReadWriteLock* lock, LOCK_TYPE type)
 {
@@ -65,7 +67,7 @@ Lockable::Lockable() : mLockSetNames{{"all", 0}}, mLockSets(1) {}
 
 void Lockable::lock(unsigned int lockSet, const LOCK_TYPE* typeForAll) const
 {
-  std::vector<Held>& held = heldLocks;
+  std::vector<Held>& held = heldLocks();
   const size_t first = held.size();
   // Nobody waits for data while holding the lock of the sets: a thread that holds data may need it for its next set.
   QReadLocker locker(&mLock);
@@ -83,7 +85,7 @@ void Lockable::lock(unsigned int lockSet, const LOCK_TYPE* typeForAll) const
 
 void Lockable::unlockAll(unsigned int lockSet) const
 {
-  std::vector<Held>& held = heldLocks;
+  std::vector<Held>& held = heldLocks();
   const auto last = std::find_if(held.rbegin(), held.rend(), [&](const Held& entry) {
     return !entry.lock && entry.lockable == this && entry.lockSet == lockSet;
   });
@@ -99,7 +101,8 @@ void Lockable::unlockAll(unsigned int lockSet) const
 bool Lockable::isHeldByThisThread(const QReadWriteLock& lock)
 {
   const auto isIt = [&](const Held& entry) { return entry.lock == &lock; };
-  return std::any_of(heldLocks.begin(), heldLocks.end(), isIt);
+  const std::vector<Held>& held = heldLocks();
+  return std::any_of(held.begin(), held.end(), isIt);
 }
 
 void Lockable::checkHandle(unsigned int lockSet) const

@@ -1,11 +1,11 @@
 #include "auxiliaries/ParameterLocks.h"
 
 #include "auxiliaries/Parameter.h"
+#include "auxiliaries/detail/threadLocalList.h"
 
 #include <QReadWriteLock>
 #include <algorithm>
 #include <utility>
-#include <vector>
 
 namespace lirka::aux::heldParameterLocks
 {
@@ -17,21 +17,6 @@ struct Held
   ParameterLockMapPtr locks;
   QReadWriteLock* lock;
 };
-thread_local std::vector<Held>* heldByThread = nullptr;
-
-/// The settings lock their parameters at the very end of the process, when thread-local objects are gone already;
-/// a plain pointer is not.
-std::vector<Held>& held()
-{
-  struct Cleaner
-  {
-    ~Cleaner() { delete std::exchange(heldByThread, nullptr); }
-  };
-  thread_local const Cleaner cleaner;
-  if (!heldByThread)
-    heldByThread = new std::vector<Held>;
-  return *heldByThread;
-}
 
 void take(QReadWriteLock* lock, LOCK_TYPE type)
 {
@@ -44,20 +29,20 @@ void take(QReadWriteLock* lock, LOCK_TYPE type)
 
 void lock(const void* holder, const ParameterLockMapPtr& locks, LOCK_TYPE type)
 {
-  held().push_back({holder, locks, nullptr});
+  detail::threadLocalList<Held>().push_back({holder, locks, nullptr});
   for (const auto& entry : *locks)
     take(entry.first, type);
 }
 
 void lock(const void* holder, QReadWriteLock* lock, LOCK_TYPE type)
 {
-  held().push_back({holder, nullptr, lock});
+  detail::threadLocalList<Held>().push_back({holder, nullptr, lock});
   take(lock, type);
 }
 
 void unlock(const void* holder)
 {
-  std::vector<Held>& all = held();
+  std::vector<Held>& all = detail::threadLocalList<Held>();
   const auto last = std::find_if(all.rbegin(), all.rend(), [&](const Held& entry) { return entry.holder == holder; });
   if (last == all.rend())
     return;

@@ -1,7 +1,8 @@
 #include "auxiliaries/ReentrantReadWriteLock.h"
 
+#include "auxiliaries/detail/threadLocalList.h"
+
 #include <algorithm>
-#include <vector>
 
 namespace lirka::aux
 {
@@ -12,9 +13,11 @@ struct Reading
   const ReentrantReadWriteLock* lock;
   int depth;
 };
-thread_local std::vector<Reading> readings; // a handful at most
 
-auto find(const ReentrantReadWriteLock* lock)
+/// Holds a handful at most.
+std::vector<Reading>& readingsOfThread() { return detail::threadLocalList<Reading>(); }
+
+auto find(std::vector<Reading>& readings, const ReentrantReadWriteLock* lock)
 {
   return std::find_if(readings.rbegin(), readings.rend(), [&](const Reading& entry) { return entry.lock == lock; });
 }
@@ -22,7 +25,8 @@ auto find(const ReentrantReadWriteLock* lock)
 
 void ReentrantReadWriteLock::lockForRead()
 {
-  const auto reading = find(this);
+  std::vector<Reading>& readings = readingsOfThread();
+  const auto reading = find(readings, this);
   if (reading != readings.rend())
   {
     ++reading->depth;
@@ -32,11 +36,16 @@ void ReentrantReadWriteLock::lockForRead()
   readings.push_back({this, 1});
 }
 
-bool ReentrantReadWriteLock::isReadByThisThread() const { return find(this) != readings.rend(); }
+bool ReentrantReadWriteLock::isReadByThisThread() const
+{
+  std::vector<Reading>& readings = readingsOfThread();
+  return find(readings, this) != readings.rend();
+}
 
 void ReentrantReadWriteLock::unlock()
 {
-  const auto reading = find(this);
+  std::vector<Reading>& readings = readingsOfThread();
+  const auto reading = find(readings, this);
   if (reading != readings.rend())
   {
     if (--reading->depth > 0)

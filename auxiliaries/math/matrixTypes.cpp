@@ -12,15 +12,12 @@ namespace
 {
 constexpr std::string_view UNNAMED = "Unknown type: ";
 
-const std::map<int, std::string>& writtenNames()
-{
-  static const std::map<int, std::string> names = {
-    {CV_8U, "CV_8U"},       {CV_8S, "CV_8S"},       {CV_16U, "CV_16U"},     {CV_16S, "CV_16S"},
-    {CV_32S, "CV_32S"},     {CV_32F, "CV_32F"},     {CV_64F, "CV_64F"},     {CV_8UC2, "CV_8UC2"},
-    {CV_8UC3, "CV_8UC3"},   {CV_8SC3, "CV_8SC3"},   {CV_16UC3, "CV_16UC3"}, {CV_16SC3, "CV_16SC3"},
-    {CV_32SC3, "CV_32SC3"}, {CV_32FC3, "CV_32FC3"}, {CV_64FC3, "CV_64FC3"}, {CV_8UC4, "CV_8UC4"}};
-  return names;
-}
+// Plain data, which a recording can still use while the process ends.
+constexpr std::pair<int, const char*> WRITTEN_NAMES[] = {
+  {CV_8U, "CV_8U"},       {CV_8S, "CV_8S"},       {CV_16U, "CV_16U"},     {CV_16S, "CV_16S"},
+  {CV_32S, "CV_32S"},     {CV_32F, "CV_32F"},     {CV_64F, "CV_64F"},     {CV_8UC2, "CV_8UC2"},
+  {CV_8UC3, "CV_8UC3"},   {CV_8SC3, "CV_8SC3"},   {CV_16UC3, "CV_16UC3"}, {CV_16SC3, "CV_16SC3"},
+  {CV_32SC3, "CV_32SC3"}, {CV_32FC3, "CV_32FC3"}, {CV_64FC3, "CV_64FC3"}, {CV_8UC4, "CV_8UC4"}};
 
 std::map<std::string, int> collectReadableNames()
 {
@@ -29,7 +26,7 @@ std::map<std::string, int> collectReadableNames()
                                       {"CV_16UC2", CV_16UC2}, {"CV_16SC2", CV_16SC2}, {"CV_32SC2", CV_32SC2},
                                       {"CV_8SC4", CV_8SC4},   {"CV_16UC4", CV_16UC4}, {"CV_16SC4", CV_16SC4},
                                       {"CV_32SC4", CV_32SC4}};
-  for (const auto& [code, name] : writtenNames())
+  for (const auto& [code, name] : WRITTEN_NAMES)
     codes[name] = code;
   return codes;
 }
@@ -58,8 +55,10 @@ int codeOfUnnamed(const std::string& name)
 
 std::string matrixTypeToString(const cv::Mat& matrix)
 {
-  const auto name = writtenNames().find(matrix.type());
-  return name == writtenNames().end() ? std::string(UNNAMED) + std::to_string(matrix.type()) : name->second;
+  for (const auto& [code, name] : WRITTEN_NAMES)
+    if (code == matrix.type())
+      return name;
+  return std::string(UNNAMED) + std::to_string(matrix.type());
 }
 
 int matrixTypeFromString(const std::string& name)

@@ -2,6 +2,7 @@
 
 #include "auxiliaries/Exceptions.h"
 #include "auxiliaries/LockableMember.h"
+#include "auxiliaries/ReentrantReadWriteLock.h"
 
 #include <gtest/gtest.h>
 #include <thread>
@@ -191,6 +192,42 @@ TEST(Lockable, overlappingSetsNeitherBlockNorMixWriters)
   for (const auto& value : values)
     sum += value.member();
   EXPECT_EQ(sum, 4 * 2000);
+}
+
+// As the steps of an architecture do that a program keeps in a static variable.
+TEST(LockableDeathTest, canBeUsedByWhatIsDestroyedAtTheEndOfTheProcess)
+{
+  struct Late
+  {
+    Late() { element.addLock(&data, LOCK_TYPE_WRITE, 0); }
+    ~Late()
+    {
+      for (int i = 0; i < 3; ++i)
+      {
+        const ReadScope<ReentrantReadWriteLock> reading(&slots);
+        const Lockable::Locker locker(element, 0);
+        // Memory that was freed too early is given away again.
+        const std::vector<std::string> others(20, std::string(16 + 16 * i, 'x'));
+        std::cerr << (slots.isReadByThisThread() && Lockable::isHeldByThisThread(data) ? "held " : "lost ");
+      }
+    }
+    QReadWriteLock data;
+    ReentrantReadWriteLock slots;
+    Element element;
+  };
+  testing::FLAGS_gtest_death_test_style = "threadsafe";
+  EXPECT_EXIT(
+    {
+      static Late late;
+      {
+        const ReadScope<ReentrantReadWriteLock> reading(&late.slots);
+      }
+      {
+        const Lockable::Locker locker(late.element, 0);
+      }
+      std::exit(0);
+    },
+    testing::ExitedWithCode(0), "held held held $");
 }
 
 TEST(LockableMember, canBeReadTwiceByOneThreadWhileAWriterWaits)

@@ -38,6 +38,15 @@ struct CountingData : MatData
   mutable std::atomic<int> count{0};
 };
 
+std::vector<std::string> lines(const std::string& path)
+{
+  std::ifstream stream(path);
+  std::vector<std::string> result;
+  for (std::string line; std::getline(stream, line);)
+    result.push_back(line);
+  return result;
+}
+
 class RecorderTest : public ::testing::Test
 {
 protected:
@@ -48,14 +57,6 @@ protected:
     QDir(workspace.c_str()).removeRecursively();
   }
 
-  static std::vector<std::string> lines(const std::string& path)
-  {
-    std::ifstream stream(path);
-    std::vector<std::string> result;
-    for (std::string line; std::getline(stream, line);)
-      result.push_back(line);
-    return result;
-  }
   static std::vector<std::string> filesIn(const std::string& directory)
   {
     std::vector<std::string> names;
@@ -198,4 +199,37 @@ TEST_F(RecorderTest, findsEntriesByNameAndData)
   EXPECT_THROW(recorder->getRecordIntervalTime(data), NotFoundException);
   EXPECT_THROW(recorder->getRecordIntervalTime("y"), NotFoundException);
   EXPECT_THROW(recorder->unregisterData("y"), NotFoundException);
+}
+
+// A program may end while it records.
+TEST(RecorderDeathTest, writesTheWholeRecordingWhenTheProcessEnds)
+{
+  struct AfterTheRecorder
+  {
+    ~AfterTheRecorder() { std::cerr << (lines(file).size() == data->count + 1u ? "complete" : "torn"); }
+    const boost::shared_ptr<CountingData> data = boost::make_shared<CountingData>();
+    std::string file;
+  };
+  struct WhileItStillRecords
+  {
+    ~WhileItStillRecords()
+    {
+      // Memory that was freed too early is given away again.
+      const std::vector<std::string> others(100, std::string(70, 'x'));
+      data->waitFor(data->count + 5);
+    }
+    const boost::shared_ptr<CountingData> data;
+  };
+  testing::FLAGS_gtest_death_test_style = "threadsafe";
+  EXPECT_EXIT(
+    {
+      static AfterTheRecorder end;
+      Singleton<Recorder>::getInstance()->registerData(end.data, SHORT, "x");
+      static WhileItStillRecords later{end.data};
+      Singleton<Recorder>::getInstance()->start();
+      end.file = Singleton<Recorder>::getInstance()->getOutputDirectory() + "/x.csv";
+      end.data->waitFor(5);
+      std::exit(0);
+    },
+    testing::ExitedWithCode(0), "complete$");
 }
