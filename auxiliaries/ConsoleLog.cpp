@@ -24,6 +24,8 @@ const char* prefixOf(LOG_LEVEL level)
 void ConsoleLog::message(LOG_LEVEL level, const std::string& message, const std::string& title)
 {
   std::ostream& stream = level == LEVEL_ERROR ? std::cerr : std::cout;
+  if (!stream)
+    stream.clear(); // What went wrong, such as a full disk, may be over.
   // One piece, so that lines of different threads rarely mix.
   stream << prefixOf(level) + (title.empty() ? "" : "[" + title + "] ") + message + "\n" << std::flush;
 }

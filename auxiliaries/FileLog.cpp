@@ -1,17 +1,19 @@
 #include "auxiliaries/FileLog.h"
 
+#include "auxiliaries/GrowingFile.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/Path.h"
 
-#include <fstream>
 #include <mutex>
+#include <utility>
 
 namespace lirka::aux
 {
 struct FileLog::File
 {
   std::mutex mutex;
-  std::ofstream stream;
+  GrowingFile file;
+  bool hasFailed = false;
 };
 
 namespace
@@ -35,8 +37,7 @@ const char* tagOf(LOG_LEVEL level)
 FileLog::FileLog(const Path& file, bool writesLevels) : mFile(new File()), mWritesLevels(writesLevels)
 {
   const std::string name = file.absolute().toString();
-  mFile->stream.open(name, std::ios::app);
-  if (!mFile->stream)
+  if (!mFile->file.open(name))
     Singleton<Log>::getInstance()->error("Could not open the log file \"" + name + "\". Its messages will be lost.",
                                          __PRETTY_FUNCTION__);
 }
@@ -50,7 +51,14 @@ void FileLog::message(LOG_LEVEL level, const std::string& message, const std::st
   if (!mFile)
     return;
   const std::string tag = mWritesLevels ? "[" + std::string(tagOf(level)) + "] " : "";
-  const std::lock_guard<std::mutex> locker(mFile->mutex);
-  mFile->stream << tag << (title.empty() ? "" : "(" + title + ") ") << message << std::endl;
+  std::unique_lock<std::mutex> locker(mFile->mutex);
+  if (!mFile->file.isOpen() || mFile->file.append(tag + (title.empty() ? "" : "(" + title + ") ") + message + "\n"))
+    return;
+  const bool isReported = std::exchange(mFile->hasFailed, true);
+  const std::string failure = mFile->file.describeFailure();
+  locker.unlock(); // The report comes back here.
+  if (!isReported)
+    Singleton<Log>::getInstance()->error("Messages are lost, since they cannot be written into " + failure,
+                                         __PRETTY_FUNCTION__);
 }
 }

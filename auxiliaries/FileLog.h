@@ -13,7 +13,7 @@ class FileLog : public LogInterface
 {
 public:
   /// Lines begin with the level of their message when writesLevels is set.
-  /// A file that cannot be opened is reported to the log once; its messages are lost.
+  /// A file that cannot be opened or written is reported to the log once; the messages that it does not take are lost.
   FileLog(const Path& file, bool writesLevels);
   FileLog(FileLog&& other);
   FileLog& operator=(FileLog&& other);

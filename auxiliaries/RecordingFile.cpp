@@ -11,14 +11,11 @@ RecordingFile::RecordingFile() { mRow.imbue(std::locale::classic()); }
 
 void RecordingFile::open(const std::string& path, unsigned int mode)
 {
-  close();
   mMode = mode;
   mHeader.clear();
   mHasFailed = false;
-  mFile.setFileName(QString::fromLocal8Bit(path.c_str()));
-  // Each row reaches the system at once: a crash of the program loses none.
-  if (!mFile.open(QIODevice::WriteOnly | QIODevice::Append | QIODevice::Unbuffered))
-    report(mFile.errorString().toStdString());
+  if (!mFile.open(path))
+    report();
 }
 
 void RecordingFile::close() { mFile.close(); }
@@ -55,27 +52,16 @@ bool RecordingFile::append(const std::string& text)
 {
   if (!mFile.isOpen())
     return false;
-  const qint64 oldSize = mFile.size();
-  for (size_t written = 0; written < text.size();)
-  {
-    const qint64 count = mFile.write(text.data() + written, static_cast<qint64>(text.size() - written));
-    if (count <= 0)
-    {
-      report(mFile.errorString().toStdString());
-      // Half a row would spoil those behind it.
-      mFile.resize(oldSize);
-      return false;
-    }
-    written += static_cast<size_t>(count);
-  }
-  return true;
+  const bool hasRoom = mFile.append(text);
+  if (!hasRoom)
+    report();
+  return hasRoom;
 }
 
-void RecordingFile::report(const std::string& reason)
+void RecordingFile::report()
 {
   if (!mHasFailed)
-    Singleton<Log>::getInstance()->error(
-      "Cannot record into \"" + mFile.fileName().toStdString() + "\": " + reason + ".", "lirka::aux::RecordingFile");
+    Singleton<Log>::getInstance()->error("Cannot record into " + mFile.describeFailure(), "lirka::aux::RecordingFile");
   mHasFailed = true;
 }
 }

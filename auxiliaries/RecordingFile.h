@@ -1,8 +1,8 @@
 #pragma once
 
+#include "auxiliaries/GrowingFile.h"
 #include "units/Units.h"
 
-#include <QFile>
 #include <sstream>
 #include <string>
 
@@ -26,9 +26,9 @@ public:
 private:
   std::string headerOf(const Data& data) const;
   bool append(const std::string& text);
-  void report(const std::string& reason);
+  void report();
 
-  QFile mFile;
+  GrowingFile mFile;
   unsigned int mMode = 0;
   std::string mHeader;
   std::ostringstream mRow;

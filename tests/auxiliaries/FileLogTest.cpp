@@ -1,6 +1,8 @@
 #include "auxiliaries/FileLog.h"
 
 #include "auxiliaries/Path.h"
+#include "tests/FullDisk.h"
+#include "tests/LogRecorder.h"
 
 #include <QTemporaryDir>
 #include <fstream>
@@ -63,4 +65,20 @@ TEST_F(FileLogTest, reportsAFileThatCannotBeOpened)
   const std::string error = testing::internal::GetCapturedStderr();
   EXPECT_NE(std::string::npos, error.find(missing));
   EXPECT_EQ(1, std::count(error.begin(), error.end(), '\n'));
+}
+
+TEST_F(FileLogTest, reportsAFullDiskOnceAndGoesOnWhenThereIsRoom)
+{
+  const LogRecorder log;
+  FileLog fileLog(file, false);
+  fileLog.message(LEVEL_MESSAGE, "before", "");
+  {
+    const FullDisk disk(10);
+    fileLog.message(LEVEL_MESSAGE, "lost", "");
+    fileLog.message(LEVEL_MESSAGE, "lost as well", "");
+  }
+  fileLog.message(LEVEL_MESSAGE, "after", "");
+  EXPECT_EQ((std::vector<std::string>{"before", "after"}), lines());
+  ASSERT_EQ(1u, log.errors().size());
+  EXPECT_NE(std::string::npos, log.errors()[0].find(file.toString() + "\": File too large"));
 }

@@ -56,6 +56,8 @@ TEST_F(LogTest, writesToTheConsoleWhatNobodyTakes)
     EXPECT_EQ(expected, console([&, level = level] { log->log(static_cast<LOG_LEVEL>(level), "x", "", "Field"); }));
   EXPECT_EQ("|error> x\n", console([&] { log->error("x", ""); }));
   EXPECT_EQ("|", console([&] { log->debugMessage("x", ""); }));
+  std::cout.setstate(std::ios::badbit); // as after a full disk
+  EXPECT_EQ("message> x\n|", console([&] { log->message("x", ""); }));
 
   log->addLogger(first, warnings);
   EXPECT_EQ("message> x\n|", console([&] {

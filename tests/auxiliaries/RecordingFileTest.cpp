@@ -2,13 +2,12 @@
 
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/SerializationFormat.h"
+#include "tests/FullDisk.h"
 #include "tests/LogRecorder.h"
 
 #include <QTemporaryDir>
-#include <csignal>
 #include <fstream>
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 
 using namespace lirka;
 using namespace lirka::aux;
@@ -59,14 +58,11 @@ TEST_F(RecordingFileTest, keepsWholeRowsOnlyWhenTheDiskIsFullAndGoesOnLater)
   file.write(unit::Time(), pair);
   const std::string before = content();
 
-  rlimit unlimited;
-  getrlimit(RLIMIT_FSIZE, &unlimited);
-  const rlimit full{before.size() + 3, unlimited.rlim_max};
-  std::signal(SIGXFSZ, SIG_IGN);
-  setrlimit(RLIMIT_FSIZE, &full);
-  file.write(unit::Time(), pair);
-  file.write(unit::Time(), number);
-  setrlimit(RLIMIT_FSIZE, &unlimited);
+  {
+    const FullDisk disk(before.size() + 3);
+    file.write(unit::Time(), pair);
+    file.write(unit::Time(), number);
+  }
   EXPECT_EQ(before, content());
   ASSERT_EQ(1u, log.errors().size());
   EXPECT_NE(std::string::npos, log.errors()[0].find(path + "\": File too large"));
