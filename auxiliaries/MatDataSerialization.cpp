@@ -119,6 +119,16 @@ std::string readLine(std::istream& stream)
   return line;
 }
 
+/// OpenCV counts the bytes in 64 bits without a check, and would give too small a buffer.
+void checkSizes(const std::vector<int>& sizes, int type)
+{
+  double bytes = CV_ELEM_SIZE(type);
+  for (const int size : sizes)
+    bytes *= size;
+  if (bytes >= static_cast<double>(std::numeric_limits<int64_t>::max()))
+    LIRKA_THROW(InvalidValueException, "The header of a matrix announces more values than any memory can hold.");
+}
+
 cv::Mat readHeader(std::istream& stream, unsigned int mode)
 {
   std::vector<std::string> header_entries;
@@ -135,6 +145,7 @@ cv::Mat readHeader(std::istream& stream, unsigned int mode)
   std::vector<int> sizes;
   for (size_t i = 2; i < header_entries.size(); ++i)
     sizes.push_back(fromString<int>(header_entries[i]));
+  checkSizes(sizes, type);
   return cv::Mat(sizes, type);
 }
 

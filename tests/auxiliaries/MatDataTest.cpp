@@ -123,7 +123,7 @@ TEST(MatData, refusesBadTextAndKeepsItsMatrix)
       EXPECT_EQ(row.message, exception.getMessage());
     }
   }
-  for (const char* sizes : {"compact", "-1,2"})
+  for (const char* sizes : {"compact", "-1,2", "65536,65536,65536,65536"})
   {
     std::stringstream stream(std::string("Mat,CV_32F,") + sizes + "\n1,2");
     EXPECT_ANY_THROW(data.deserialize(stream, SerializationFormat::CSV)) << sizes;
