@@ -4,6 +4,7 @@
 #include "auxiliaries/Exceptions.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/detail/LoopedThreadWorker.h"
+#include "auxiliaries/lockedValue.h"
 
 #include <algorithm>
 #include <sstream>
@@ -12,12 +13,6 @@ namespace lirka::aux
 {
 namespace
 {
-template<class P> auto lockedValue(const P& parameter)
-{
-  const QReadLocker locker(parameter->getLock());
-  return parameter->getValue();
-}
-
 boost::intrusive_ptr<TimeParameter> timeParameter(LoopedThread* owner, const char* name, const unit::Time& value,
                                                   double lowerLimit)
 {

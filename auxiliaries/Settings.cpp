@@ -11,6 +11,7 @@
 #include "auxiliaries/SetParameter.h"
 #include "auxiliaries/convolution/FFTWPlanningStrategy.h"
 #include "auxiliaries/currentArchitectureFile.h"
+#include "auxiliaries/lockedValue.h"
 #include "auxiliaries/systemFunctions.h"
 
 #include <boost/filesystem/exception.hpp>
@@ -242,19 +243,16 @@ void Settings::setCurrentArchitectureFileName(std::string name)
 
 std::string Settings::getRecorderOutputDirectory() const
 {
-  return mRecorderOutputDirectory->getValue().absolutePath().toStdString();
+  // Made anew, since copies share what absolutePath() notes in them.
+  return QDir(lockedValue(mRecorderOutputDirectory).path()).absolutePath().toStdString();
 }
 
-unsigned int Settings::getSerializationFormat() const
-{
-  const Parameter::ReadLocker locker(mRecorderDataFormat.get());
-  return mRecorderDataFormat->getValue().id();
-}
+unsigned int Settings::getSerializationFormat() const { return lockedValue(mRecorderDataFormat).id(); }
 
 void Settings::setSerializationFormat(unsigned int id) { mRecorderDataFormat->setValue(id, true); }
-unsigned int Settings::getFFTWNumberOfThreads() const { return mNumberOfFFTWThreads->getValue(); }
-unsigned int Settings::getFFTWPlanningStrategy() const { return mFFTWPlanningStrategy->getValue().id(); }
-std::string Settings::getFFTWPlanningStrategyString() const { return mFFTWPlanningStrategy->getValue().name(); }
+unsigned int Settings::getFFTWNumberOfThreads() const { return lockedValue(mNumberOfFFTWThreads); }
+unsigned int Settings::getFFTWPlanningStrategy() const { return lockedValue(mFFTWPlanningStrategy).id(); }
+std::string Settings::getFFTWPlanningStrategyString() const { return lockedValue(mFFTWPlanningStrategy).name(); }
 bool Settings::getMemoryDebugOutput() const { return mMemoryDebugOutput->getValue(); }
 
 boost::intrusive_ptr<DirectoryParameter> Settings::getRecorderWorkspaceParameter() const

@@ -4,6 +4,7 @@
 #include "auxiliaries/Log.h"
 #include "auxiliaries/NamedConfigurable.h"
 #include "auxiliaries/detail/ThreadWorker.h"
+#include "auxiliaries/lockedValue.h"
 
 #include <algorithm>
 #include <boost/smart_ptr/make_shared.hpp>
@@ -22,9 +23,7 @@ std::string nameOf(ThreadWrapper& wrapper)
 {
   if (!dynamic_cast<NamedConfigurable*>(&wrapper))
     return "";
-  const auto name = wrapper.getParameterAs<StringParameter>("name");
-  const QReadLocker locker(name->getLock());
-  return name->getValue();
+  return lockedValue(wrapper.getParameterAs<StringParameter>("name"));
 }
 
 void report(const QPointer<ThreadWrapper>& wrapper, const std::string& message)

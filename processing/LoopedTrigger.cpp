@@ -3,6 +3,7 @@
 #include "auxiliaries/CallOnScopeExit.h"
 #include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/Log.h"
+#include "auxiliaries/lockedValue.h"
 #include "processing/Arguments.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/Group.h"
@@ -145,11 +146,7 @@ void LoopedTrigger::removeListener(Triggerable* listener)
 
 // Step sizes
 
-bool LoopedTrigger::startWithAll() const
-{
-  const aux::Parameter::ReadLocker locker(mStartWithAll.get());
-  return mStartWithAll->getValue();
-}
+bool LoopedTrigger::startWithAll() const { return aux::lockedValue(mStartWithAll); }
 
 aux::MovingAverage<unit::Time> LoopedTrigger::getStatistics() const
 {

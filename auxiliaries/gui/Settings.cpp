@@ -2,6 +2,7 @@
 
 #include "auxiliaries/DirectoryParameter.h"
 #include "auxiliaries/Log.h"
+#include "auxiliaries/lockedValue.h"
 
 #include <boost/filesystem/operations.hpp>
 #include <boost/property_tree/json_parser.hpp>
@@ -68,11 +69,7 @@ void Settings::save()
   }
 }
 
-std::string Settings::getDefault2dMatDataPlot() const
-{
-  const Parameter::ReadLocker locker(mDefault2dMatDataPlot.get());
-  return mDefault2dMatDataPlot->getValue();
-}
+std::string Settings::getDefault2dMatDataPlot() const { return lockedValue(mDefault2dMatDataPlot); }
 
 void Settings::setDefault2dMatDataPlot(const std::string& className)
 {

@@ -1,6 +1,7 @@
 #include "dynamics/scripts/ExecuteFunctionOnSteps.h"
 
 #include "auxiliaries/Log.h"
+#include "auxiliaries/lockedValue.h"
 #include "dynamics/fields/Preshape.h"
 #include "dynamics/steps/HebbianConnection.h"
 #include "processing/Group.h"
@@ -35,9 +36,7 @@ template<class S> void callOnAll(const proc::GroupPtr& group, const std::string&
 
 void ExecuteFunctionOnSteps::run()
 {
-  aux::Parameter::ReadLocker locker(mFunctionName.get());
-  const unsigned int function = mFunctionName->getValue();
-  locker.unlock();
+  const unsigned int function = aux::lockedValue(mFunctionName);
   // The actions lock the steps as each needs it.
   if (function == FunctionName::PRESHAPE_RESET_MEMORY)
     callOnAll<Preshape>(getGroup(), "reset memory");

@@ -1,6 +1,7 @@
 #include "processing/sinks/TCPWriter.h"
 
 #include "auxiliaries/MatData.h"
+#include "auxiliaries/lockedValue.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/ExternalData.h"
 #include "processing/tcp/MatrixFrame.h"
@@ -31,10 +32,7 @@ DataSlot::VALIDITY TCPWriter::determineInputValidity(ConstDataSlotPtr, aux::Cons
 
 void TCPWriter::onStart()
 {
-  {
-    const aux::Parameter::ReadLocker locker(mAddress.get());
-    mConnectedAddress = mAddress->getValue();
-  }
+  mConnectedAddress = aux::lockedValue(mAddress);
   TCPStep::onStart();
 }
 

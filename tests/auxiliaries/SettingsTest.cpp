@@ -1,5 +1,6 @@
 #include "auxiliaries/Settings.h"
 
+#include "auxiliaries/DirectoryParameter.h"
 #include "auxiliaries/EnumParameter.h"
 #include "auxiliaries/SerializationFormat.h"
 #include "auxiliaries/gui/Settings.h"
@@ -8,6 +9,7 @@
 
 #include <boost/filesystem.hpp>
 #include <gtest/gtest.h>
+#include <thread>
 
 using namespace lirka::aux;
 using Texts = std::vector<std::string>;
@@ -81,6 +83,28 @@ TEST_F(SettingsTest, areReadUnderTheOldNameAndKeptWhenNoFileCanBeRead)
   put("auxilariesSettings", "{");
   EXPECT_THROW(settings()->load(), ParseException);
   EXPECT_EQ(5u, settings()->getFFTWNumberOfThreads());
+}
+
+TEST_F(SettingsTest, canBeReadByStepsWhileSomebodyEditsThem)
+{
+  const auto strategy = settings()->getParameterAs<EnumParameter>("FFTW planning strategy");
+  const auto folder = settings()->getRecorderWorkspaceParameter();
+  std::atomic<bool> isDone{false};
+  std::thread step([&] {
+    while (!isDone)
+    {
+      const std::string name = settings()->getFFTWPlanningStrategyString();
+      EXPECT_TRUE(name == "Estimate" || name == "Patient") << name;
+      EXPECT_EQ("/some/folder/", settings()->getRecorderOutputDirectory().substr(0, 13));
+    }
+  });
+  for (int i = 0; i < 20000; ++i)
+  {
+    strategy->setValue(std::string(i % 2 ? "Estimate" : "Patient"), true);
+    folder->setValue(QDir("/some/folder/" + QString::number(i)), true);
+  }
+  isDone = true;
+  step.join();
 }
 
 TEST_F(SettingsTest, announceChangesOfThePluginLists)
