@@ -82,8 +82,8 @@ void LoopedThread::waitUntilStepped() const
   const auto mpWorker = worker();
   LIRKA_ASSERT(mpWorker);
   const auto longestPause = unit::Time::from_value(0.01);
-  const uint64_t stepsBefore = mpWorker->getStatistics().steps;
-  while (isRunning() && !isCurrentThread() && mpWorker->getStatistics().steps == stepsBefore)
+  const uint64_t stepsBefore = mpWorker->countStepsOfAllRuns();
+  while (isRunning() && !isCurrentThread() && mpWorker->countStepsOfAllRuns() == stepsBefore)
     std::this_thread::sleep_for(std::chrono::duration<double>(std::min(1.5 * getStepSize(), longestPause).value()));
 }
 

@@ -176,6 +176,7 @@ void LoopedThreadWorker::advanceTo(Moment moment)
 void LoopedThreadWorker::count(double stepsTaken)
 {
   const std::lock_guard<std::mutex> locker(mLock);
+  ++mStepsOfAllRuns;
   ++mStatistics.steps;
   mStatistics.stepsTaken += stepsTaken;
   mStatistics.maxStepsTaken = std::max(mStatistics.maxStepsTaken, stepsTaken);

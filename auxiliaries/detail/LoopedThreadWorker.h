@@ -2,6 +2,7 @@
 
 #include "auxiliaries/detail/ThreadWorker.h"
 
+#include <atomic>
 #include <boost/date_time/posix_time/posix_time_types.hpp>
 #include <chrono>
 #include <mutex>
@@ -31,6 +32,8 @@ public:
 
   /// Of the present run, or else the last.
   Statistics getStatistics() const;
+  /// Grows with each counted step, also when a new run begins.
+  uint64_t countStepsOfAllRuns() const { return mStepsOfAllRuns; }
   boost::posix_time::ptime getLastTimeStepStart() const;
   boost::posix_time::ptime getLastTimeStepEnd() const;
 
@@ -63,6 +66,7 @@ private:
 
   mutable std::mutex mLock;
   Statistics mStatistics;
+  std::atomic<uint64_t> mStepsOfAllRuns{0};
   // The last step covers the time between these two. Only the loop changes them.
   Moment mStart;
   Moment mEnd;

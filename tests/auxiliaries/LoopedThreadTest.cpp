@@ -135,6 +135,20 @@ TEST_F(LoopedThreadTest, endsAtOnceDuringALongPause)
   stopper.join();
 }
 
+TEST_F(LoopedThreadTest, waitsForAStepOfThePresentRun)
+{
+  std::atomic<int> steps{0};
+  LoopFunctionInThread thread([&](Time) { ++steps; });
+  for (int run = 0; run < 5; ++run)
+  {
+    steps = 0;
+    thread.start();
+    thread.waitUntilStepped();
+    EXPECT_GE(steps, 1);
+    thread.stop();
+  }
+}
+
 TEST_F(LoopedThreadTest, survivesWhatItsFileSays)
 {
   const auto run = [](const std::string& mode, const std::string& stepSize) {
