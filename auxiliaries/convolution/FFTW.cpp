@@ -108,11 +108,13 @@ cv::Mat FFTW::convolve(const cv::Mat& matrix, kernel::ConstKernelPtr kernel, uns
 cv::Mat FFTW::convolve(const cv::Mat& matrix, const cv::Mat& kernel, unsigned int, unsigned int,
                        const std::vector<int>&, bool alternateEvenCenter) const
 {
-  // A new snapshot each time: the caller may have changed the elements of the same matrix.
   const auto snapshot = boost::make_shared<kernel::Snapshot>();
   snapshot->matrix = kernel;
   const std::lock_guard<std::mutex> guard(mMutex);
-  return convolveWith(matrix, snapshot, alternateEvenCenter);
+  const cv::Mat result = convolveWith(matrix, snapshot, alternateEvenCenter);
+  // The matrix belongs to the caller, who may change its elements before the next call.
+  mKernelSpectrum.kernel.reset();
+  return result;
 }
 
 kernel::SnapshotPtr FFTW::combine(const std::vector<kernel::SnapshotPtr>& kernels) const
