@@ -203,7 +203,9 @@ void Group::dropUnmovable(std::list<ElementPtr>& elements) const
   });
   elements.remove_if([&](const ElementPtr& element) {
     const std::string& name = element->getName();
-    if (hasConnector(name))
+    if (const GroupPtr group = element->getGroup(); group && group->hasConnector(name))
+      warnOfMove("Element " + name + " is a connector of group " + group->getName() + " and stays there.");
+    else if (hasConnector(name))
       warnOfMove("Element " + name + " cannot have the same name as group inputs and outputs in group " + getName()
                  + ".");
     else if (nameExists(name))
@@ -252,9 +254,13 @@ Group::Links Group::linksOf(const std::list<ElementPtr>& elements, const ConstGr
 Group::Recordings Group::takeRecordings(const ElementPtr& element)
 {
   Recordings recordings;
-  const auto step = boost::dynamic_pointer_cast<Step>(element);
-  for (const auto& [path, interval] : step ? step->unregisterRecordedData() : std::map<std::string, unit::Time>())
-    recordings.push_back({step, DataPath(path), interval});
+  const auto connectable = boost::dynamic_pointer_cast<Connectable>(element);
+  for (const auto& [text, interval] :
+       connectable ? connectable->unregisterRecordedData() : std::map<std::string, unit::Time>())
+  {
+    const DataPath path(text);
+    recordings.push_back({connectable->getSlot(path.getDataRole(), path.getDataName()), interval});
+  }
   const auto group = boost::dynamic_pointer_cast<Group>(element);
   for (const ElementPtr& inner : group ? group->copyOfElements() : std::vector<ElementPtr>())
     for (const Recording& recording : takeRecordings(inner))
@@ -265,11 +271,8 @@ Group::Recordings Group::takeRecordings(const ElementPtr& element)
 void Group::resumeRecordings(const Recordings& recordings)
 {
   for (const Recording& recording : recordings)
-  {
-    const DataSlotPtr slot = recording.step->getSlot(recording.path.getDataRole(), recording.path.getDataName());
-    aux::Singleton<aux::Recorder>::getInstance()->registerData(slot->getData(), recording.interval,
-                                                               slot->getDataPath().toString());
-  }
+    aux::Singleton<aux::Recorder>::getInstance()->registerData(recording.slot->getData(), recording.interval,
+                                                               recording.slot->getDataPath().toString());
 }
 
 // Signals

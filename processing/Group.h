@@ -272,8 +272,7 @@ private:
   using Links = std::vector<std::pair<OwnedDataPtr, ExternalDataPtr>>;
   struct Recording
   {
-    StepPtr step;
-    DataPath path;
+    DataSlotPtr slot;
     unit::Time interval;
   };
   using Recordings = std::vector<Recording>;
@@ -311,6 +310,8 @@ private:
   static void dropDataConnection(const DataConnectionPtr& connection);
   void removeDataConnection(const DataConnectionPtr& connection);
   bool areConnected(const Connectable* source, const Connectable* target) const;
+  /// Where data goes on that enters or leaves a group through an input; null for the inputs of steps.
+  static OwnedDataPtr findSlotBehind(const ExternalDataPtr& input);
   void findSlots(const std::string& source, const std::string& target, OwnedDataPtr& output, ExternalDataPtr& input);
   std::string getOrAddConnector(unsigned int role);
   void disconnectTriggerInternal(TriggerPtr trigger, TriggerablePtr triggerable);
@@ -356,6 +357,7 @@ private:
   void keepLastRead(const aux::ConfigurationNode& node);
   /// Whether a group above this one is linked to the same group of the same file.
   bool isReadingItself() const;
+  void readLinkedContent();
   void importElement(const ElementPtr& element, const std::string& temporaryName, aux::ConfigurationNode& node);
 
   mutable boost::signals2::signal<void()> mSlotChangedSignal;

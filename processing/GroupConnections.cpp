@@ -22,10 +22,13 @@ TriggerablePtr ownerOf(const DataSlotPtr& slot) { return boost::dynamic_pointer_
 
 bool isGroup(const TriggerablePtr& triggerable) { return bool(boost::dynamic_pointer_cast<Group>(triggerable)); }
 
-/// Lets a step compute with the inputs that it has now. A group has nothing to compute.
-void computeAnew(const TriggerablePtr& triggerable)
+/// Lets what an input feeds compute with the data that is there now. In a group that is what its connector feeds.
+void computeAnew(const TriggerablePtr& owner, const std::string& input)
 {
-  if (triggerable && !isGroup(triggerable))
+  const auto group = boost::dynamic_pointer_cast<Group>(owner);
+  const TriggerablePtr receiver =
+    group && group->contains(input) ? group->getElementAs<Triggerable>(input) : TriggerablePtr();
+  if (const TriggerablePtr& triggerable = group ? receiver : owner)
     triggerable->onTrigger(ArgumentsPtr(), TriggerPtr());
 }
 
@@ -48,7 +51,7 @@ void Group::connectSlots(OwnedDataPtr source, ExternalDataPtr target)
   {
     if (!sender->getFinishedTrigger()->isListener(receiver))
       connectTrigger(sender->getFinishedTrigger(), receiver);
-    computeAnew(receiver);
+    computeAnew(receiver, target->getName());
   }
   mDataConnectionChangedSignal(source, target, CONNECTION_ADDED);
 }
@@ -160,7 +163,7 @@ void Group::removeDataConnection(const DataConnectionPtr& connection)
     return;
   if (!areConnected(sender, receiver) && isConnected(source->getFinishedTrigger(), target))
     disconnectTrigger(source->getFinishedTrigger(), target);
-  computeAnew(target);
+  computeAnew(target, connection->getTarget()->getName());
 }
 
 bool Group::areConnected(const Connectable* source, const Connectable* target) const
@@ -175,24 +178,35 @@ bool Group::areConnected(const Connectable* source, const Connectable* target) c
 bool Group::disconnectAcrossGroups(OwnedDataPtr source, ExternalDataPtr target)
 {
   std::list<DataConnectionPtr> cut;
+  bool isCutBehind = false;
   for (const DataConnectionPtr& connection : source->copyOfDataConnections())
   {
-    const ExternalDataPtr next = connection->getTarget();
-    Connectable* receiver = next->getParentPtr();
-    bool leadsToTarget = next == target;
-    if (const auto* group = dynamic_cast<Group*>(receiver); group && !leadsToTarget && group->contains(next->getName()))
+    if (connection->getTarget() == target)
     {
-      const auto inside = const_cast<Group*>(group)->getElementAs<sources::GroupSource>(next->getName());
-      leadsToTarget = inside && disconnectAcrossGroups(inside->getOutputSlot("output"), target);
+      cut.push_back(connection);
+      continue;
     }
-    else if (dynamic_cast<sinks::GroupSink*>(receiver) && !leadsToTarget)
-      leadsToTarget = disconnectAcrossGroups(groupOf(source)->getOutputSlot(receiver->getName()), target);
-    if (leadsToTarget)
+    const OwnedDataPtr behind = findSlotBehind(connection->getTarget());
+    if (!behind || !disconnectAcrossGroups(behind, target))
+      continue;
+    isCutBehind = true;
+    if (behind->copyOfDataConnections().empty()) // else the connector serves others too
       cut.push_back(connection);
   }
   if (!cut.empty())
     groupOf(source)->disconnectSlots(cut);
-  return !cut.empty();
+  return isCutBehind || !cut.empty();
+}
+
+OwnedDataPtr Group::findSlotBehind(const ExternalDataPtr& input)
+{
+  Connectable* receiver = input->getParentPtr();
+  if (dynamic_cast<sinks::GroupSink*>(receiver))
+    return groupOf(input)->getOutputSlot(receiver->getName());
+  auto* group = dynamic_cast<Group*>(receiver);
+  const auto inside =
+    group && group->contains(input->getName()) ? group->getElementAs<sources::GroupSource>(input->getName()) : nullptr;
+  return inside ? inside->getOutputSlot("output") : nullptr;
 }
 
 void Group::disconnectSlot(unsigned int role, ConnectablePtr connectable, const std::string& name)

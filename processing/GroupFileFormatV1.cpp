@@ -76,6 +76,7 @@ public:
 
   void readParameters(const ConfigurationNode& node);
   void readLocalOverrides(ConfigurationNode node);
+  void keepOverridesOfMissingDefinition(const ConfigurationNode& node);
   void readConnectors();
 
   void readCustomParameters(const ConfigurationNode& node);
@@ -108,7 +109,7 @@ private:
 void Reader::readParameters(const ConfigurationNode& node)
 {
   readEntry(mErrors, "Could not read the parameters of group \"" + mGroup.getName() + "\"",
-            [&] { mGroup.aux::Configurable::readConfiguration(node); });
+            [&] { mGroup.Connectable::readConfiguration(node); });
   const auto lacks = [&](const char* key) { return !has(node, key); };
   if (has(node, "time factor")
       && (lacks("loop mode") || lacks("simulation euler step") || lacks("default CPU step")
@@ -127,13 +128,27 @@ void Reader::readLocalOverrides(ConfigurationNode node)
   for (const char* followed : {"connectors", "is looped"})
     if (hasDefinition)
       node.erase(followed);
+  if (!hasDefinition)
+    keepOverridesOfMissingDefinition(node);
   for (const aux::ParameterPtr& parameter : mGroup.getParameters())
     if (!has(node, parameter->getName()))
       parameter->writeToNode(node);
   readEntry(mErrors, "Could not read the parameters of group \"" + mGroup.getName() + "\"",
-            [&] { mGroup.aux::Configurable::readConfiguration(node); });
+            [&] { mGroup.Connectable::readConfiguration(node); });
   if (!hasDefinition)
     readConnectors();
+}
+
+void Reader::keepOverridesOfMissingDefinition(const ConfigurationNode& node)
+{
+  mGroup.setIsLooped(textOf(node, "is looped") == "true"); // Triggers may list the group.
+  std::set<std::string> known = {"linked file", "linked group name", "linked group template", "comments"};
+  for (const aux::ParameterPtr& parameter : mGroup.getParameters())
+    known.insert(parameter->getName());
+  // Values of the definition's own parameters wait as texts until it is back.
+  for (const auto& entry : node)
+    if (entry.second.empty() && known.insert(entry.first).second)
+      mGroup.addCustomParameter("lirka.aux.StringParameter", entry.first);
 }
 
 void Reader::readConnectors()
@@ -195,7 +210,14 @@ void Reader::readGroups(const ConfigurationNode& node)
         group->postConstructor();
         mGroup.add(group, name);
       }
-      group->readConfiguration(entry.second, mErrors);
+      if (has(entry.second, "name"))
+        group->readConfiguration(entry.second, mErrors);
+      else
+      {
+        ConfigurationNode named = entry.second;
+        aux::ParameterTemplateDetails::writeText(named, "name", name);
+        group->readConfiguration(named, mErrors);
+      }
       group->resetChangedStates(false);
     });
   }
@@ -250,10 +272,10 @@ void Reader::readTrigger(const std::string& classId, const ConfigurationNode& no
 
 void Reader::convertOldTrigger(const TriggerPtr& trigger)
 {
-  mHasOldTriggers = true;
   const auto looped = boost::dynamic_pointer_cast<LoopedTrigger>(trigger);
-  if (!looped)
+  if (!looped) // Others have no step size in any version.
     return;
+  mHasOldTriggers = true;
   looped->setPreviousCustomCPUStepSize(looped->getStepSize());
   looped->setUseDefaultCPUStepSize(false);
   mSmallestOldStep = std::min(mSmallestOldStep, looped->getFakeStepSize());
@@ -488,9 +510,9 @@ void writeParameterLinks(const Group& group, ConfigurationNode& node)
     ConfigurationNode& entry = node.push_back({"", ConfigurationNode()})->second;
     const auto put = [&](const char* key, const std::string& text) { entry.push_back({key, ConfigurationNode(text)}); };
     put("type", aux::replaceAll(aux::objectTypeToString(*info.link), "::", "."));
-    if (info.sourceElement.get() != &group)
+    if (info.sourceElement && info.sourceElement.get() != &group)
       put("source element", info.getSourceElementPath());
-    if (info.targetElement.get() != &group)
+    if (info.targetElement && info.targetElement.get() != &group)
       put("target element", info.getTargetElementPath());
     put("source parameter", info.getSourceParameterPath());
     put("target parameter", info.getTargetParameterPath());
@@ -543,7 +565,7 @@ void GroupFileFormatV1::write(ConstGroupPtr group, ConfigurationNode& node)
       node.pop_back();
   };
   writeSection("meta", &writeMetaData);
-  if (group->isLinked())
+  if (group->isLinked() || !group->getLinkedTemplateName().empty()) // The template may be unknown at present.
     writeLink(*group, node);
   else
   {
@@ -556,6 +578,6 @@ void GroupFileFormatV1::write(ConstGroupPtr group, ConfigurationNode& node)
     writeSection("custom parameters", &writeCustomParameters);
     writeSection("scripts", &writeScripts);
   }
-  group->aux::Configurable::writeConfiguration(node);
+  group->Connectable::writeConfiguration(node);
 }
 }

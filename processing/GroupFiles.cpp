@@ -63,13 +63,13 @@ void Group::readConfiguration(const aux::ConfigurationNode& node, Errors& errors
 {
   const char* const title = "lirka::proc::Group::readFrom(const lirka::aux::ConfigurationNode&)";
   const std::string prefix = "Could not recognize format for group \"" + getName() + "\": ";
-  const auto format = node.get_child_optional("meta.format");
+  const auto format = node.get_optional<std::string>("meta.format");
   if (!format)
     aux::Singleton<aux::Log>::getInstance()->warning(
       prefix + "format or meta node missing. Defaulting to current version.", "Reading group", title);
-  else if (const auto version = format->get_value<unsigned int>(); version != 1)
-    aux::Singleton<aux::Log>::getInstance()->warning(
-      prefix + std::to_string(version) + ". Defaulting to current version.", "group reading", title);
+  else if (*format != "1")
+    aux::Singleton<aux::Log>::getInstance()->warning(prefix + *format + ". Defaulting to current version.",
+                                                     "group reading", title);
   keepLastRead(node);
   GroupFileFormatV1().read(boost::dynamic_pointer_cast<Group>(shared_from_this()), node, errors);
 }
@@ -154,13 +154,27 @@ void Group::readLinkedGroup(const std::string& groupName, const aux::Path& path)
   // Kept even when the file is missing now: saving must not lose the link.
   mLinkedFile = path;
   mLinkedGroupName = groupName;
+  try
+  {
+    readLinkedContent();
+  }
+  catch (...)
+  {
+    mLinkedChangedSignal(true);
+    throw;
+  }
+  mLinkedChangedSignal(true);
+}
+
+void Group::readLinkedContent()
+{
   if (isReadingItself())
-    LIRKA_THROW(aux::InvalidValueException, "The group \"" + getFullPath() + "\" is linked to the group \"" + groupName
-                                              + "\" of " + path.toString(true) + ", which contains it.");
-  aux::ConfigurationNode node = readGroupNode(groupName, path);
+    LIRKA_THROW(aux::InvalidValueException, "The group \"" + getFullPath() + "\" is linked to the group \""
+                                              + mLinkedGroupName + "\" of " + mLinkedFile.toString(true)
+                                              + ", which contains it.");
+  aux::ConfigurationNode node = readGroupNode(mLinkedGroupName, mLinkedFile);
   aux::ParameterTemplateDetails::writeText(node, "name", getName());
   readConfiguration(node);
-  mLinkedChangedSignal(true);
 }
 
 void Group::readLinkedTemplate(const std::string& templateName)
@@ -172,8 +186,15 @@ void Group::readLinkedTemplate(const std::string& templateName)
 
 ElementPtr Group::createLinkedGroup(const std::string& groupName, const std::string& fileName)
 {
+  return createLinkedTemplate(groupName, fileName, "");
+}
+
+ElementPtr Group::createLinkedTemplate(const std::string& groupName, const std::string& fileName,
+                                       const std::string& templateName)
+{
   const auto group = boost::make_shared<Group>();
   group->postConstructor();
+  group->mLinkedTemplateName = templateName;
   add(group, getUniqueIdentifier(groupName));
   try
   {
@@ -189,14 +210,6 @@ ElementPtr Group::createLinkedGroup(const std::string& groupName, const std::str
     throw;
   }
   return group;
-}
-
-ElementPtr Group::createLinkedTemplate(const std::string& groupName, const std::string& fileName,
-                                       const std::string& templateName)
-{
-  const ElementPtr element = createLinkedGroup(groupName, fileName);
-  boost::dynamic_pointer_cast<Group>(element)->mLinkedTemplateName = templateName;
-  return element;
 }
 
 ElementPtr Group::importGroupFromFile(const std::string& groupName, const aux::Path& path)

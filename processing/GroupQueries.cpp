@@ -291,21 +291,26 @@ bool Group::isRecorded() const
 std::vector<OwnedDataPtr> Group::getRealSources(ConstExternalDataPtr target, ConstGroupPtr targetGroup)
 {
   std::vector<OwnedDataPtr> sources;
-  const auto append = [&](const std::vector<OwnedDataPtr>& more) {
-    sources.insert(sources.end(), more.begin(), more.end());
-  };
   for (const DataConnectionPtr& connection : target->copyOfDataConnections())
   {
     const OwnedDataPtr source = connection->getSource();
     Connectable* sender = source->getParentPtr();
-    if (auto* inner = dynamic_cast<sources::GroupSource*>(sender); inner && targetGroup.get() != this)
-      append(getGroup()->getRealSources(getInputSlot(inner->getName()), targetGroup));
+    std::vector<OwnedDataPtr> found = {source};
+    if (dynamic_cast<sources::GroupSource*>(sender) && targetGroup.get() != this)
+    {
+      const GroupPtr parent = getGroup();
+      found.clear();
+      if (parent)
+        found = parent->getRealSources(getInputSlot(sender->getName()), targetGroup);
+      if (found.empty()
+          && contains(targetGroup)) // Nothing feeds the connector yet, and it can go on serving the target.
+        found = {source};
+    }
     else if (auto* group = dynamic_cast<Group*>(sender);
              group && (group == targetGroup.get() || group->contains(targetGroup)))
-      append(group->getRealSources(group->getElementAs<sinks::GroupSink>(source->getName())->getInputSlot("input"),
-                                   targetGroup));
-    else
-      sources.push_back(source);
+      found = group->getRealSources(group->getElementAs<sinks::GroupSink>(source->getName())->getInputSlot("input"),
+                                    targetGroup);
+    sources.insert(sources.end(), found.begin(), found.end());
   }
   return sources;
 }
@@ -313,21 +318,25 @@ std::vector<OwnedDataPtr> Group::getRealSources(ConstExternalDataPtr target, Con
 std::vector<ExternalDataPtr> Group::getRealTargets(ConstOwnedDataPtr source, ConstGroupPtr targetGroup)
 {
   std::vector<ExternalDataPtr> targets;
-  const auto append = [&](const std::vector<ExternalDataPtr>& more) {
-    targets.insert(targets.end(), more.begin(), more.end());
-  };
   for (const DataConnectionPtr& connection : source->copyOfDataConnections())
   {
     const ExternalDataPtr target = connection->getTarget();
     Connectable* receiver = target->getParentPtr();
-    if (auto* inner = dynamic_cast<sinks::GroupSink*>(receiver); inner && targetGroup.get() != this)
-      append(getGroup()->getRealTargets(getOutputSlot(inner->getName()), targetGroup));
+    std::vector<ExternalDataPtr> found = {target};
+    if (dynamic_cast<sinks::GroupSink*>(receiver) && targetGroup.get() != this)
+    {
+      const GroupPtr parent = getGroup();
+      found.clear();
+      if (parent)
+        found = parent->getRealTargets(getOutputSlot(receiver->getName()), targetGroup);
+      if (found.empty() && contains(targetGroup)) // as for sources
+        found = {target};
+    }
     else if (auto* group = dynamic_cast<Group*>(receiver);
              group && (group == targetGroup.get() || group->contains(targetGroup)))
-      append(group->getRealTargets(
-        group->getElementAs<sources::GroupSource>(target->getName())->getOutputSlot("output"), targetGroup));
-    else
-      targets.push_back(target);
+      found = group->getRealTargets(
+        group->getElementAs<sources::GroupSource>(target->getName())->getOutputSlot("output"), targetGroup);
+    targets.insert(targets.end(), found.begin(), found.end());
   }
   return targets;
 }

@@ -41,7 +41,7 @@ public:
 
   virtual ~GroupXMLFileFormatV1() = default;
 
-  /// Failures of single steps and connections are collected; a document that does not fit together ends the reading.
+  /// Failures of single steps and connections are collected.
   void read(GroupPtr group, const aux::ConfigurationNode& node, Errors& errors);
   /// Every step of the group must be exportable. Nested groups are left out with a warning.
   void write(ConstGroupPtr group, aux::ConfigurationNode& node);

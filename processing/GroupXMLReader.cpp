@@ -30,9 +30,12 @@ private:
     std::string address;
   };
 
+  void readStep(const std::string& kind, const ConfigurationNode& node);
+  void readConnection(const std::string& kind, const ConfigurationNode& node);
   StepPtr createStep(const std::string& name, const std::string& classId);
   StepPtr allocateStep(const std::string& classId);
-  bool succeeds(const boost::function<void()>& action);
+  /// What goes wrong costs the entry only, and is told with what it was about.
+  void guard(const std::string& entry, const boost::function<void()>& action);
   void connect(const std::string& kind, const ConfigurationNode& node, const End& source, const End& target);
   void learn(const ConfigurationNode& node, const std::string& step, const End& source, const End& target);
 
@@ -52,30 +55,30 @@ void GroupXMLFileFormatV1::read(GroupPtr group, const ConfigurationNode& node, E
     reader.readConnections(*connections);
 }
 
-bool GroupXMLFileFormatV1::Reader::succeeds(const boost::function<void()>& action)
+void GroupXMLFileFormatV1::Reader::guard(const std::string& entry, const boost::function<void()>& action)
 {
   try
   {
     action();
-    return true;
   }
-  catch (const aux::ExceptionBase& exception)
+  catch (const std::exception& exception)
   {
-    mErrors.push_back(exception.exceptionInfo());
-    return false;
+    mErrors.push_back(entry + ": " + exception.what());
   }
 }
 
 void GroupXMLFileFormatV1::Reader::readSteps(const ConfigurationNode& components)
 {
-  for (const auto& [kind, node] : components)
-  {
-    const std::string classId = bimapNameLookupXML(stepNameLookupTableXML(), kind, false);
-    const StepPtr step = createStep(node.get<std::string>("<xmlattr>.name"), classId);
-    const ConfigurationNode& configuration = node;
-    if (step)
-      succeeds([&] { step->readConfigurationXML(configuration); });
-  }
+  for (const auto& component : components)
+    guard("Could not read \"" + component.second.get("<xmlattr>.name", "") + "\" (" + component.first + ")",
+          [&] { readStep(component.first, component.second); });
+}
+
+void GroupXMLFileFormatV1::Reader::readStep(const std::string& kind, const ConfigurationNode& node)
+{
+  const std::string classId = bimapNameLookupXML(stepNameLookupTableXML(), kind, false);
+  if (const StepPtr step = createStep(node.get<std::string>("<xmlattr>.name"), classId))
+    step->readConfigurationXML(node);
 }
 
 StepPtr GroupXMLFileFormatV1::Reader::createStep(const std::string& name, const std::string& classId)
@@ -86,15 +89,15 @@ StepPtr GroupXMLFileFormatV1::Reader::createStep(const std::string& name, const 
       || boost::dynamic_pointer_cast<sources::GroupSource>(step))
     return nullptr;
   if (!exists)
-    succeeds([&] { mGroup->add(step, name); });
+    mGroup->add(step, name);
   step->resetChangedStates(false);
   return step;
 }
 
 StepPtr GroupXMLFileFormatV1::Reader::allocateStep(const std::string& classId)
 {
-  ElementPtr element;
-  succeeds([&] { element = aux::Singleton<ElementFactory>::getInstance()->allocate(classId); });
+  const ElementPtr element = aux::Singleton<ElementFactory>::getInstance()->allocate(classId);
+  element->postConstructor();
   return boost::dynamic_pointer_cast<Step>(element);
 }
 
@@ -107,37 +110,27 @@ bool isWeighted(const ConfigurationNode& connection)
       return true;
   return false;
 }
-
-std::string describe(const std::exception& exception)
-{
-  const auto* own = dynamic_cast<const aux::ExceptionBase*>(&exception);
-  return own ? own->exceptionInfo() : exception.what();
-}
 }
 
 void GroupXMLFileFormatV1::Reader::readConnections(const ConfigurationNode& connections)
 {
-  for (const auto& [kind, node] : connections)
-  {
-    const auto source = node.get<std::string>("Source");
-    const auto target = node.get<std::string>("Target");
-    const auto sourceConnectable = mGroup->getElementAs<Connectable>(GroupPath(source));
-    const auto targetConnectable = mGroup->getElementAs<Connectable>(GroupPath(target));
-    LIRKA_ASSERT(sourceConnectable != nullptr);
-    const auto output = firstSlot(sourceConnectable, DataRole::OUTPUT, "sourceSlots");
-    LIRKA_ASSERT(targetConnectable != nullptr);
-    const auto input = firstSlot(targetConnectable, DataRole::INPUT, "targetSlots");
-    try
-    {
-      connect(kind, node, {sourceConnectable, source + "." + output->getName()},
-              {targetConnectable, target + "." + input->getName()});
-    }
-    catch (const std::exception& exception)
-    {
-      mErrors.push_back("Exception occurred while connecting \"" + source + "\" to \"" + target
-                        + "\": " + describe(exception));
-    }
-  }
+  for (const auto& connection : connections)
+    guard("Exception occurred while connecting \"" + connection.second.get("Source", "") + "\" to \""
+            + connection.second.get("Target", "") + "\"",
+          [&] { readConnection(connection.first, connection.second); });
+}
+
+void GroupXMLFileFormatV1::Reader::readConnection(const std::string& kind, const ConfigurationNode& node)
+{
+  const auto source = node.get<std::string>("Source");
+  const auto target = node.get<std::string>("Target");
+  const auto sourceConnectable = mGroup->getElementAs<Connectable>(GroupPath(source));
+  const auto targetConnectable = mGroup->getElementAs<Connectable>(GroupPath(target));
+  LIRKA_ASSERT(sourceConnectable != nullptr);
+  LIRKA_ASSERT(targetConnectable != nullptr);
+  const std::string output = firstSlot(sourceConnectable, DataRole::OUTPUT, "sourceSlots")->getName();
+  const std::string input = firstSlot(targetConnectable, DataRole::INPUT, "targetSlots")->getName();
+  connect(kind, node, {sourceConnectable, source + "." + output}, {targetConnectable, target + "." + input});
 }
 
 void GroupXMLFileFormatV1::Reader::connect(const std::string& kind, const ConfigurationNode& node, const End& source,
@@ -162,7 +155,7 @@ void GroupXMLFileFormatV1::Reader::connect(const std::string& kind, const Config
   }
   else
     learn(node, name, source, target);
-  succeeds([&] { conConnectable->readConfigurationXML(node); });
+  conConnectable->readConfigurationXML(node);
 }
 
 void GroupXMLFileFormatV1::Reader::learn(const ConfigurationNode& node, const std::string& step, const End& source,

@@ -1,45 +1,51 @@
 #include "processing/GroupFileFormatV1.h"
 
 #include "auxiliaries/DirectParameterLink.h"
+#include "auxiliaries/GlobalClock.h"
+#include "auxiliaries/LoopMode.h"
+#include "auxiliaries/Recorder.h"
 #include "auxiliaries/jsonFile.h"
-#include "processing/ExternalData.h"
-#include "processing/Group.h"
-#include "processing/GroupPath.h"
+#include "auxiliaries/stringFunctions.h"
+#include "processing/CppScript.h"
 #include "processing/LoopedTrigger.h"
-#include "processing/OwnedData.h"
 #include "processing/exceptions.h"
-#include "tests/processing/StepTester.h"
+#include "tests/processing/groups.h"
 
 #include <QTemporaryDir>
-#include <boost/property_tree/json_parser.hpp>
 
 using namespace lirka;
 using namespace lirka::proc;
+using namespace lirka::test;
+
+namespace testscripts
+{
+class Note : public CppScript
+{
+public:
+  ~Note() override { finish(); }
+  const boost::intrusive_ptr<aux::StringParameter> text{new aux::StringParameter(this, "text", "")};
+
+private:
+  void run() override {}
+};
+}
 
 namespace
 {
-GroupPtr createGroup()
-{
-  const auto group = boost::make_shared<Group>();
-  group->postConstructor();
-  return group;
-}
+const bool isNoteDeclared = declareScript<testscripts::Note>();
 
-std::string write(const GroupPtr& group)
+/// All messages of the failures while an architecture was read from the text.
+std::string errorsOf(const GroupPtr& group, const std::string& text)
 {
-  aux::ConfigurationNode node;
-  group->writeConfiguration(node);
-  std::ostringstream text;
-  boost::property_tree::write_json(text, node);
-  return text.str();
-}
-
-aux::ConfigurationNode parse(const std::string& text)
-{
-  std::istringstream stream(text);
-  aux::ConfigurationNode node;
-  boost::property_tree::read_json(stream, node);
-  return node;
+  try
+  {
+    group->readConfiguration(parse(text));
+    return "";
+  }
+  catch (const ArchitectureLoadingException& failures)
+  {
+    return aux::join(failures.getMessages(), "\n");
+  }
 }
 
 /// Two inputs into a sum inside a group, with all else that a file can hold.
@@ -61,7 +67,19 @@ GroupPtr createArchitecture()
   link->postConstructor();
   link->setSource(root->getParameter("strength"));
   link->setTarget(root->getElement(GroupPath("a"))->getParameter("amplitude"));
-  root->addParameterLink(root, root->getElement(GroupPath("a")), link);
+  root->addParameterLink(ElementPtr(), root->getElement(GroupPath("a")), link);
+  for (const char* text : {"first", "second"})
+  {
+    root->createScript("testscripts.Note");
+    root->getOrderedScripts().back()->getParameterAs<aux::StringParameter>("text")->setValue(text);
+  }
+  group->setCommentString("adds both");
+  group->create("lirka.dynamics.NeuralField", "field");
+  root->connectTrigger(root->getElementAs<Trigger>("slow thread"), group);
+  const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
+  recorder->clear();
+  const OwnedDataPtr sum = stepOf(group, "sum")->getOutputSlot("sum");
+  recorder->registerData(sum->getData(), unit::Time::from_value(0.5), sum->getDataPath().toString());
   return root;
 }
 }
@@ -70,13 +88,14 @@ TEST(GroupFileFormatV1, givesBackTheSameArchitecture)
 {
   const GroupPtr original = createArchitecture();
   const std::string text = write(original);
-  const GroupPtr read = createGroup();
-  read->readConfiguration(parse(text));
-  EXPECT_EQ(text, write(read));
+  for (const char* part : {"adds both", "group.sum[OUTPUT].sum", "second", "slow thread"})
+    EXPECT_NE(std::string::npos, text.find(part)) << part;
+  const GroupPtr reread = read(text);
+  EXPECT_EQ(text, write(reread));
 
   // It works too, not only looks the same.
-  read->getParameterAs<aux::DoubleParameter>("strength")->setValue(3);
-  const auto sum = read->getElementAs<Step>(GroupPath("group.sum"))->getOutput("sum");
+  reread->getParameterAs<aux::DoubleParameter>("strength")->setValue(3);
+  const auto sum = stepOf(reread, "group.sum")->getOutput("sum");
   double maximum = 0;
   cv::minMaxIdx(boost::dynamic_pointer_cast<const aux::MatData>(sum)->getData(), nullptr, &maximum);
   EXPECT_NEAR(4, maximum, 1e-6);
@@ -85,58 +104,108 @@ TEST(GroupFileFormatV1, givesBackTheSameArchitecture)
 TEST(GroupFileFormatV1, readsAllButTheBadEntries)
 {
   const GroupPtr group = createGroup();
-  try
-  {
-    group->readConfiguration(parse(R"({
-      "meta": {"format": "1"},
-      "steps": {
-        "lirka.processing.steps.Missing": {"name": "gone"},
-        "lirka.processing.sources.GaussInput": {"name": "good", "amplitude": "2"},
-        "lirka.processing.steps.Sum": {"name": "sum"}
-      },
-      "connections": [
-        {"source": "nobody.output", "target": "sum.terms"},
-        {"source": "good.Gauss input", "target": "sum.terms"}
-      ],
-      "triggers": {"lirka.processing.LoopedTrigger": {"name": "thread", "listeners": ["missing step"]}}
-    })"));
-    FAIL() << "the bad entries should have been reported";
-  }
-  catch (const ArchitectureLoadingException& failures)
-  {
-    const std::string text = aux::join(failures.getMessages(), "\n");
-    for (const char* entry : {"gone", "lirka.processing.steps.Missing", "nobody", "missing step"})
-      EXPECT_NE(std::string::npos, text.find(entry)) << entry << " is not in:\n" << text;
-    EXPECT_EQ(3u, failures.getMessages().size()) << text;
-  }
-  EXPECT_TRUE(group->getElementAs<Step>(GroupPath("sum"))->getInput("terms"));
+  const std::string errors = errorsOf(group, R"({
+    "meta": {"format": "1"},
+    "steps": {
+      "lirka.processing.steps.Missing": {"name": "gone"},
+      "lirka.processing.sources.GaussInput": {"name": "good", "amplitude": "2"},
+      "lirka.processing.steps.Sum": {"name": "sum"}
+    },
+    "groups": {"part": {"meta": {"format": "x"}, "steps": {"lirka.processing.steps.Sum": {"name": "sum"}}}},
+    "connections": [
+      {"source": "nobody.output", "target": "sum.terms"},
+      {"source": "good.Gauss input"},
+      {"source": "good.Gauss input", "target": "sum.terms"}
+    ],
+    "triggers": {
+      "lirka.processing.steps.Sum": {"name": "no trigger", "listeners": ["sum"]},
+      "lirka.processing.LoopedTrigger": {"name": "thread", "listeners": ["missing step"]}
+    },
+    "records": {"sum[OUTPUT].sum": "often", "good_Gauss input": "2 s", "lost_output": "1 s", "sum[OUTPUT].x": "1 s"},
+    "custom parameters": [{"name": "odd", "type": "no type"}],
+    "parameter links": [{"type": "no link"}],
+    "scripts": [{"type": "no script"}, {"type": "testscripts.Note"}]
+  })");
+  for (const char* entry : {"gone", "lirka.processing.steps.Missing", "nobody", "to \"\"", "no trigger", "missing step",
+                            "sum[OUTPUT].sum", "element \"lost\"", "name \"x\"", "odd", "no link", "no script"})
+    EXPECT_NE(std::string::npos, errors.find(entry)) << entry << " is not in:\n" << errors;
+  EXPECT_TRUE(stepOf(group, "sum")->getInput("terms"));
   EXPECT_TRUE(group->contains("thread"));
+  EXPECT_TRUE(group->nameExists("part.sum"));
+  EXPECT_EQ(1u, group->getScripts().size());
+  const auto recorded = aux::Singleton<aux::Recorder>::getInstance()->getRegisteredData();
+  ASSERT_EQ(1u, recorded.size());
+  EXPECT_EQ("good[OUTPUT].Gauss input", recorded.begin()->first);
+}
+
+TEST(GroupFileFormatV1, takesTheTimingOfOlderFilesFromTheirTriggers)
+{
+  const std::string text = R"({
+    "time factor": "1",
+    "steps": {"lirka.dynamics.NeuralField": {"name": "field"}},
+    "triggers": {
+      "lirka.processing.LoopedTrigger": {"name": "default trigger", "loop mode": "lirka::aux::LoopMode::RealTime",
+                                         "fake Euler step size": "0.03 s", "listeners": ["field"]},
+      "lirka.processing.LoopedTrigger": {"name": "other", "loop mode": "lirka::aux::LoopMode::RealTime", "fake Euler step size": "0.01 s"}
+    }
+  })";
+  const GroupPtr group = createGroup();
+  EXPECT_EQ("", errorsOf(group, text));
+  EXPECT_EQ(2u, group->listLoopedTriggers(false).size());
+  EXPECT_TRUE(group->getElementAs<LoopedTrigger>("default thread")->isListener(stepOf(group, "field")));
+  EXPECT_EQ(aux::LoopMode::RealDT, group->getLoopMode());
+  EXPECT_DOUBLE_EQ(0.01, group->getSimulationTimeStep().value());
+  EXPECT_EQ(write(group), write(read(write(group))));
 }
 
 TEST(GroupFileFormatV1, keepsLinksToGroupsOfOtherFiles)
 {
   const QTemporaryDir folder;
   const std::string file = folder.filePath("library.json").toStdString();
-  {
-    const GroupPtr library = createArchitecture();
-    aux::ConfigurationNode node;
-    library->writeConfiguration(node);
-    aux::writeJsonFile(file, node);
-  }
+  const GroupPtr library = createArchitecture();
+  library->getElementAs<Group>("group")->addCustomParameter("lirka.aux.DoubleParameter", "speed");
+  library->writeJson(file);
+  aux::Singleton<aux::Recorder>::getInstance()->clear();
+
   const GroupPtr root = createGroup();
-  root->createLinkedGroup("group", file);
-  ASSERT_TRUE(root->nameExists(GroupPath("group.sum")));
-  root->create("lirka.processing.sources.GaussInput", "input");
+  const ElementPtr linked = root->createLinkedGroup("group", file);
+  ASSERT_TRUE(root->nameExists("group.sum"));
+  linked->getParameterAs<aux::DoubleParameter>("speed")->setValue(2.5);
+  addValue(root, "input");
   root->connectSlots("input.Gauss input", "group.external input");
   const std::string text = write(root);
   EXPECT_EQ(std::string::npos, text.find("lirka.processing.steps.Sum")) << "the other file holds the contents";
-  const GroupPtr read = createGroup();
-  read->readConfiguration(parse(text));
-  EXPECT_TRUE(read->nameExists(GroupPath("group.sum")));
-  EXPECT_EQ(text, write(read));
+  const GroupPtr reread = read(text);
+  EXPECT_TRUE(reread->nameExists("group.sum"));
+  EXPECT_EQ(2.5, reread->getElement("group")->getParameterAs<aux::DoubleParameter>("speed")->getValue());
+  EXPECT_EQ(text, write(reread));
+
+  // The definition has changed since.
+  library->getElementAs<Group>("group")->renameConnector("external input", "new input", true);
+  library->writeJson(file);
+  const GroupPtr changed = createGroup();
+  EXPECT_NE(std::string::npos, errorsOf(changed, text).find("external input")) << "the connection is lost";
+  EXPECT_NO_THROW(changed->getElementAs<Group>("group")->pruneUnusedConnectors());
 
   std::remove(file.c_str());
   const GroupPtr without = createGroup();
-  EXPECT_THROW(without->readConfiguration(parse(text)), ArchitectureLoadingException);
+  EXPECT_NE("", errorsOf(without, text));
   EXPECT_EQ(text, write(without)) << "saving must lose neither the link nor the connections to it";
+}
+
+TEST(GroupFileFormatV1, keepsLinksThatCannotBeFollowed)
+{
+  const QTemporaryDir folder;
+  const std::string file = folder.filePath("circle.json").toStdString();
+  const std::string link = R"("linked file": "absolute://)" + file + R"(", "linked group name": "a")";
+  for (const std::string& content : {link, std::string(R"("linked group template": "missing")")})
+  {
+    const std::string text = R"({"meta": {"format": "1"}, "groups": {"a": {"groups": {"b": {)" + content + "}}}}}";
+    aux::writeJsonFile(file, parse(text));
+    const GroupPtr group = createGroup();
+    EXPECT_NE("", errorsOf(group, text));
+    const std::string saved = write(group);
+    EXPECT_NE(std::string::npos, saved.find(content.substr(0, 20))) << saved;
+    EXPECT_NE("", errorsOf(createGroup(), saved)) << "the link is still there";
+  }
 }

@@ -1,51 +1,22 @@
 #include "processing/Group.h"
 
 #include "auxiliaries/DirectParameterLink.h"
-#include "processing/ExternalData.h"
-#include "processing/GroupPath.h"
-#include "processing/OwnedData.h"
+#include "auxiliaries/Recorder.h"
+#include "processing/LoopedTrigger.h"
 #include "processing/exceptions.h"
-#include "tests/processing/StepTester.h"
+#include "tests/processing/groups.h"
+
+#include <QTemporaryDir>
 
 using namespace lirka;
 using namespace lirka::proc;
+using namespace lirka::test;
 
 namespace
 {
 class Groups : public ::testing::Test
 {
 protected:
-  static GroupPtr createGroup()
-  {
-    const auto group = boost::make_shared<Group>();
-    group->postConstructor();
-    return group;
-  }
-
-  GroupPtr addGroup(const GroupPtr& parent, const std::string& name)
-  {
-    const GroupPtr group = createGroup();
-    parent->add(group, name);
-    return group;
-  }
-
-  static double valueOf(const GroupPtr& group, const std::string& sum)
-  {
-    const auto data =
-      boost::dynamic_pointer_cast<const aux::MatData>(group->getElementAs<Step>(GroupPath(sum))->getOutput("sum"));
-    return data->getData().at<float>(0);
-  }
-
-  /// A source of the value 1: an input whose Gauss curve covers a single place.
-  void addOne(const GroupPtr& group, const std::string& name)
-  {
-    group->create("lirka.processing.sources.GaussInput", name);
-    const StepPtr step = group->getElementAs<Step>(GroupPath(name));
-    step->getParameterAs<aux::UIntParameter>("dimensionality")->setValue(1);
-    step->getParameterAs<aux::UIntVectorParameter>("sizes")->setValue({1});
-    step->getParameterAs<aux::DoubleVectorParameter>("centers")->setValue({0});
-  }
-
   const GroupPtr root = createGroup();
 };
 }
@@ -70,39 +41,74 @@ TEST_F(Groups, passDataThroughNestedGroups)
 {
   const GroupPtr outer = addGroup(root, "outer");
   const GroupPtr inner = addGroup(outer, "inner");
-  addOne(root, "one");
-  inner->create("lirka.processing.steps.Sum", "inside");
-  root->create("lirka.processing.steps.Sum", "result");
-  const auto slot = [](const GroupPtr& group, const char* step) { return group->getElementAs<Step>(GroupPath(step)); };
-  Group::connectAcrossGroups(slot(root, "one")->getOutputSlot("Gauss input"),
-                             slot(inner, "inside")->getInputSlot("terms"));
-  Group::connectAcrossGroups(slot(inner, "inside")->getOutputSlot("sum"), slot(root, "result")->getInputSlot("terms"));
-  EXPECT_EQ(1, valueOf(root, "result"));
-  slot(root, "one")->getParameterAs<aux::DoubleParameter>("amplitude")->setValue(5);
-  EXPECT_EQ(5, valueOf(root, "result"));
+  const StepPtr value = addValue(root, "value");
+  const StepPtr inside = addSum(inner, "inside");
+  const StepPtr result = addSum(root, "result");
+  connect(value, inside);
+  connect(inside, result);
+  EXPECT_EQ(1, valueOf(result));
+  value->getParameterAs<aux::DoubleParameter>("amplitude")->setValue(5);
+  EXPECT_EQ(5, valueOf(result));
 
-  EXPECT_TRUE(Group::disconnectAcrossGroups(slot(inner, "inside")->getOutputSlot("sum"),
-                                            slot(root, "result")->getInputSlot("terms")));
-  EXPECT_FALSE(slot(root, "result")->getInput("terms"));
+  EXPECT_TRUE(Group::disconnectAcrossGroups(inside->getOutputSlot("sum"), result->getInputSlot("terms")));
+  EXPECT_FALSE(result->getInput("terms"));
   outer->remove(inner);
-  EXPECT_FALSE(boost::dynamic_pointer_cast<const aux::MatData>(slot(inner, "inside")->getInput("terms")));
+  EXPECT_FALSE(boost::dynamic_pointer_cast<const aux::MatData>(inside->getInput("terms")));
 }
 
 TEST_F(Groups, moveElementsWithTheirConnections)
 {
   const GroupPtr group = addGroup(root, "group");
-  addOne(root, "one");
-  for (const char* name : {"first", "second", "third"})
-    root->create("lirka.processing.steps.Sum", name);
-  root->connectSlots("one.Gauss input", "first.terms");
-  root->connectSlots("first.sum", "second.terms");
-  root->connectSlots("second.sum", "third.terms");
-  const StepPtr second = root->getElementAs<Step>(GroupPath("second"));
-  group->add(std::list<ElementPtr>{root->getElement(GroupPath("first")), second});
+  const StepPtr value = addValue(root, "value");
+  const StepPtr first = addSum(root, "first"), second = addSum(root, "second"), third = addSum(root, "third");
+  connect(value, first);
+  connect(first, second);
+  connect(second, third);
+  group->add(std::list<ElementPtr>{first, second});
   EXPECT_EQ("group.second", second->getFullPath());
-  EXPECT_EQ(1, valueOf(root, "third"));
-  root->getElementAs<Step>(GroupPath("one"))->getParameterAs<aux::DoubleParameter>("amplitude")->setValue(7);
-  EXPECT_EQ(7, valueOf(root, "third"));
+  EXPECT_EQ(1, valueOf(third));
+  value->getParameterAs<aux::DoubleParameter>("amplitude")->setValue(7);
+  EXPECT_EQ(7, valueOf(third));
+}
+
+TEST_F(Groups, keepRecordingsOfWhatIsMovedOrRenamed)
+{
+  const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
+  recorder->clear();
+  const GroupPtr group = addGroup(root, "group");
+  const StepPtr sum = addSum(group, "sum");
+  recorder->registerData(sum->getOutput("sum"), unit::Time::from_value(0.5),
+                         sum->getOutputSlot("sum")->getDataPath().toString());
+  const auto isRecordedOnlyAs = [&](const std::string& path) {
+    const auto registered = recorder->getRegisteredData();
+    return registered.size() == 1 && registered.begin()->first == path && registered.begin()->second.value() == 0.5;
+  };
+  sum->setName("total");
+  EXPECT_TRUE(isRecordedOnlyAs("group.total[OUTPUT].sum"));
+  group->setName("part");
+  EXPECT_TRUE(isRecordedOnlyAs("part.total[OUTPUT].sum"));
+  addGroup(root, "outer")->add(std::list<ElementPtr>{group});
+  EXPECT_TRUE(isRecordedOnlyAs("outer.part.total[OUTPUT].sum"));
+  root->duplicate("outer", "copy");
+  EXPECT_TRUE(isRecordedOnlyAs("outer.part.total[OUTPUT].sum")) << "a copy is not recorded";
+  root->remove(root->getElement("outer"));
+  EXPECT_TRUE(recorder->getRegisteredData().empty());
+}
+
+TEST_F(Groups, duplicateWithAllThatIsInside)
+{
+  const GroupPtr group = addGroup(root, "group");
+  const StepPtr sum = addSum(group, "sum");
+  connect(addValue(group, "value", 6), sum);
+  group->create("lirka.dynamics.NeuralField", "field");
+  group->setCommentString("why it is there");
+  ASSERT_EQ("group 2", root->duplicate("group", ""));
+  const auto copy = root->getElementAs<Group>("group 2");
+  EXPECT_EQ(6, valueOf(stepOf(copy, "sum")));
+  EXPECT_EQ("why it is there", copy->getCommentString());
+  EXPECT_FALSE(copy->contains("default thread")) << "only a root drives its looped steps itself";
+  EXPECT_TRUE(root->getElementAs<LoopedTrigger>("default thread")->isListener(copy));
+  EXPECT_THROW(root->duplicate("nothing", ""), aux::InvalidNameException);
 }
 
 TEST_F(Groups, findNewNamesLikePeopleWould)
@@ -130,23 +136,83 @@ TEST_F(Groups, refuseWhatCannotBeConnected)
   EXPECT_EQ(1u, root->getElementAs<Step>(GroupPath("other"))->getInputSlot("terms")->getDataCount());
 }
 
+TEST_F(Groups, findElementsByTheirPaths)
+{
+  const GroupPtr group = addGroup(root, "group");
+  addSum(group, "sum");
+  addSum(root, "sum");
+  std::string paths;
+  for (const GroupPath& path : root->listAllElementPaths(GroupPath()))
+    paths += path.toString() + " ";
+  EXPECT_EQ("group group.sum sum ", paths);
+  EXPECT_EQ("group.sum", root->findPath(group->getElement("sum")));
+  EXPECT_EQ("", group->findPath(root->getElement("sum")));
+  EXPECT_EQ(2u, root->findElementsAcrossGroupsFullName("sum").size());
+  EXPECT_EQ(2u, root->findElementsAcrossGroupsContainsString("u").size()) << "a group that matches is not searched";
+  EXPECT_FALSE(root->nameExists("sum.sum"));
+  for (const char* path : {"default trigger", "sum.sum", "group.nothing", "nothing"})
+    EXPECT_THROW(root->getElement(path), aux::InvalidNameException) << path;
+  group->create("lirka.dynamics.NeuralField", "field");
+  EXPECT_EQ(root->getElement("default thread"), root->getElement("default trigger")) << "as older files call it";
+}
+
 TEST_F(Groups, linkParametersOfTheirElements)
 {
-  addOne(root, "a");
-  addOne(root, "b");
-  const auto amplitude = [&](const char* step) {
-    return root->getElement(GroupPath(step))->getParameterAs<aux::DoubleParameter>("amplitude");
-  };
+  const StepPtr a = addValue(root, "a"), b = addValue(root, "b");
+  const auto amplitude = [](const StepPtr& step) { return step->getParameterAs<aux::DoubleParameter>("amplitude"); };
   const auto link = boost::make_shared<aux::DirectParameterLink>();
   link->postConstructor();
-  link->setSource(amplitude("a"));
-  link->setTarget(amplitude("b"));
-  root->addParameterLink(root->getElement(GroupPath("a")), root->getElement(GroupPath("b")), link);
-  amplitude("a")->setValue(4);
-  EXPECT_EQ(4, amplitude("b")->getValue());
-  root->remove(root->getElement(GroupPath("a")));
-  aux::ConfigurationNode node;
-  EXPECT_NO_THROW(root->writeConfiguration(node)) << "the architecture must still be saved";
+  link->setSource(amplitude(a));
+  link->setTarget(amplitude(b));
+  root->addParameterLink(a, b, link);
+  amplitude(a)->setValue(4);
+  EXPECT_EQ(4, amplitude(b)->getValue());
+  root->remove(a);
+  EXPECT_NO_THROW(write(root)) << "the architecture must still be saved";
+}
+
+TEST_F(Groups, keepStoredDataByPath)
+{
+  const auto build = [](const GroupPtr& architecture) {
+    const StepPtr sum = addSum(addGroup(architecture, "group"), "sum");
+    sum->getOutputSlot("sum")->setSerializable(true);
+    return boost::const_pointer_cast<aux::MatData>(
+      boost::dynamic_pointer_cast<const aux::MatData>(sum->getOutput("sum")));
+  };
+  const cv::Mat learned = (cv::Mat_<float>(1, 2) << 0.1f, 1e-9f);
+  build(root)->setData(learned);
+  addSum(root, "stores nothing");
+  aux::ConfigurationNode stored;
+  root->writeData(stored);
+  EXPECT_EQ(1u, stored.size());
+  stored.push_back({"an element that is gone", aux::ConfigurationNode()});
+
+  const GroupPtr other = createGroup();
+  const auto data = build(other);
+  other->readData(stored);
+  EXPECT_TRUE(equalMatrices(learned, data->getData()));
+}
+
+TEST_F(Groups, importFromOtherFiles)
+{
+  const QTemporaryDir folder;
+  const std::string file = folder.filePath("library.json").toStdString();
+  const GroupPtr part = addGroup(root, "part");
+  connect(addValue(root, "value", 8), addSum(part, "sum"));
+  connect(stepOf(part, "sum"), addSum(part, "result"));
+  root->writeJson(file);
+
+  EXPECT_EQ("part 2", root->importGroupFromFile("part", file)->getName());
+  root->connectSlots("value.Gauss input", "part 2.external input");
+  EXPECT_EQ(8, valueOf(stepOf(root, "part 2.result")));
+  EXPECT_EQ("value 2", root->importStepFromFile("value", file)->getName());
+  EXPECT_EQ(8, root->getElement("value 2")->getParameterAs<aux::DoubleParameter>("amplitude")->getValue());
+  const size_t count = root->getElements().size();
+  EXPECT_THROW(root->importGroupFromFile("other", file), aux::NotFoundException);
+  EXPECT_THROW(root->importStepFromFile("other", file), aux::NotFoundException);
+  EXPECT_THROW(root->createLinkedGroup("other", file), aux::NotFoundException);
+  EXPECT_ANY_THROW(root->createLinkedGroup("part", file + "x"));
+  EXPECT_EQ(count, root->getElements().size());
 }
 
 TEST_F(Groups, countTheElementsInTrouble)

@@ -154,6 +154,8 @@ TEST(GroupXMLFileFormatV1, readsTheRestOfAFaultyDocument)
     {GAUSS + SUM, connect("<KernelWeights/>"),
      "Exception occurred while connecting \"input\" to \"sum\": No such node"},
     {GAUSS + SUM, connect("<ScalarWeight>much</ScalarWeight>"), "connecting \"input\" to \"sum\": conversion of data"},
+    {GAUSS + "<Field/>" + SUM, connect(""), "Could not read \"\" (Field)"},
+    {GAUSS, connect(""), "connecting \"input\" to \"sum\""},
     {GAUSS + SUM, connect(R"(<DimensionMapping><Map from="7" to="0"/></DimensionMapping>)"), "input dimension"},
   };
   for (const auto& row : rows)
@@ -162,6 +164,5 @@ TEST(GroupXMLFileFormatV1, readsTheRestOfAFaultyDocument)
     EXPECT_NE(std::string::npos, errors.find(row.error)) << errors;
     EXPECT_EQ(*row.error == 0, errors.empty()) << errors;
   }
-  EXPECT_THROW(import(GAUSS, connect("")), aux::InvalidNameException) << "the target is missing";
   EXPECT_THROW(createArchitecture()->readConfigurationXML(aux::ConfigurationNode()), aux::FailedAssertionException);
 }

@@ -1,0 +1,123 @@
+#include "processing/DataRole.h"
+#include "processing/exceptions.h"
+#include "tests/processing/groups.h"
+
+using namespace lirka;
+using namespace lirka::proc;
+using namespace lirka::test;
+
+namespace
+{
+class GroupConnectors : public ::testing::Test
+{
+protected:
+  const GroupPtr root = createGroup();
+  const GroupPtr group = addGroup(root, "group");
+};
+}
+
+TEST_F(GroupConnectors, carryDataOnUnderANewName)
+{
+  const StepPtr value = addValue(root, "value", 3);
+  const StepPtr result = addSum(root, "result");
+  const StepPtr inside = addSum(group, "inside");
+  connect(value, inside);
+  connect(inside, result);
+  const auto connectors = group->getConnectorMap();
+  ASSERT_EQ((std::map<std::string, bool>{{"external input", true}, {"external output", false}}), connectors);
+  group->renameConnector("external input", "speed", true);
+  group->renameConnector("external output", "way", false);
+
+  const GroupPtr reread = read(write(root));
+  for (const GroupPtr& architecture : {root, reread})
+  {
+    EXPECT_EQ(3, valueOf(stepOf(architecture, "result")));
+    stepOf(architecture, "value")->getParameterAs<aux::DoubleParameter>("amplitude")->setValue(4);
+    EXPECT_EQ(4, valueOf(stepOf(architecture, "result")));
+    EXPECT_TRUE(architecture->getElementAs<Group>("group")->hasSlot(DataRole::INPUT, "speed"));
+  }
+}
+
+TEST_F(GroupConnectors, refuseNamesThatWouldLoseThem)
+{
+  group->addConnector("in", true);
+  group->addConnector("out", false);
+  addSum(group, "sum");
+  const std::string before = write(root);
+  for (const char* name : {"a.b", "", "sum", "out"})
+  {
+    std::string error;
+    EXPECT_FALSE(group->canRenameConnector("in", name, true, error)) << name;
+    EXPECT_NE("", error) << name;
+    EXPECT_THROW(group->renameConnector("in", name, true), aux::ExceptionBase) << name;
+    EXPECT_THROW(group->addConnector(name, true), aux::ExceptionBase) << name;
+  }
+  EXPECT_THROW(group->renameConnector("in", "new", false), aux::NotFoundException);
+  EXPECT_THROW(group->removeConnector("in", false), aux::FailedAssertionException);
+  EXPECT_EQ(before, write(root));
+  EXPECT_EQ("input", group->getNewConnectorName(true));
+  group->addConnector("input", true);
+  EXPECT_EQ("input 2", group->getNewConnectorName(true));
+}
+
+TEST_F(GroupConnectors, areReusedOrPrunedOnceNothingNeedsThem)
+{
+  const StepPtr value = addValue(root, "value");
+  const StepPtr first = addSum(group, "first");
+  const StepPtr second = addSum(group, "second");
+  connect(value, first);
+  EXPECT_EQ("", group->getFreeConnector(DataRole::INPUT));
+  Group::disconnectAcrossGroups(value->getOutputSlot("Gauss input"), first->getInputSlot("terms"));
+  EXPECT_EQ("external input", group->getFreeConnector(DataRole::INPUT));
+  connect(value, second);
+  EXPECT_EQ(1u, group->getConnectorMap().size());
+
+  group->addConnector("half used", false);
+  group->addConnector("unused", true);
+  group->connectSlots("second.sum", "half used.input");
+  group->pruneUnusedConnectors();
+  EXPECT_EQ((std::map<std::string, bool>{{"external input", true}, {"half used", false}}), group->getConnectorMap());
+  EXPECT_FALSE(group->contains("unused"));
+  EXPECT_FALSE(group->hasSlot(DataRole::INPUT, "unused"));
+  group->removeConnector("external input", true);
+  EXPECT_EQ(-1, valueOf(second));
+  EXPECT_TRUE(root->getDataConnections().empty());
+}
+
+TEST_F(GroupConnectors, keepServingOthersWhenOneConsumerLeaves)
+{
+  const StepPtr value = addValue(root, "value", 5);
+  const StepPtr staying = addSum(group, "staying");
+  const StepPtr leaving = addSum(group, "leaving");
+  connect(value, staying);
+  group->connectSlots("external input.output", "leaving.terms");
+  root->add(std::list<ElementPtr>{leaving});
+  EXPECT_EQ(5, valueOf(leaving));
+  EXPECT_EQ(5, valueOf(staying));
+
+  const StepPtr first = addSum(root, "first"), second = addSum(root, "second");
+  connect(staying, first);
+  root->connectSlots("group.external output", "second.terms");
+  group->add(std::list<ElementPtr>{second});
+  EXPECT_EQ(5, valueOf(first));
+  EXPECT_EQ(5, valueOf(second));
+}
+
+TEST_F(GroupConnectors, stayWithTheirGroupAndItsStepsWhenThoseMove)
+{
+  for (const GroupPtr& outer : {root, group}) // A root's connectors have no outside at all.
+  {
+    const GroupPtr inner = addGroup(outer, "inner");
+    outer->addConnector("in", true);
+    outer->addConnector("out", false);
+    const StepPtr step = addSum(outer, "step");
+    outer->connectSlots("in.output", "step.terms");
+    outer->connectSlots("step.sum", "out.input");
+    inner->add(std::list<ElementPtr>{step, outer->getElement("in")});
+    EXPECT_TRUE(outer->contains("in"));
+    const std::map<std::string, bool>& connectors = inner->getConnectorMap();
+    ASSERT_EQ(2u, connectors.size());
+    EXPECT_TRUE(outer->isConnected("in.output", "inner." + connectors.begin()->first));
+    EXPECT_TRUE(outer->isConnected("inner." + connectors.rbegin()->first, "out.input"));
+  }
+}
