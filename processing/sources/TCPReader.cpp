@@ -85,7 +85,7 @@ void TCPReader::communicate()
   else
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
   if (mClient.isOpen())
-    mClient.send(getName() + " is alive!", isAborted());
+    mClient.send(getNameInThread() + " is alive!", isAborted());
 }
 
 void TCPReader::receiveMatData()

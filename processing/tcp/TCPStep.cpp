@@ -4,7 +4,11 @@
 
 namespace lirka::proc::tcp
 {
-TCPStep::TCPStep() : Step(true) { connect(this, &TCPStep::stateChanged, this, &TCPStep::updateState); }
+TCPStep::TCPStep() : Step(true)
+{
+  connect(this, &TCPStep::stateChanged, this, &TCPStep::updateState);
+  connect(Connectable::getParameter("name").get(), &aux::Parameter::valueChanged, this, &TCPStep::updateNameInThread);
+}
 
 TCPStep::~TCPStep() = default;
 
@@ -12,6 +16,7 @@ void TCPStep::onStart()
 {
   for (const aux::ParameterPtr& parameter : mConstantWhileStarted)
     parameter->setConstant(true);
+  updateNameInThread(); // A configuration sets names silently.
   startCommunicationThread();
 }
 
@@ -55,7 +60,7 @@ void TCPStep::abortAndJoin()
 void TCPStep::communicationLoop()
 {
   const auto describe = [this](const std::string& before, const std::string& text, const std::string& after) {
-    std::cout << before + text + after + getName() << std::endl;
+    std::cout << before + text + after + getNameInThread() << std::endl;
   };
   mIsRunning = true;
   establishConnection();
@@ -98,6 +103,19 @@ void TCPStep::updateState()
     current = mCurrentState;
   }
   setState(current.first, current.second);
+}
+
+void TCPStep::updateNameInThread()
+{
+  const std::string name = copyOfName();
+  const std::lock_guard<std::mutex> guard(mStateMutex);
+  mNameInThread = name;
+}
+
+std::string TCPStep::getNameInThread() const
+{
+  const std::lock_guard<std::mutex> guard(mStateMutex);
+  return mNameInThread;
 }
 }
 

@@ -31,6 +31,8 @@ protected:
   bool isCommunicating() const { return mIsRunning; }
   const std::atomic<bool>& isAborted() const { return mIsAborted; }
   void setCurrentStateAndAnnotation(State state, const std::string& annotation);
+  /// For the thread, which must not wait for the parameters: reset() holds their locks while it waits for the thread.
+  std::string getNameInThread() const;
 
   std::vector<aux::ParameterPtr> mConstantWhileStarted; // what a connection depends on
 
@@ -42,13 +44,15 @@ private:
 
   void communicationLoop();
   void updateState();
+  void updateNameInThread();
 
   std::recursive_mutex mThreadMutex; // held while the thread is exchanged
   std::thread mThread;
   std::atomic<bool> mIsRunning{false};
   std::atomic<bool> mIsAborted{false};
-  std::mutex mStateMutex;
+  mutable std::mutex mStateMutex; // guards what the step and its thread tell each other
   std::pair<State, std::string> mCurrentState{STATE_CLEAR, ""};
+  std::string mNameInThread;
   std::atomic<bool> mHasNews{false}; // so that only one event is ever queued
 };
 }

@@ -71,6 +71,7 @@ TEST_F(Transport, bringsTheLatestMatrixAcross)
   EXPECT_TRUE(arrives(image));
   EXPECT_TRUE(waitFor([&] { return writer->getStateAnnotation() == "Connected"; })) << writer->getStateAnnotation();
   EXPECT_EQ("Connected", reader->getStateAnnotation());
+  reader->setName("a name that its thread meets while it is written");
 
   // The reader goes away for a while.
   reader->callOnStop();
