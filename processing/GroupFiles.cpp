@@ -112,10 +112,28 @@ void Group::writeData(aux::ConfigurationNode& node) const
 
 void Group::readData(const aux::ConfigurationNode& node)
 {
+  // What is not read now is lost with the next save, so one bad entry must not keep the others out.
+  Errors errors;
   for (const auto& [name, data] : node)
-    if (nameExists(GroupPath(name)))
-      if (const auto connectable = getElementAs<Connectable>(name))
+  {
+    try
+    {
+      const auto connectable = nameExists(name) ? getElementAs<Connectable>(name) : nullptr;
+      if (connectable)
         connectable->readData(data);
+    }
+    catch (const ArchitectureLoadingException& failures)
+    {
+      errors.insert(errors.end(), failures.getMessages().begin(), failures.getMessages().end());
+    }
+    catch (const std::exception& error)
+    {
+      errors.push_back("Could not read the stored data of \"" + name + "\" in group \"" + getName()
+                       + "\": " + error.what());
+    }
+  }
+  if (!errors.empty())
+    LIRKA_RAISE(ArchitectureLoadingException(errors));
 }
 
 // Groups of other files

@@ -185,11 +185,13 @@ TEST_F(Groups, keepStoredDataByPath)
   aux::ConfigurationNode stored;
   root->writeData(stored);
   EXPECT_EQ(1u, stored.size());
-  stored.push_back({"an element that is gone", aux::ConfigurationNode()});
+  stored.push_front({"an element that is gone", aux::ConfigurationNode()});
+  stored.push_front({"misfit", parse(R"({"INPUT": {"terms": "data for an input that is not connected"}})")});
 
   const GroupPtr other = createGroup();
   const auto data = build(other);
-  other->readData(stored);
+  addSum(other, "misfit");
+  EXPECT_THROW(other->readData(stored), ArchitectureLoadingException);
   EXPECT_TRUE(equalMatrices(learned, data->getData()));
 }
 
