@@ -13,6 +13,11 @@ namespace lirka::proc
 {
 using aux::ConfigurationNode;
 
+namespace
+{
+const char* const COMMENT = "<xmlcomment>"; // as the tree names what people note in a document
+}
+
 /// Reads the steps of one architecture element into a group, then joins them.
 class GroupXMLFileFormatV1::Reader
 {
@@ -70,8 +75,9 @@ void GroupXMLFileFormatV1::Reader::guard(const std::string& entry, const boost::
 void GroupXMLFileFormatV1::Reader::readSteps(const ConfigurationNode& components)
 {
   for (const auto& component : components)
-    guard("Could not read \"" + component.second.get("<xmlattr>.name", "") + "\" (" + component.first + ")",
-          [&] { readStep(component.first, component.second); });
+    if (component.first != COMMENT)
+      guard("Could not read \"" + component.second.get("<xmlattr>.name", "") + "\" (" + component.first + ")",
+            [&] { readStep(component.first, component.second); });
 }
 
 void GroupXMLFileFormatV1::Reader::readStep(const std::string& kind, const ConfigurationNode& node)
@@ -115,9 +121,10 @@ bool isWeighted(const ConfigurationNode& connection)
 void GroupXMLFileFormatV1::Reader::readConnections(const ConfigurationNode& connections)
 {
   for (const auto& connection : connections)
-    guard("Exception occurred while connecting \"" + connection.second.get("Source", "") + "\" to \""
-            + connection.second.get("Target", "") + "\"",
-          [&] { readConnection(connection.first, connection.second); });
+    if (connection.first != COMMENT)
+      guard("Exception occurred while connecting \"" + connection.second.get("Source", "") + "\" to \""
+              + connection.second.get("Target", "") + "\"",
+            [&] { readConnection(connection.first, connection.second); });
 }
 
 void GroupXMLFileFormatV1::Reader::readConnection(const std::string& kind, const ConfigurationNode& node)

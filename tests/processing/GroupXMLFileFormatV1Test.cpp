@@ -150,6 +150,7 @@ TEST(GroupXMLFileFormatV1, readsTheRestOfAFaultyDocument)
     const char* error;
   } rows[] = {
     {GAUSS + SUM, connect("<ScalarWeight>3</ScalarWeight>"), ""},
+    {GAUSS + "<!-- a note -->" + SUM, "<!-- a note -->" + connect(""), ""},
     {GAUSS + SUM + R"(<Unknown name="x"/>)", connect(""), "Unknown"},
     {GAUSS + SUM, connect("<KernelWeights/>"),
      "Exception occurred while connecting \"input\" to \"sum\": No such node"},
