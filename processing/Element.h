@@ -19,6 +19,8 @@ public:
   ConstGroupPtr getGroup() const;
   /// Only a group that takes the element calls this.
   void setGroup(GroupPtr group);
+  /// Whether the element lies in a group that is being destroyed.
+  bool isGroupEnding() const { return !mGroup.empty() && mGroup.expired(); }
   /// The names from below the root group down to the element, joined by ".".
   std::string getFullPath() const;
 

@@ -87,6 +87,7 @@ private:
   /// The order, up to date unless the owner's group holds such updates. The caller keeps the lock while it uses it.
   const CachedOrder& getOrder(std::unique_ptr<OrderLock>& lock) const;
   void rebuildOrder(unsigned int version) const;
+  bool holdsUpdates() const;
   void invalidateOrder();
   std::vector<TriggerPtr> collectAffected(std::set<Trigger*>& visited, bool upward, bool downward);
 

@@ -194,21 +194,21 @@ private:
   std::map<Triggerable*, TriggerablePtr> mAlive;
 };
 
-namespace
+/// While many connections change, nobody needs an order after each one.
+bool Trigger::holdsUpdates() const
 {
-bool holdsUpdates(Triggerable* owner)
-{
-  const auto* element = dynamic_cast<const Element*>(owner);
-  const ConstGroupPtr group = element ? element->getGroup() : nullptr;
-  return group && group->holdTriggerChainUpdates();
-}
+  const Element* element = mOwner ? dynamic_cast<const Element*>(mOwner) : this;
+  if (!element)
+    return false;
+  const ConstGroupPtr group = element->getGroup();
+  return group ? group->holdTriggerChainUpdates() : element->isGroupEnding();
 }
 
 const Trigger::CachedOrder& Trigger::getOrder(std::unique_ptr<OrderLock>& lock) const
 {
   lock = std::make_unique<OrderLock>(mTriggeringOrder.getLock());
   const CachedOrder& order = mTriggeringOrder.member();
-  while (!order.isValid() && !holdsUpdates(mOwner))
+  while (!order.isValid() && !holdsUpdates())
   {
     const unsigned int version = order.version;
     lock.reset();
@@ -273,7 +273,7 @@ std::vector<TriggerPtr> Trigger::collectAffected(std::set<Trigger*>& visited, bo
     const Visit visit = visits.back();
     visits.pop_back();
     Triggerable* owner = visit.trigger->mOwner;
-    if (holdsUpdates(owner) || !visited.insert(visit.trigger.get()).second)
+    if (visit.trigger->holdsUpdates() || !visited.insert(visit.trigger.get()).second)
       continue;
     affected.push_back(visit.trigger);
     if (visit.downward)
@@ -288,6 +288,8 @@ std::vector<TriggerPtr> Trigger::collectAffected(std::set<Trigger*>& visited, bo
 
 void Trigger::updateTriggeringOrder(std::set<Trigger*>& visited, bool upward, bool downward)
 {
+  if (holdsUpdates())
+    return invalidateOrder();
   const std::vector<TriggerPtr> affected = collectAffected(visited, upward, downward);
   for (const TriggerPtr& trigger : affected)
     trigger->invalidateOrder();

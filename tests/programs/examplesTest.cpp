@@ -1,0 +1,98 @@
+#include "auxiliaries/LoopMode.h"
+#include "auxiliaries/systemFunctions.h"
+#include "processing/Group.h"
+#include "processing/GroupPath.h"
+#include "processing/tcp/TCPSocket.h"
+#include "tests/processing/StepTester.h"
+
+#include <QProcess>
+#include <QTemporaryDir>
+#include <QThread>
+#include <fstream>
+#include <opencv2/core.hpp>
+
+using namespace lirka;
+using namespace lirka::proc;
+
+namespace
+{
+std::string pathOf(const std::string& example) { return std::getenv("LIRKA_SOURCE_DIR") + ("/examples/" + example); }
+
+GroupPtr load(const std::string& file)
+{
+  const auto group = boost::make_shared<Group>();
+  group->postConstructor();
+  group->readJson(file);
+  return group;
+}
+
+cv::Mat outputOf(const GroupPtr& group, const std::string& step, const std::string& output)
+{
+  const auto data =
+    boost::dynamic_pointer_cast<const aux::MatData>(group->getElementAs<Step>(GroupPath(step))->getOutput(output));
+  const QReadLocker locker(&data->getLock());
+  return data->getData().clone();
+}
+
+/// The row with the highest value, or -1 while there is no peak.
+int peakIn(const cv::Mat& column)
+{
+  double height = 0;
+  int position[2] = {};
+  cv::minMaxIdx(column, nullptr, &height, nullptr, position);
+  return column.cols == 1 && height > 0.9 ? position[0] : -1;
+}
+
+/// The tests of several working copies may run at once.
+std::string withFreePort(const std::string& example, const QTemporaryDir& folder, const std::string& port)
+{
+  std::ifstream original(pathOf(example));
+  const std::string text{std::istreambuf_iterator<char>(original), {}};
+  const std::string copy = folder.filePath(QString::fromStdString(example)).toStdString();
+  std::ofstream(copy) << aux::replaceAll(text, "\"50000\"", "\"" + port + "\"");
+  return copy;
+}
+
+std::string findFreePort()
+{
+  unsigned int port = 49152 + static_cast<unsigned int>(getpid()) % 10000;
+  while (!tcp::TCPSocket::listenOn(port).isOpen())
+    ++port;
+  return std::to_string(port);
+}
+}
+
+TEST(Examples, theFieldDecidesForTheStrongerInput)
+{
+  const GroupPtr group = load(pathOf("competition.json"));
+  group->setLoopMode(aux::LoopMode::FakeDT);
+  for (int i = 0; i < 200; ++i)
+    group->stepTriggers();
+  const cv::Mat output = outputOf(group, "decision", "sigmoided activation");
+  EXPECT_GT(output.at<float>(12, 12), 0.9);
+  EXPECT_LT(output.at<float>(36, 36), 0.1);
+  EXPECT_LT(cv::countNonZero(output > 0.5), 200) << "there should be one peak";
+}
+
+TEST(Examples, thePeakWandersInTheOtherProcessToo)
+{
+  const QTemporaryDir folder;
+  const std::string port = findFreePort();
+  QProcess sender;
+  sender.start(QString::fromStdString(aux::getProgramDirectory() + "/processingCL"),
+               {"--run", "--load", QString::fromStdString(withFreePort("sender.json", folder, port))});
+  const GroupPtr receiver = load(withFreePort("receiver.json", folder, port));
+  receiver->applyLoopMode();
+  receiver->startTriggers(true);
+  std::set<int> places;
+  for (int i = 0; i < 60000 && places.size() < 10; ++i)
+  {
+    places.insert(peakIn(outputOf(receiver, "copy", "sigmoided activation")));
+    QThread::msleep(1);
+  }
+  EXPECT_GE(places.size(), 10u);
+  receiver->stopTriggers(true);
+  sender.closeWriteChannel(); // The runner ends with its input.
+  EXPECT_TRUE(sender.waitForFinished(60000));
+  EXPECT_EQ(0, sender.exitCode());
+}
