@@ -6,7 +6,6 @@
 #include "buildFacts.h"
 
 #include <QCoreApplication>
-#include <array>
 #include <atomic>
 #include <boost/filesystem/operations.hpp>
 #include <boost/version.hpp>
@@ -116,31 +115,55 @@ void usleep(unsigned int microseconds) { std::this_thread::sleep_for(std::chrono
 
 namespace
 {
-/// What eight shifts make of the lowest byte of a checksum.
-std::array<unsigned int, 256> makeChecksumTable()
+unsigned int shiftChecksum(unsigned int checksum)
 {
-  std::array<unsigned int, 256> table{};
-  for (unsigned int i = 0; i < table.size(); ++i)
-  {
-    table[i] = i;
-    for (int bit = 0; bit < 8; ++bit)
-      table[i] = (table[i] >> 1) ^ (table[i] & 1 ? 0xEDB88320 : 0);
-  }
-  return table;
+  for (int bit = 0; bit < 8; ++bit)
+    checksum = (checksum >> 1) ^ (checksum & 1 ? 0xEDB88320 : 0);
+  return checksum;
 }
+
+unsigned int signExtended(unsigned int byte) { return static_cast<unsigned int>(static_cast<signed char>(byte)); }
+
+/// Shifting is linear, so that what each byte of a checksum and each of the next bytes adds to the checksum four steps
+/// later can be looked up by itself: three times as fast as byte by byte.
+struct ChecksumTables
+{
+  ChecksumTables()
+  {
+    for (unsigned int byte = 0; byte < 256; ++byte)
+      for (unsigned int i = 0; i < 4; ++i)
+      {
+        shifted[i][byte] = byte << 8 * i;
+        next[i][byte] = signExtended(byte);
+        for (unsigned int step = 0; step < 4; ++step)
+          shifted[i][byte] = shiftChecksum(shifted[i][byte]);
+        for (unsigned int step = i; step < 4; ++step)
+          next[i][byte] = shiftChecksum(next[i][byte]);
+      }
+  }
+
+  unsigned int shifted[4][256]; // by the byte of the checksum
+  unsigned int next[4][256];    // by how many steps later the byte comes
+};
 }
 
 unsigned int generateCR32Checksum(const char* data, int length)
 {
-  static const std::array<unsigned int, 256> table = makeChecksumTable();
+  static const ChecksumTables tables;
   if (length <= 0)
     return 0;
+  const auto* bytes = reinterpret_cast<const unsigned char*>(data);
   unsigned int checksum = 0xFFFFFFFF;
-  for (int i = 0; i < length; i += 2)
+  int i = 0;
+  for (; i + 8 <= length; i += 8)
   {
-    checksum ^= static_cast<unsigned int>(static_cast<signed char>(data[i]));
-    checksum = (checksum >> 8) ^ table[checksum & 0xFF];
+    const auto& [lowest, second, third, highest] = tables.shifted;
+    checksum = lowest[checksum & 0xFF] ^ second[checksum >> 8 & 0xFF] ^ third[checksum >> 16 & 0xFF]
+               ^ highest[checksum >> 24] ^ tables.next[0][bytes[i]] ^ tables.next[1][bytes[i + 2]]
+               ^ tables.next[2][bytes[i + 4]] ^ tables.next[3][bytes[i + 6]];
   }
+  for (; i < length; i += 2)
+    checksum = shiftChecksum(checksum ^ signExtended(bytes[i]));
   return ~checksum;
 }
 

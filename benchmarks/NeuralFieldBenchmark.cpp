@@ -1,3 +1,4 @@
+#include "auxiliaries/LoopMode.h"
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/convolution/Convolution.h"
 #include "auxiliaries/kernel/Gauss.h"
@@ -10,7 +11,9 @@
 
 #include <QApplication>
 #include <benchmark/benchmark.h>
+#include <fstream>
 #include <opencv2/core.hpp>
+#include <thread>
 
 using namespace lirka;
 
@@ -75,6 +78,52 @@ void sizes(benchmark::internal::Benchmark* benchmark)
 }
 BENCHMARK(libraryCalls)->Apply(sizes);
 BENCHMARK(eulerStep)->Apply(sizes);
+
+proc::GroupPtr createFields(int number, unsigned int loopMode)
+{
+  const auto group = boost::make_shared<proc::Group>();
+  group->postConstructor();
+  group->setLoopMode(loopMode);
+  for (int i = 0; i < number; ++i)
+    group->add(createField({50, 50}), "field " + std::to_string(i));
+  return group;
+}
+
+/// A hundred fields on one trigger of 20 ms: how many of its steps were due but did not happen?
+void hundredFieldsInRealTime(benchmark::State& state)
+{
+  const proc::GroupPtr group = createFields(100, aux::LoopMode::RealDT);
+  const auto field = group->getElementAs<proc::Step>(proc::GroupPath("field 0"));
+  for (auto _ : state)
+  {
+    group->startTriggers(true);
+    std::this_thread::sleep_for(std::chrono::seconds(3));
+    group->stopTriggers(true);
+  }
+  state.counters["ms from step to step"] = field->getRoundTimeAverage().value() * 1000;
+  state.counters["steps missed"] = field->getNumberOfStepsMissed();
+}
+BENCHMARK(hundredFieldsInRealTime)->Iterations(1)->Unit(benchmark::kSecond);
+
+double memoryInUse()
+{
+  std::ifstream statistics("/proc/self/statm");
+  double total = 0, resident = 0;
+  statistics >> total >> resident;
+  return resident * 4;
+}
+
+void memoryOverManySteps(benchmark::State& state)
+{
+  const proc::GroupPtr group = createFields(1, aux::LoopMode::FakeDT);
+  for (int i = 0; i < 1000; ++i)
+    group->stepTriggers();
+  const double before = memoryInUse();
+  for (auto _ : state)
+    group->stepTriggers();
+  state.counters["KiB more"] = memoryInUse() - before;
+}
+BENCHMARK(memoryOverManySteps)->Iterations(100000)->Unit(benchmark::kMicrosecond);
 }
 
 int main(int argc, char** argv)

@@ -81,6 +81,23 @@ TEST(SystemFunctions, checksumIsThatOfThePeers)
   EXPECT_EQ(~checksum, generateCR32Checksum("\x80", 1));
 }
 
+TEST(SystemFunctions, checksumTakesEverySecondByteBitByBit)
+{
+  std::string text;
+  unsigned int checksum = 0xFFFFFFFF;
+  for (int length = 1; length < 40; ++length)
+  {
+    text += static_cast<char>(length * 97);
+    if (length % 2 == 1)
+    {
+      checksum ^= static_cast<unsigned int>(static_cast<signed char>(text.back()));
+      for (int bit = 0; bit < 8; ++bit)
+        checksum = (checksum >> 1) ^ (checksum & 1 ? 0xEDB88320 : 0);
+    }
+    EXPECT_EQ(~checksum, generateCR32Checksum(text.data(), length)) << "of " << length << " bytes";
+  }
+}
+
 TEST(SystemFunctions, sleepForWholeMilliseconds)
 {
   using Clock = std::chrono::steady_clock;
