@@ -6,6 +6,12 @@ namespace lirka::aux
 {
 template class Singleton<Log>;
 
+namespace
+{
+// Made when the library is loaded, and so destroyed after everything in a program that may still report something.
+[[maybe_unused]] const bool isMade = Singleton<Log>::getInstance() != nullptr;
+}
+
 Log::Log() : mDefaultLogger(new ConsoleLog()) {}
 
 void Log::addLogger(LoggerPtr logger, FilterPtr filter)

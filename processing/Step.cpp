@@ -39,6 +39,10 @@ Step::~Step()
   {
     unregisterRecordedData();
   }
+  catch (const aux::DeadReferenceException&)
+  {
+    // The process ends, and the recorder has gone first.
+  }
   catch (const std::exception& error)
   {
     aux::Singleton<aux::Log>::getInstance()->error(error.what(), "lirka::proc::Step::~Step()", getName());

@@ -11,8 +11,6 @@ namespace
 {
 constexpr std::chrono::milliseconds SHORTEST_STEP(20);
 
-boost::shared_ptr<aux::GlobalClock> globalClock() { return aux::Singleton<aux::GlobalClock>::getInstance(); }
-
 /// The simulation goes on whatever happens in one step.
 template<class Call> void callContained(const Call& call)
 {
@@ -30,6 +28,8 @@ template<class Call> void callContained(const Call& call)
   }
 }
 }
+
+TriggerStepper::TriggerStepper() : mClock(aux::Singleton<aux::GlobalClock>::getInstance()) {}
 
 TriggerStepper::~TriggerStepper() { stop(); }
 
@@ -71,11 +71,11 @@ void TriggerStepper::runFunc(const Triggers& triggers)
 {
   for (const LoopedTriggerPtr& trigger : triggers)
     callContained([&] { trigger->prepareStart(); });
-  globalClock()->start();
+  mClock->start();
   stepUntilStopped(triggers);
   for (const LoopedTriggerPtr& trigger : triggers)
     callContained([&] { trigger->processQuit(); });
-  globalClock()->stop();
+  mClock->stop();
   mIsRunning = false;
 }
 
@@ -85,7 +85,7 @@ void TriggerStepper::stepUntilStopped(const Triggers& triggers)
   {
     const auto earliestEnd = std::chrono::steady_clock::now() + SHORTEST_STEP;
     callContained([&] { stepTriggers(triggers); });
-    if (!globalClock()->isBatchMode())
+    if (!mClock->isBatchMode())
       std::this_thread::sleep_until(earliestEnd);
   }
 }
@@ -94,8 +94,8 @@ void TriggerStepper::stepTriggers(const Triggers& triggers)
 {
   if (triggers.empty())
     return;
-  const unit::Time step = globalClock()->getSimulationStepSize();
-  globalClock()->addTime(step);
+  const unit::Time step = mClock->getSimulationStepSize();
+  mClock->addTime(step);
   std::vector<std::thread> threads;
   const auto joinAll = [&] {
     for (std::thread& thread : threads)

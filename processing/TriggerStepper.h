@@ -7,6 +7,11 @@
 #include <thread>
 #include <vector>
 
+namespace lirka::aux
+{
+class GlobalClock;
+}
+
 namespace lirka::proc
 {
 /// Runs looped triggers in simulated time: each step advances the global clock and then lets all triggers perform one
@@ -14,7 +19,7 @@ namespace lirka::proc
 class TriggerStepper
 {
 public:
-  TriggerStepper() = default;
+  TriggerStepper();
   virtual ~TriggerStepper();
 
   /// Those of the next run.
@@ -30,8 +35,10 @@ private:
 
   void runFunc(const Triggers& triggers);
   void stepUntilStopped(const Triggers& triggers);
-  static void stepTriggers(const Triggers& triggers);
+  void stepTriggers(const Triggers& triggers);
 
+  // Kept, since a program may end while its architecture still runs.
+  const boost::shared_ptr<aux::GlobalClock> mClock;
   std::mutex mMutex; // guards the thread object and the triggers
   std::thread mThread;
   std::atomic<bool> mStopRequested{false};

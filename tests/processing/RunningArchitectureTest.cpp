@@ -57,6 +57,9 @@ template<class Condition> void waitFor(const Condition& condition)
   while (!condition())
     std::this_thread::yield();
 }
+
+/// Destroyed after the recorder, the clock, the settings and the log.
+GroupPtr keptUntilTheProcessEnds;
 }
 
 TEST(RunningArchitecture, computesOnWhileItIsRebuilt)
@@ -102,4 +105,22 @@ TEST(RunningArchitecture, computesOnWhileItIsRebuilt)
   root->stopTriggers(true);
   EXPECT_EQ(Triggerable::STATE_CLEAR, first->getState()) << first->getStateAnnotation();
   root->setLoopMode(aux::LoopMode::FakeDT);
+}
+
+TEST(RunningArchitectureDeathTest, mayRunUntilTheProcessEnds)
+{
+  testing::FLAGS_gtest_death_test_style = "threadsafe";
+  EXPECT_EXIT(
+    {
+      const GroupPtr& root = keptUntilTheProcessEnds = boost::make_shared<Group>();
+      root->add(boost::make_shared<Pulse>(), "pulse");
+      root->add(boost::make_shared<Copy>(), "copy");
+      root->add(boost::make_shared<LoopedTrigger>(), "trigger");
+      root->connectSlots("pulse.out", "copy.in");
+      root->connectTrigger(root->getElementAs<Trigger>("trigger"), root->getElementAs<Triggerable>("pulse"));
+      root->startTriggers(true);
+      waitFor([&] { return root->getElementAs<Copy>("copy")->numberOfRuns > 2; });
+      std::exit(0);
+    },
+    testing::ExitedWithCode(0), "");
 }
