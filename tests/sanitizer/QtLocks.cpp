@@ -13,8 +13,17 @@
 #include <utility>
 #include <vector>
 
-/// A thread wakes those who wait for its end, and they may delete it at once; how Qt orders the two remains unseen.
-extern "C" const char* __tsan_default_suppressions() { return "race:QWaitCondition::~QWaitCondition\n"; }
+/// Only what happens inside other libraries.
+/// - A thread wakes those who wait for its end, and they may delete it at once; how Qt orders the two remains unseen.
+/// - So does the lock under which Qt hands events from thread to thread: what its library itself allocates, copies and
+///   frees is not looked at. What our functions do is, whoever calls them.
+/// - OpenCV's picture files bring a library that takes two locks of its own in both orders.
+extern "C" const char* __tsan_default_suppressions()
+{
+  return "race:QWaitCondition::~QWaitCondition\n"
+         "called_from_lib:libQt5Core.so.5\n"
+         "deadlock:libgdal.so\n";
+}
 
 namespace
 {

@@ -51,9 +51,12 @@ protected:
 
   void run()
   {
+    bool hasStopped = false; // Until that is announced the script keeps itself alive.
+    const auto connection = QObject::connect(script.get(), &proc::CppScript::scriptStopped, [&] { hasStopped = true; });
     script->callRun();
-    while (script->isRunning())
+    while (!hasStopped)
       QCoreApplication::processEvents();
+    QObject::disconnect(connection);
   }
 
   const proc::GroupPtr group = boost::make_shared<proc::Group>();
