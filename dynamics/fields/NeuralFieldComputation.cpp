@@ -22,6 +22,7 @@ void NeuralField::eulerStep(const unit::Time& time)
   const bool activationIsLocked = !hasSlot(proc::DataRole::OUTPUT, "activation", false);
   QReadWriteLock* activationLock = activationIsLocked ? nullptr : &mActivation->getLock();
   bool activityChanged = false;
+  updateInputSum(); // before the outputs are locked: fields that feed each other would wait for each other
   QReadLocker activationReading(activationLock);
   {
     const QWriteLocker locker(&mSigmoidalActivation->getLock());
@@ -31,7 +32,6 @@ void NeuralField::eulerStep(const unit::Time& time)
   const QReadLocker outputReading(&mSigmoidalActivation->getLock());
   const cv::Mat lateral = mLateralConvolution->convolve(mSigmoidalActivation->getData());
   mLateralInteraction->setData(lateral.isContinuous() ? lateral : lateral.clone());
-  updateInputSum();
   activationReading.unlock();
   {
     const QWriteLocker locker(activationLock);
