@@ -411,25 +411,29 @@ unsigned int Connectable::getInputLockSet() const { return getLockSetForRole(Dat
 unsigned int Connectable::getOutputLockSet() const { return getLockSetForRole(DataRole::OUTPUT); }
 unsigned int Connectable::getBufferLockSet() const { return getLockSetForRole(DataRole::BUFFER); }
 
-// The slot lock as well, so that nobody exchanges the data while it is locked.
-void Connectable::lockSlotsOf(unsigned int role) const
+Connectable::Locker::Locker(const Connectable& connectable, unsigned int lockSet)
+  : LockerBase([&connectable, lockSet] { connectable.lockSlotsAndData(lockSet); },
+               [&connectable, lockSet] { connectable.unlockSlotsAndData(lockSet); }, true)
+{}
+
+void Connectable::lockSlotsAndData(unsigned int lockSet) const
 {
   mSlotLock.lockForRead();
-  lockAll(getLockSetForRole(role));
+  lockAll(lockSet);
 }
 
-void Connectable::unlockSlotsOf(unsigned int role) const
+void Connectable::unlockSlotsAndData(unsigned int lockSet) const
 {
-  unlockAll(getLockSetForRole(role));
+  unlockAll(lockSet);
   mSlotLock.unlock();
 }
 
-void Connectable::lockInputs() const { lockSlotsOf(DataRole::INPUT); }
-void Connectable::unlockInputs() const { unlockSlotsOf(DataRole::INPUT); }
-void Connectable::lockOutputs() const { lockSlotsOf(DataRole::OUTPUT); }
-void Connectable::unlockOutputs() const { unlockSlotsOf(DataRole::OUTPUT); }
-void Connectable::lockBuffers() const { lockSlotsOf(DataRole::BUFFER); }
-void Connectable::unlockBuffers() const { unlockSlotsOf(DataRole::BUFFER); }
+void Connectable::lockInputs() const { lockSlotsAndData(getInputLockSet()); }
+void Connectable::unlockInputs() const { unlockSlotsAndData(getInputLockSet()); }
+void Connectable::lockOutputs() const { lockSlotsAndData(getOutputLockSet()); }
+void Connectable::unlockOutputs() const { unlockSlotsAndData(getOutputLockSet()); }
+void Connectable::lockBuffers() const { lockSlotsAndData(getBufferLockSet()); }
+void Connectable::unlockBuffers() const { unlockSlotsAndData(getBufferLockSet()); }
 
 // Signals
 

@@ -32,6 +32,13 @@ public:
   using SlotMap = std::map<std::string, DataSlotPtr>;
   using OrderedSlots = std::vector<DataSlotPtr>;
 
+  /// Holds the data of one lock set, and the slots, so that nobody exchanges the data meanwhile.
+  class Locker : public aux::LockerBase
+  {
+  public:
+    explicit Locker(const Connectable& connectable, unsigned int lockSet = 0);
+  };
+
   Connectable();
   ~Connectable() override;
 
@@ -187,8 +194,8 @@ private:
   /// The slot lock, for taking it for writing. Throws where a step would wait for the end of its own computation.
   aux::ReentrantReadWriteLock* getSlotLockForWriting();
 
-  void lockSlotsOf(unsigned int role) const;
-  void unlockSlotsOf(unsigned int role) const;
+  void lockSlotsAndData(unsigned int lockSet) const;
+  void unlockSlotsAndData(unsigned int lockSet) const;
 
   void reportChangedInput(const DataSlotPtr& slot);
   struct SortedInputs

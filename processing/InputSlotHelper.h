@@ -40,8 +40,7 @@ private:
   /// Returns the outputs whose properties changed, for announcing them when no lock is held.
   std::vector<std::string> updateOutputs()
   {
-    const aux::ReadScope slots(&mpConnectable->getSlotLock());
-    const aux::Lockable::Locker locker(*mpConnectable, 0);
+    const Connectable::Locker locker(*mpConnectable);
     mData = boost::dynamic_pointer_cast<const T>(mSlot->getData());
     std::vector<std::string> changed;
     for (const OutputRelationPtr& relation : mOutputRelations)
