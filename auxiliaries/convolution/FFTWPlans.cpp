@@ -72,7 +72,8 @@ FFTWPlans makePlans(const std::vector<int>& sizes)
 const FFTWPlans& FFTWPlans::get(const std::vector<int>& sizes)
 {
   static std::mutex mutex; // also for the planner, which is not made for several threads
-  static std::map<std::vector<int>, FFTWPlans> plans;
+  // Never freed, like the plans, which threads may use until the process ends.
+  static auto& plans = *new std::map<std::vector<int>, FFTWPlans>;
   const std::lock_guard<std::mutex> guard(mutex);
   const auto known = plans.find(sizes);
   return known == plans.end() ? plans.emplace(sizes, makePlans(sizes)).first->second : known->second;
