@@ -23,7 +23,6 @@ namespace lirka::dyn
 {
 using aux::BoolParameter;
 using aux::DoubleParameter;
-using aux::MatData;
 using proc::DataRole;
 
 namespace
@@ -49,16 +48,17 @@ NeuralField::DataLocker::DataLocker(const NeuralField& field)
 {}
 
 NeuralField::NeuralField()
-  : mActivation(new MatData),
-    mSigmoidalActivation(new MatData),
-    mLateralInteraction(new MatData),
-    mInputSum(new MatData),
-    mNoise(new MatData),
-    mLocationOfMaximum(new MatData(cv::Mat::zeros(2, 1, CV_32F))),
-    mCurrentDeltaTime(new MatData(cv::Mat::zeros(1, 1, CV_32F))),
-    mLateralKernel(new MatData),
-    mNoiseKernel(new MatData),
-    mFullLateralKernel(new MatData(cv::Mat::zeros(50, 50, CV_32F))),
+  : mDataObjects(new DataObjects),
+    mLateralInteraction(mDataObjects, &mDataObjects->at(0)),
+    mInputSum(mDataObjects, &mDataObjects->at(1)),
+    mNoise(mDataObjects, &mDataObjects->at(2)),
+    mLocationOfMaximum(mDataObjects, &mDataObjects->at(3)),
+    mCurrentDeltaTime(mDataObjects, &mDataObjects->at(4)),
+    mLateralKernel(mDataObjects, &mDataObjects->at(5)),
+    mNoiseKernel(mDataObjects, &mDataObjects->at(6)),
+    mFullLateralKernel(mDataObjects, &mDataObjects->at(7)),
+    mActivation(mDataObjects, &mDataObjects->at(8)),
+    mSigmoidalActivation(mDataObjects, &mDataObjects->at(9)),
     mActivationAsOutput(new BoolParameter(this, "activation as output", false)),
     mDiscreteMetric(new BoolParameter(this, "discrete metric (workaround)", false)),
     mUpdateIcon(new BoolParameter(this, "update stepIcon according to output", true)),
@@ -105,6 +105,9 @@ NeuralField::~NeuralField()
 
 void NeuralField::declareSlots()
 {
+  mLocationOfMaximum->setData(cv::Mat::zeros(2, 1, CV_32F));
+  mCurrentDeltaTime->setData(cv::Mat::zeros(1, 1, CV_32F));
+  mFullLateralKernel->setData(cv::Mat::zeros(50, 50, CV_32F));
   declareBuffer(ACTIVATION, mActivation);
   declareBuffer("lateral interaction", mLateralInteraction);
   declareBuffer("lateral kernel", mLateralKernel);

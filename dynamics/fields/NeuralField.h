@@ -1,9 +1,12 @@
 #pragma once
 
+#include "auxiliaries/MatData.h"
 #include "auxiliaries/ObjectListParameterTemplate.h"
 #include "auxiliaries/VectorParameter.h"
 #include "auxiliaries/math/Limits.h"
 #include "dynamics/Dynamics.h"
+
+#include <array>
 
 namespace lirka::aux
 {
@@ -27,8 +30,8 @@ namespace lirka::dyn
 /// A dynamic neural field of up to four dimensions. Its activation strives towards the resting level and is driven by
 /// its inputs, by lateral interaction through kernels, by global inhibition and by noise.
 ///
-/// The activation is a buffer or an output. A computation holds the buffers all the time, then locks the outputs it
-/// needs: whoever changes the field's data from outside takes a DataLocker, which does the same.
+/// The activation is a buffer or an output. A computation holds the buffers all the time and locks an output only while
+/// it writes it: whoever changes the field's data from outside takes a DataLocker, which waits for the buffers first.
 class NeuralField : public Dynamics
 {
 public:
@@ -71,8 +74,7 @@ private:
 
   // The step
   void eulerStep(const unit::Time& time) override;
-  void updateSigmoidalActivation(double seconds);
-  cv::Mat applySigmoid(const cv::Mat& activation) const;
+  cv::Mat computeOutput(double seconds);
   bool updateOutputState();
   void updateInputSum();
   void updateNoise();
@@ -99,9 +101,10 @@ private:
   void updateEducationalKernel();
   void readLegacyKernels(const aux::ConfigurationNode& node);
 
-  // They stay the same objects while their matrices change.
-  const aux::MatDataPtr mActivation;
-  const aux::MatDataPtr mSigmoidalActivation;
+  // They stay the same objects while their matrices change. They lie in one piece, in the order in which they are
+  // locked: so the activation comes after the other buffers and before the other output, whichever it is.
+  using DataObjects = std::array<aux::MatData, 10>;
+  const boost::shared_ptr<DataObjects> mDataObjects;
   const aux::MatDataPtr mLateralInteraction;
   const aux::MatDataPtr mInputSum;
   const aux::MatDataPtr mNoise;
@@ -110,6 +113,8 @@ private:
   const aux::MatDataPtr mLateralKernel;
   const aux::MatDataPtr mNoiseKernel;
   const aux::MatDataPtr mFullLateralKernel;
+  const aux::MatDataPtr mActivation;
+  const aux::MatDataPtr mSigmoidalActivation;
   cv::Mat mCorrelatedNoise;
   proc::ExternalDataPtr mInput;
   bool mIsActive = false; // as last told through outPutValueChanged()

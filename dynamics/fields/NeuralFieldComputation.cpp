@@ -17,24 +17,21 @@ namespace lirka::dyn
 {
 void NeuralField::eulerStep(const unit::Time& time)
 {
-  // The buffers are locked, the outputs are not. The slots tell what the activation is at present, while its parameter
-  // may have changed just now.
-  const bool activationIsLocked = !hasSlot(proc::DataRole::OUTPUT, "activation", false);
-  QReadWriteLock* activationLock = activationIsLocked ? nullptr : &mActivation->getLock();
-  bool activityChanged = false;
-  updateInputSum(); // before the outputs are locked: fields that feed each other would wait for each other
-  QReadLocker activationReading(activationLock);
+  // The buffers are locked, and with them nobody else writes the outputs. So these are locked only where others could
+  // read what is being written, and never two at once. The slots tell what the activation is at present, while its
+  // parameter may have changed just now.
+  const bool activationIsOutput = hasSlot(proc::DataRole::OUTPUT, "activation", false);
+  updateInputSum();
+  const cv::Mat output = computeOutput(time.value());
   {
     const QWriteLocker locker(&mSigmoidalActivation->getLock());
-    updateSigmoidalActivation(time.value());
-    activityChanged = updateOutputState();
+    mSigmoidalActivation->setData(output);
   }
-  const QReadLocker outputReading(&mSigmoidalActivation->getLock());
-  const cv::Mat lateral = mLateralConvolution->convolve(mSigmoidalActivation->getData());
+  const bool activityChanged = updateOutputState();
+  const cv::Mat lateral = mLateralConvolution->convolve(output);
   mLateralInteraction->setData(lateral.isContinuous() ? lateral : lateral.clone());
-  activationReading.unlock();
   {
-    const QWriteLocker locker(activationLock);
+    const QWriteLocker locker(activationIsOutput ? &mActivation->getLock() : nullptr);
     integrate(time.value());
   }
   mCurrentDeltaTime->getData().at<float>(0) = static_cast<float>(time.value());
@@ -42,20 +39,16 @@ void NeuralField::eulerStep(const unit::Time& time)
     Q_EMIT outPutValueChanged(mIsActive);
 }
 
-void NeuralField::updateSigmoidalActivation(double seconds)
+cv::Mat NeuralField::computeOutput(double seconds)
 {
   const cv::Mat& activation = mActivation->getData();
+  const auto sigmoid = mSigmoid->getValue();
   if (mNoiseCorrelation->getAmplitude() == 0)
-  {
-    mSigmoidalActivation->setData(applySigmoid(activation));
-    return;
-  }
+    return sigmoid->compute(activation);
   cv::randn(mCorrelatedNoise, 0, 1);
   mCorrelatedNoise = mNoiseConvolution->convolve(mCorrelatedNoise);
-  mSigmoidalActivation->setData(applySigmoid(activation + std::sqrt(seconds) * mCorrelatedNoise));
+  return sigmoid->compute(activation + std::sqrt(seconds) * mCorrelatedNoise);
 }
-
-cv::Mat NeuralField::applySigmoid(const cv::Mat& activation) const { return mSigmoid->getValue()->compute(activation); }
 
 bool NeuralField::updateOutputState()
 {

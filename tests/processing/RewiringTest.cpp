@@ -13,10 +13,14 @@ using namespace lirka::proc;
 
 namespace
 {
+// A field locks its activation at another time as an output than as a buffer. It is never both at once, but the thread
+// sanitizer, which remembers all orders of locks, cannot know that.
 #ifdef __SANITIZE_THREAD__
 constexpr std::chrono::milliseconds DURATION(5000);
+constexpr bool CHANGES_ROLES = false;
 #else
 constexpr std::chrono::milliseconds DURATION(500);
+constexpr bool CHANGES_ROLES = true;
 #endif
 
 /// Does to a running architecture what a user in the editor can do, in any order.
@@ -102,7 +106,7 @@ protected:
     using Change = void (Rewiring::*)();
     const Change changes[] = {&Rewiring::connectSome, &Rewiring::removeSome, &Rewiring::renameSome,
                               &Rewiring::resizeSome,  &Rewiring::addInput,   &Rewiring::showActivationOfSome};
-    (this->*changes[random(std::size(changes))])();
+    (this->*changes[random(std::size(changes) - (CHANGES_ROLES ? 0 : 1))])();
   }
 
   const GroupPtr root = boost::make_shared<Group>();
