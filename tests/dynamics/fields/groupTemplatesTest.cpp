@@ -17,6 +17,11 @@ struct DroppedTemplate
     root->postConstructor();
     const auto templates = aux::Singleton<proc::GroupDeclarationManager>::getInstance();
     group = boost::dynamic_pointer_cast<proc::Group>(templates->addGroupTemplateToGroup(name, root, link));
+    // Noise moves peaks to the next place now and then.
+    for (const proc::StepPtr& step : group->findAll<proc::Step>())
+      for (const aux::ParameterPtr& parameter : step->getParameters())
+        if (parameter->getName() == "input noise gain")
+          dynamic_cast<aux::DoubleParameter&>(*parameter).setValue(0);
   }
 
   /// Puts a Gauss curve at a place of an input, or changes the one that is there.
