@@ -119,7 +119,6 @@ void NeuralField::declareSlots()
   declareBuffer("full lateral kernel", mFullLateralKernel);
   declareOutput(SIGMOIDED_ACTIVATION, mSigmoidalActivation);
   mSigmoidalActivation->setAnnotation(boost::make_shared<aux::annotation::ValueRangeHint>(0, 1));
-  updateSizesRange(rangesOf(_mSizes->getValue()));
   mInput = declareInputCollection("input");
 }
 
@@ -141,7 +140,7 @@ void NeuralField::followParameters()
   const auto follow = [this](const aux::ParameterPtr& parameter, void (NeuralField::*react)()) {
     connect(parameter.get(), &aux::Parameter::valueChanged, this, react);
   };
-  follow(_mSizes, &NeuralField::dimensionSizeChanged);
+  follow(_mSizes, &NeuralField::updateMatrices);
   follow(mDimensionality, &NeuralField::dimensionalityChanged);
   follow(mActivationAsOutput, &NeuralField::activationAsOutputChanged);
   follow(mDiscreteMetric, &NeuralField::discreteMetricChanged);
@@ -171,32 +170,18 @@ void NeuralField::setShapeConstant(bool isConstant)
 
 void NeuralField::dimensionalityChanged()
 {
-  _mSizes->resizeWithDefault(getDimensionality());
   if (getDimensionality() > 2)
     for (const auto& convolution : {mLateralConvolution, mNoiseConvolution})
       convolution->setEngine(aux::ObjectTypes<aux::conv::Engine>::create("lirka.aux.conv.FFTW"));
-  updateSizesRange(rangesOf(_mSizes->getValue()));
   updateMatrices();
-}
-
-void NeuralField::dimensionSizeChanged()
-{
-  if (_mSizes->size() < getDimensionality()) // until the dimensionality, which is announced first, has been followed
-    return;
-  updateMatrices();
-  updateSizesRange(rangesOf(_mSizes->getValue()));
-}
-
-void NeuralField::updateSizesRange(const std::vector<aux::math::Limits<double>>& ranges)
-{
-  const DataLocker locker(*this);
-  mSigmoidalActivation->setAnnotation(boost::make_shared<aux::annotation::SizesRangeHint>(ranges));
 }
 
 void NeuralField::updateMatrices()
 {
+  fitSizes(*mDimensionality, *_mSizes);
   const unsigned int dimensionality = getDimensionality();
-  const cv::Mat zeros = zerosOfShape(dimensionality, _mSizes->getValue(), MOST_ELEMENTS);
+  const std::vector<unsigned int> sizes = _mSizes->getValue();
+  const cv::Mat zeros = zerosOfShape(dimensionality, sizes, MOST_ELEMENTS);
   {
     const DataLocker locker(*this);
     mActivation->setData(zeros + mRestingLevel->getValue());
@@ -204,6 +189,7 @@ void NeuralField::updateMatrices()
       data->setData(zeros.clone());
     mCorrelatedNoise = zeros;
   }
+  updateSizesRange(rangesOf(sizes));
   if (dimensionality > 0)
   {
     for (const auto& kernel : mLateralKernels->getValue())
@@ -215,6 +201,12 @@ void NeuralField::updateMatrices()
   if (hasOutputSlot(ACTIVATION))
     emitOutputPropertiesChangedSignal(ACTIVATION);
   emitOutputPropertiesChangedSignal(SIGMOIDED_ACTIVATION);
+}
+
+void NeuralField::updateSizesRange(const std::vector<aux::math::Limits<double>>& ranges)
+{
+  const DataLocker locker(*this);
+  mSigmoidalActivation->setAnnotation(boost::make_shared<aux::annotation::SizesRangeHint>(ranges));
 }
 
 void NeuralField::activationAsOutputChanged()

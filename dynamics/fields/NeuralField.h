@@ -7,6 +7,7 @@
 #include "dynamics/Dynamics.h"
 
 #include <array>
+#include <atomic>
 
 namespace lirka::aux
 {
@@ -73,12 +74,13 @@ private:
   };
 
   // The step
+  void onTrigger(proc::ArgumentsPtr arguments, proc::TriggerPtr trigger) override;
   void eulerStep(const unit::Time& time) override;
   cv::Mat computeOutput(double seconds);
-  bool updateOutputState();
+  void updateOutputState();
   void updateInputSum();
   void updateNoise();
-  void integrate(double seconds);
+  void integrate(const unit::Time& time);
   void reset() override;
   void onStart() override { setShapeConstant(true); }
   void onStop() override { setShapeConstant(false); }
@@ -91,7 +93,6 @@ private:
   void declareKernels();
   void followParameters();
   void dimensionalityChanged();
-  void dimensionSizeChanged();
   void activationAsOutputChanged();
   void discreteMetricChanged();
   void timescaleChanged();
@@ -117,7 +118,8 @@ private:
   const aux::MatDataPtr mSigmoidalActivation;
   cv::Mat mCorrelatedNoise;
   proc::ExternalDataPtr mInput;
-  bool mIsActive = false; // as last told through outPutValueChanged()
+  std::atomic<bool> mIsActive{false};
+  std::atomic<bool> mIsToldToBeActive{false}; // through outPutValueChanged()
 
   // Their order is that of stored configurations.
   const boost::intrusive_ptr<aux::BoolParameter> mActivationAsOutput;

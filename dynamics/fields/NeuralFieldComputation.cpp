@@ -15,6 +15,15 @@
 
 namespace lirka::dyn
 {
+void NeuralField::onTrigger(proc::ArgumentsPtr arguments, proc::TriggerPtr trigger)
+{
+  Dynamics::onTrigger(arguments, trigger);
+  // Only now can those who hear it read the field.
+  const bool isActive = mIsActive;
+  if (mIsToldToBeActive.exchange(isActive) != isActive)
+    Q_EMIT outPutValueChanged(isActive);
+}
+
 void NeuralField::eulerStep(const unit::Time& time)
 {
   // The buffers are locked, and with them nobody else writes the outputs. So these are locked only where others could
@@ -27,16 +36,14 @@ void NeuralField::eulerStep(const unit::Time& time)
     const QWriteLocker locker(&mSigmoidalActivation->getLock());
     mSigmoidalActivation->setData(output);
   }
-  const bool activityChanged = updateOutputState();
+  updateOutputState();
   const cv::Mat lateral = mLateralConvolution->convolve(output);
   mLateralInteraction->setData(lateral.isContinuous() ? lateral : lateral.clone());
   {
     const QWriteLocker locker(activationIsOutput ? &mActivation->getLock() : nullptr);
-    integrate(time.value());
+    integrate(time);
   }
   mCurrentDeltaTime->getData().at<float>(0) = static_cast<float>(time.value());
-  if (activityChanged)
-    Q_EMIT outPutValueChanged(mIsActive);
 }
 
 cv::Mat NeuralField::computeOutput(double seconds)
@@ -50,10 +57,10 @@ cv::Mat NeuralField::computeOutput(double seconds)
   return sigmoid->compute(activation + std::sqrt(seconds) * mCorrelatedNoise);
 }
 
-bool NeuralField::updateOutputState()
+void NeuralField::updateOutputState()
 {
   if (!mUpdateIcon->getValue() || !proc::gui::useDynamicFieldIcons())
-    return false;
+    return;
   const cv::Mat& output = mSigmoidalActivation->getData();
   double maximum = 0;
   int location[4] = {};
@@ -62,8 +69,7 @@ bool NeuralField::updateOutputState()
     for (int i = 0; i < 2; ++i)
       mLocationOfMaximum->getData().at<float>(i) = static_cast<float>(location[i]);
   const double threshold = mIconThreshold->getValue();
-  const bool isActive = maximum > threshold || (mIsActive && maximum == threshold);
-  return std::exchange(mIsActive, isActive) != isActive;
+  mIsActive = maximum > threshold || (mIsActive && maximum == threshold);
 }
 
 void NeuralField::updateInputSum() { proc::steps::Sum::sumSlot(mInput, mInputSum->getData(), true); }
@@ -78,7 +84,7 @@ void NeuralField::updateNoise()
     cv::multiply(noise, mActivation->getData(), noise);
 }
 
-void NeuralField::integrate(double seconds)
+void NeuralField::integrate(const unit::Time& time)
 {
   cv::Mat& u = mActivation->getData();
   const cv::Mat& sigmoid_u = mSigmoidalActivation->getData();
@@ -88,9 +94,8 @@ void NeuralField::integrate(double seconds)
   LIRKA_ASSERT(u.size == lateral_interaction.size);
   LIRKA_ASSERT(u.size == input_sum.size);
   updateNoise();
-  const double tau = getTau();
-  const auto change = static_cast<float>(seconds / (tau * 0.001));
-  const auto noiseGain = static_cast<float>(std::sqrt(seconds / 0.001) / tau * mInputNoiseGain->getValue());
+  const auto change = static_cast<float>(lengthIn(*mTimeScale, time));
+  const auto noiseGain = static_cast<float>(std::sqrt(time.value() / 0.001) / getTau() * mInputNoiseGain->getValue());
   const auto restingLevel = static_cast<float>(getRestingLevel());
   const auto inhibition = static_cast<float>(mGlobalInhibition->getValue() * cv::sum(sigmoid_u)[0]);
   const auto* lateral = lateral_interaction.ptr<float>();

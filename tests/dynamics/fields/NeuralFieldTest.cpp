@@ -96,6 +96,22 @@ TEST(NeuralField, keepsItsShapeWhenTheNewOneIsTooLarge)
   EXPECT_EQ(buffer(field, "activation").size(), cv::Size(50, 5000));
 }
 
+TEST(NeuralField, survivesStoredValuesOutsideTheirLimits)
+{
+  StepTester field = quietField("1");
+  aux::ConfigurationNode stored;
+  field->writeConfiguration(stored);
+  stored.put("dimensionality", 4000000000);
+  stored.get_child("sizes").front().second.data() = "0";
+  field->readConfiguration(stored);
+  EXPECT_TRUE(test::equalMatrices(cv::Mat({1, 50, 50, 50}, CV_32F, cv::Scalar(-5)), buffer(field, "activation")));
+
+  StepTester node = quietField("0");
+  node.set("time scale", "0").advance(0.01);
+  EXPECT_EQ(node->getState(), proc::Triggerable::STATE_FAULT);
+  EXPECT_EQ(buffer(node, "activation").at<float>(0), -5);
+}
+
 TEST(NeuralField, acceptsWhatFitsItsShape)
 {
   struct Case
@@ -139,8 +155,12 @@ TEST(NeuralField, tellsWhenItsOutputBecomesActive)
 {
   StepTester field = quietField("0");
   std::vector<bool> told;
-  QObject::connect(field.as<proc::Step>().get(), &proc::Step::outPutValueChanged,
-                   [&](bool isActive) { told.push_back(isActive); });
+  QObject::connect(field.as<proc::Step>().get(), &proc::Step::outPutValueChanged, [&](bool isActive) {
+    told.push_back(isActive);
+    QReadWriteLock& lock = field->getBuffer("activation")->getLock();
+    ASSERT_TRUE(lock.tryLockForRead()) << "who hears it should be able to read the field";
+    lock.unlock();
+  });
   field.input("input", cv::Mat(1, 1, CV_32F, cv::Scalar(12)));
   for (int i = 0; i < 20; ++i)
     field.advance(0.02);
