@@ -32,7 +32,7 @@ DataSlot::VALIDITY TCPWriter::determineInputValidity(ConstDataSlotPtr, aux::Cons
 
 void TCPWriter::onStart()
 {
-  mConnectedAddress = aux::lockedValue(mAddress);
+  setMatrixToSend(cv::Mat()); // That of the last run is out of date.
   TCPStep::onStart();
 }
 
@@ -41,6 +41,7 @@ void TCPWriter::reset()
   const auto tell = [this](const char* progress) { std::cout << getName() + progress << std::endl; };
   tell(" reset()!");
   tell(" resetting...");
+  setMatrixToSend(cv::Mat());
   TCPStep::reset();
   tell(" Reset: Done!");
 }
@@ -74,22 +75,24 @@ cv::Mat TCPWriter::waitForMatrix()
 
 // The communication thread
 
-void TCPWriter::establishConnection() { mSocket = tcp::TCPSocket::connectTo(mConnectedAddress, getPort()); }
+void TCPWriter::establishConnection()
+{
+  mSocket = tcp::TCPSocket::connectTo(aux::lockedValue(mAddress), aux::lockedValue(mPort));
+}
 
 void TCPWriter::closeConnection()
 {
   mSocket.close();
   mConsecutiveTimeouts = 0;
-  setMatrixToSend(cv::Mat());
 }
 
 void TCPWriter::communicate()
 {
   const cv::Mat matrix = waitForMatrix();
-  if (matrix.empty() || ++mIterations < mSendInterval->getValue())
+  if (matrix.empty() || ++mIterations < aux::lockedValue(mSendInterval))
     return;
   mIterations = 0;
-  mSocket.send(tcp::encodeFrame(matrix), isAborted());
+  mSocket.send(tcp::encodeFrame(matrix), isInterrupted());
   if (!checkReaderStatus())
   {
     mSocket.close();
@@ -107,12 +110,13 @@ bool TCPWriter::checkReaderStatus()
     mConsecutiveTimeouts = 0;
     return true;
   }
-  const unsigned int timeout = mTimeout->getValue();
+  const unsigned int timeout = aux::lockedValue(mTimeout);
   if (std::chrono::duration_cast<milliseconds>(Clock::now() - mLastReply).count() <= timeout)
     return true;
   mLastReply = Clock::now();
-  if (++mConsecutiveTimeouts > mMaximumTimeouts->getValue())
-    setCurrentStateAndAnnotation(STATE_FAULT, "More than " + std::to_string(mMaximumTimeouts->getValue())
+  const unsigned int maximum = aux::lockedValue(mMaximumTimeouts);
+  if (++mConsecutiveTimeouts > maximum)
+    setCurrentStateAndAnnotation(STATE_FAULT, "More than " + std::to_string(maximum)
                                                 + " consecutive timeouts. Press Reset to start Reconnecting again.");
   else
     setCurrentStateAndAnnotation(STATE_CAUTION, "Timeout of at least " + std::to_string(timeout) + " ms.");

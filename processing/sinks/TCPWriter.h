@@ -36,7 +36,6 @@ private:
   bool checkReaderStatus();
 
   tcp::TCPSocket mSocket;
-  std::string mConnectedAddress; // of this start; the parameter cannot change meanwhile
   unsigned int mIterations = 0;
   unsigned int mConsecutiveTimeouts = 0;
   Clock::time_point mLastReply = Clock::now();

@@ -1,17 +1,18 @@
 #include "processing/sources/TCPReader.h"
 
 #include "auxiliaries/MatData.h"
+#include "auxiliaries/lockedValue.h"
 #include "processing/ElementDeclarationTemplate.h"
-
-#include <chrono>
 
 namespace lirka::proc::sources
 {
 using Clock = std::chrono::steady_clock;
+using std::chrono::milliseconds;
 
 namespace
 {
 constexpr int PATIENCE = 100; // milliseconds, after which the thread looks whether it shall end
+constexpr int LONGEST_SILENCE = 1000;
 constexpr unsigned int LARGEST_BUFFER = 1 << 24;
 }
 
@@ -31,6 +32,8 @@ TCPReader::TCPReader()
 
 void TCPReader::compute(const Arguments&)
 {
+  if (getPort() == 0) // Files may hold anything.
+    return setState(STATE_FAULT, "Port must not be empty!");
   {
     const std::lock_guard<std::mutex> guard(mMatrixMutex);
     mOutput->setData(mLastMatrix);
@@ -47,7 +50,7 @@ void TCPReader::compute(const Arguments&)
 
 void TCPReader::establishConnection()
 {
-  mListener = tcp::TCPSocket::listenOn(getPort());
+  mListener = tcp::TCPSocket::listenOn(aux::lockedValue(mPort));
   acceptClient();
 }
 
@@ -77,32 +80,29 @@ void TCPReader::communicate()
 {
   if (mClient.isOpen())
     receiveMatData();
-  else if (++mRoundsWithoutClient > mAcceptInterval->getValue())
+  else if (++mRoundsWithoutClient > aux::lockedValue(mAcceptInterval))
   {
     mRoundsWithoutClient = 0;
     reconnect();
   }
   else
-    std::this_thread::sleep_for(std::chrono::milliseconds(1));
-  if (mClient.isOpen())
-    mClient.send(getNameInThread() + " is alive!", isAborted());
+    std::this_thread::sleep_for(milliseconds(1));
+  mClient.offer(copyOfName() + " is alive!");
 }
 
 void TCPReader::receiveMatData()
 {
-  std::vector<char> buffer(std::min(mBufferSize->getValue(), LARGEST_BUFFER));
-  Clock::time_point start = Clock::time_point::max(); // when the first bytes came; a silent writer is not late
-  while (!isAborted())
+  std::vector<char> buffer(std::min(aux::lockedValue(mBufferSize), LARGEST_BUFFER));
+  for (bool isFirst = true; waitForBytes(); isFirst = false)
   {
-    if (!mClient.hasInput(PATIENCE))
-      continue;
+    if (isFirst)
+      mPacketStart = Clock::now();
     const bool isOverdue =
-      Clock::now() > start && Clock::now() - start > std::chrono::milliseconds(mPacketTimeout->getValue());
+      std::chrono::duration_cast<milliseconds>(Clock::now() - mPacketStart).count() > aux::lockedValue(mPacketTimeout);
     const size_t size = mClient.receive(buffer.data(), buffer.size());
     if (size == 0)
       return countMissingData();
     mRoundsWithoutData = 0;
-    start = std::min(start, Clock::now());
     const bool isComplete = mFrames.append(buffer.data(), size);
     if (isOverdue)
     {
@@ -114,9 +114,27 @@ void TCPReader::receiveMatData()
   }
 }
 
+/// False when the thread shall end or another writer has taken the place of a silent one: a machine that lost its power
+/// or its network does not say goodbye.
+bool TCPReader::waitForBytes()
+{
+  for (int silence = PATIENCE; !isInterrupted(); silence += PATIENCE)
+  {
+    if (mClient.hasInput(PATIENCE))
+      return true;
+    mPacketStart += milliseconds(PATIENCE); // A pause does not make a frame late.
+    if (silence >= LONGEST_SILENCE && mListener.hasInput(0))
+    {
+      acceptClient();
+      return false;
+    }
+  }
+  return false;
+}
+
 void TCPReader::countMissingData()
 {
-  if (++mRoundsWithoutData <= mMessageTimeout->getValue())
+  if (++mRoundsWithoutData <= aux::lockedValue(mMessageTimeout))
     return;
   mRoundsWithoutData = 0;
   mClient.close();

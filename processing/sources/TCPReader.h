@@ -5,10 +5,12 @@
 #include "processing/tcp/TCPSocket.h"
 #include "processing/tcp/TCPStep.h"
 
+#include <chrono>
+
 namespace lirka::proc::sources
 {
 /// Gives the matrix that a TCPWriter in another program sent last. Listens on all network interfaces and takes one
-/// writer at a time.
+/// writer at a time; when that one has been silent for a second, another may take its place.
 class TCPReader : public tcp::TCPStep
 {
 public:
@@ -26,6 +28,7 @@ private:
 
   void acceptClient();
   void reconnect();
+  bool waitForBytes();
   void receiveMatData();
   void countMissingData();
   void useFrame(const std::string& frame);
@@ -34,6 +37,7 @@ private:
   tcp::TCPSocket mClient;
   std::atomic<bool> mIsConnected{false};
   tcp::FrameBuffer mFrames;
+  std::chrono::steady_clock::time_point mPacketStart;
   unsigned int mRoundsWithoutClient = 0;
   unsigned int mRoundsWithoutData = 0;
   std::mutex mMatrixMutex;

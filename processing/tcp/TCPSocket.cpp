@@ -14,7 +14,8 @@ namespace lirka::proc::tcp
 {
 namespace
 {
-constexpr int CONNECTION_TIMEOUT = 1000; // milliseconds
+constexpr int CONNECTION_TIMEOUT = 1000; // milliseconds, as all times here
+constexpr int SLICE = 100;               // after which a waiting thread looks whether it shall end
 
 sockaddr_in addressOf(unsigned int port)
 {
@@ -72,7 +73,7 @@ TCPSocket TCPSocket::connectTo(const std::string& ip, unsigned int port)
     std::cerr << "Error connecting " << errno << " - " << std::strerror(errno) << "\n";
     return {};
   }
-  if (!socket.waitFor(true, CONNECTION_TIMEOUT) || !socket.isConnected())
+  if (!socket.waitFor(true, CONNECTION_TIMEOUT) || !socket.isConnected() || socket.isItsOwnPeer())
     return {};
   switchOn(socket.mHandle, IPPROTO_TCP, TCP_NODELAY);
   return socket;
@@ -120,6 +121,17 @@ bool TCPSocket::isConnected() const
   return getsockopt(mHandle, SOL_SOCKET, SO_ERROR, &error, &size) == 0 && error == 0;
 }
 
+/// While nobody listens on a port of this machine, the system may lend that very port to who tries to connect to it.
+bool TCPSocket::isItsOwnPeer() const
+{
+  sockaddr_in own{};
+  sockaddr_in peer{};
+  socklen_t size = sizeof own;
+  getsockname(mHandle, reinterpret_cast<sockaddr*>(&own), &size);
+  getpeername(mHandle, reinterpret_cast<sockaddr*>(&peer), &size);
+  return own.sin_port == peer.sin_port && own.sin_addr.s_addr == peer.sin_addr.s_addr;
+}
+
 size_t TCPSocket::receive(char* buffer, size_t size) const
 {
   const ssize_t received = isOpen() ? recv(mHandle, buffer, size, 0) : 0;
@@ -129,17 +141,19 @@ size_t TCPSocket::receive(char* buffer, size_t size) const
 bool TCPSocket::send(const std::string& bytes, const std::atomic<bool>& isAborted)
 {
   size_t sent = 0;
-  while (isOpen() && sent < bytes.size())
+  for (int idle = 0; isOpen() && sent < bytes.size();)
   {
     // Without the flag a peer that has gone would end the program.
     const ssize_t written = ::send(mHandle, bytes.data() + sent, bytes.size() - sent, MSG_NOSIGNAL);
     if (written > 0)
       sent += static_cast<size_t>(written);
-    else if (errno != EAGAIN || isAborted)
+    else if (errno != EAGAIN || isAborted || idle > CONNECTION_TIMEOUT)
       close();
     else
-      waitFor(true, 100);
+      idle = waitFor(true, SLICE) ? 0 : idle + SLICE;
   }
   return isOpen();
 }
+
+void TCPSocket::offer(const std::string& bytes) const { ::send(mHandle, bytes.data(), bytes.size(), MSG_NOSIGNAL); }
 }

@@ -7,7 +7,7 @@
 namespace lirka::proc::tcp
 {
 /// An open connection or a listening port, closed at the end. Nothing here waits longer than it is told, except
-/// sending, which ends when the given flag is set.
+/// sending, which ends when the given flag is set or the peer takes nothing for a second.
 class TCPSocket
 {
 public:
@@ -29,6 +29,8 @@ public:
   size_t receive(char* buffer, size_t size) const;
   /// Sends all or closes the connection, since half a message would spoil the next one.
   bool send(const std::string& bytes, const std::atomic<bool>& isAborted);
+  /// Sends what the peer has room for at once, which is nothing when it never reads.
+  void offer(const std::string& bytes) const;
 
 private:
   static constexpr int NONE = -1;
@@ -37,6 +39,7 @@ private:
   static TCPSocket create(const char* failure);
   bool waitFor(bool isOutput, int milliseconds) const;
   bool isConnected() const;
+  bool isItsOwnPeer() const;
 
   int mHandle = NONE;
 };

@@ -4,19 +4,12 @@
 
 namespace lirka::proc::tcp
 {
-TCPStep::TCPStep() : Step(true)
-{
-  connect(this, &TCPStep::stateChanged, this, &TCPStep::updateState);
-  connect(Connectable::getParameter("name").get(), &aux::Parameter::valueChanged, this, &TCPStep::updateNameInThread);
-}
-
-TCPStep::~TCPStep() = default;
+TCPStep::TCPStep() : Step(true) { connect(this, &TCPStep::stateChanged, this, &TCPStep::updateState); }
 
 void TCPStep::onStart()
 {
   for (const aux::ParameterPtr& parameter : mConstantWhileStarted)
     parameter->setConstant(true);
-  updateNameInThread(); // A configuration sets names silently.
   startCommunicationThread();
 }
 
@@ -25,20 +18,15 @@ void TCPStep::onStop()
   for (const aux::ParameterPtr& parameter : mConstantWhileStarted)
     parameter->setConstant(false);
   abortAndJoin();
+  // News that still wait for the step's own thread are out of date.
+  const std::lock_guard<std::mutex> guard(mStateMutex);
+  mCurrentState = {STATE_CLEAR, ""};
 }
 
-void TCPStep::reset()
-{
-  const std::lock_guard<std::recursive_mutex> guard(mThreadMutex);
-  if (!mThread.joinable())
-    return;
-  abortAndJoin();
-  startCommunicationThread();
-}
+void TCPStep::reset() { mIsInterrupted = true; }
 
 void TCPStep::startCommunicationThread()
 {
-  const std::lock_guard<std::recursive_mutex> guard(mThreadMutex);
   if (mThread.joinable())
   {
     std::cout << "Tried to start thread even though it was already running!" << std::endl;
@@ -50,44 +38,46 @@ void TCPStep::startCommunicationThread()
 
 void TCPStep::abortAndJoin()
 {
-  const std::lock_guard<std::recursive_mutex> guard(mThreadMutex);
   mIsAborted = true;
+  mIsInterrupted = true;
   if (mThread.joinable())
     mThread.join();
-  closeConnection();
 }
 
 void TCPStep::communicationLoop()
 {
-  const auto describe = [this](const std::string& before, const std::string& text, const std::string& after) {
-    std::cout << before + text + after + getNameInThread() << std::endl;
-  };
   mIsRunning = true;
-  establishConnection();
-  while (!mIsAborted)
+  // The flags are looked at in the opposite order to that in which abortAndJoin() sets them, so that none is missed.
+  for (mIsInterrupted = false; !mIsAborted; mIsInterrupted = false)
   {
-    try
-    {
-      communicate();
-    }
-    catch (const std::runtime_error& error)
-    {
-      describe("Caught an error: ", error.what(), " in ");
-    }
-    catch (const std::exception& error)
-    {
-      describe("Error occurred:  ", error.what(), " while running: ");
-    }
+    callAndTellErrors([this] { establishConnection(); });
+    while (!mIsInterrupted)
+      callAndTellErrors([this] { communicate(); });
+    closeConnection();
   }
   mIsRunning = false;
+}
+
+void TCPStep::callAndTellErrors(const boost::function<void()>& call) const
+{
+  try
+  {
+    call();
+  }
+  catch (const std::runtime_error& error)
+  {
+    std::cout << "Caught an error: " + std::string(error.what()) + " in " + copyOfName() << std::endl;
+  }
+  catch (const std::exception& error)
+  {
+    std::cout << "Error occurred:  " + std::string(error.what()) + " while running: " + copyOfName() << std::endl;
+  }
 }
 
 void TCPStep::setCurrentStateAndAnnotation(State state, const std::string& annotation)
 {
   {
     const std::lock_guard<std::mutex> guard(mStateMutex);
-    if (mCurrentState == std::make_pair(state, annotation))
-      return;
     mCurrentState = {state, annotation};
   }
   if (!mHasNews.exchange(true))
@@ -103,19 +93,6 @@ void TCPStep::updateState()
     current = mCurrentState;
   }
   setState(current.first, current.second);
-}
-
-void TCPStep::updateNameInThread()
-{
-  const std::string name = copyOfName();
-  const std::lock_guard<std::mutex> guard(mStateMutex);
-  mNameInThread = name;
-}
-
-std::string TCPStep::getNameInThread() const
-{
-  const std::lock_guard<std::mutex> guard(mStateMutex);
-  return mNameInThread;
 }
 }
 

@@ -14,7 +14,6 @@ class TCPStep : public Step
 
 public:
   TCPStep();
-  ~TCPStep() override;
 
   void onStart() override;
   void onStop() override;
@@ -24,35 +23,34 @@ Q_SIGNALS:
   void stateChanged();
 
 protected:
-  /// Restarts a running thread.
+  /// Makes a running thread begin anew. Does not wait for it, since whoever resets a step holds its locks.
   void reset() override;
-  void startCommunicationThread();
   void abortAndJoin();
   bool isCommunicating() const { return mIsRunning; }
-  const std::atomic<bool>& isAborted() const { return mIsAborted; }
+  /// Whether the thread shall drop what it is doing.
+  const std::atomic<bool>& isInterrupted() const { return mIsInterrupted; }
   void setCurrentStateAndAnnotation(State state, const std::string& annotation);
-  /// For the thread, which must not wait for the parameters: reset() holds their locks while it waits for the thread.
-  std::string getNameInThread() const;
 
   std::vector<aux::ParameterPtr> mConstantWhileStarted; // what a connection depends on
 
 private:
+  // Called in the thread, which reads parameters under their locks
   virtual void establishConnection() = 0;
-  /// One round, over and over until the thread is aborted. It must end soon then.
+  /// One round, over and over until the thread is interrupted. It must end soon then.
   virtual void communicate() = 0;
   virtual void closeConnection() = 0;
 
+  void startCommunicationThread();
   void communicationLoop();
+  void callAndTellErrors(const boost::function<void()>& call) const;
   void updateState();
-  void updateNameInThread();
 
-  std::recursive_mutex mThreadMutex; // held while the thread is exchanged
   std::thread mThread;
   std::atomic<bool> mIsRunning{false};
   std::atomic<bool> mIsAborted{false};
-  mutable std::mutex mStateMutex; // guards what the step and its thread tell each other
+  std::atomic<bool> mIsInterrupted{false};
+  std::mutex mStateMutex;
   std::pair<State, std::string> mCurrentState{STATE_CLEAR, ""};
-  std::string mNameInThread;
   std::atomic<bool> mHasNews{false}; // so that only one event is ever queued
 };
 }

@@ -48,11 +48,18 @@ protected:
         (*step)->callOnStop();
   }
 
+  tcp::TCPSocket connectToReader() const
+  {
+    tcp::TCPSocket peer;
+    EXPECT_TRUE(waitFor([&] { return (peer = tcp::TCPSocket::connectTo("127.0.0.1", std::stoul(port))).isOpen(); }));
+    return peer;
+  }
   bool arrives(const cv::Mat& matrix)
   {
     return waitFor([&] { return bool(test::equalMatrices(matrix, reader.advance(0.01).output("output"))); });
   }
 
+  const std::atomic<bool> isAborted{false};
   const std::string port = std::to_string(freePort());
   StepTester writer{"lirka.processing.sinks.TCPWriter"};
   StepTester reader{"lirka.processing.sources.TCPReader"};
@@ -72,6 +79,10 @@ TEST_F(Transport, bringsTheLatestMatrixAcross)
   EXPECT_TRUE(waitFor([&] { return writer->getStateAnnotation() == "Connected"; })) << writer->getStateAnnotation();
   EXPECT_EQ("Connected", reader->getStateAnnotation());
   reader->setName("a name that its thread meets while it is written");
+  reader->getParameterAs<aux::UIntParameter>("buffer size")->setValue(50000, true);
+  writer->callReset();
+  writer.advance(0.01);
+  EXPECT_TRUE(waitFor([&] { return writer->getStateAnnotation() == "Connected"; })) << writer->getStateAnnotation();
 
   // The reader goes away for a while.
   reader->callOnStop();
@@ -85,31 +96,66 @@ TEST_F(Transport, bringsTheLatestMatrixAcross)
 TEST_F(Transport, outlivesPeersThatSendRubbish)
 {
   reader->callOnStart();
-  const std::atomic<bool> isAborted{false};
   const std::string good = tcp::encodeFrame(cv::Mat::ones(2, 2, CV_32F));
   for (const std::string& rubbish :
        {std::string("nonsenseE-N-D!"), good.substr(0, good.size() / 2), std::string(100000, 'x'), std::string()})
-  {
-    tcp::TCPSocket peer;
-    ASSERT_TRUE(waitFor([&] { return (peer = tcp::TCPSocket::connectTo("127.0.0.1", std::stoul(port))).isOpen(); }));
-    EXPECT_TRUE(peer.send(rubbish + "E-N-D!", isAborted));
-  }
-  tcp::TCPSocket peer;
-  ASSERT_TRUE(waitFor([&] { return (peer = tcp::TCPSocket::connectTo("127.0.0.1", std::stoul(port))).isOpen(); }));
+    EXPECT_TRUE(connectToReader().send(rubbish + "E-N-D!", isAborted));
+  tcp::TCPSocket peer = connectToReader();
   EXPECT_TRUE(peer.send(good, isAborted));
   EXPECT_TRUE(arrives(cv::Mat::ones(2, 2, CV_32F)));
 }
 
-TEST_F(Transport, endsSoonBesideAPeerThatNeitherReadsNorWrites)
+TEST_F(Transport, servesPeersThatNeverRead)
+{
+  reader->setName(std::string(10000, 'x')); // which each reply repeats
+  reader.set("buffer size", "6");
+  reader->callOnStart();
+  tcp::TCPSocket peer = connectToReader();
+  for (int i = 0; i < 2000; ++i)
+    ASSERT_TRUE(peer.send("E-N-D!", isAborted));
+  EXPECT_TRUE(peer.send(tcp::encodeFrame(cv::Mat::ones(2, 2, CV_32F)), isAborted));
+  EXPECT_TRUE(arrives(cv::Mat::ones(2, 2, CV_32F)));
+}
+
+TEST_F(Transport, doesNotWaitForAWriterThatDied)
+{
+  reader->callOnStart();
+  const tcp::TCPSocket silent = connectToReader();
+  tcp::TCPSocket successor = connectToReader();
+  EXPECT_TRUE(successor.send(tcp::encodeFrame(cv::Mat::ones(2, 2, CV_32F)), isAborted));
+  EXPECT_TRUE(arrives(cv::Mat::ones(2, 2, CV_32F)));
+}
+
+TEST_F(Transport, givesUpAPeerThatNeitherReadsNorWrites)
 {
   const tcp::TCPSocket listener = tcp::TCPSocket::listenOn(std::stoul(port));
   writer->callOnStart();
   const tcp::TCPSocket silent = listener.accept(5000);
-  ASSERT_TRUE(silent.isOpen());
   writer.input("input", cv::Mat::ones(3000, 3000, CV_32F)).advance(0.01);
-  QThread::msleep(50); // so that it is most likely in the midst of sending
+  ASSERT_TRUE(silent.hasInput(5000)); // The writer is in the midst of sending.
+  EXPECT_TRUE(waitFor([&] { return writer->getStateAnnotation() == "Timeout of at least 100 ms."; }));
+  writer.advance(0.01);
+  const tcp::TCPSocket next = listener.accept(5000);
+  ASSERT_TRUE(next.hasInput(5000));
   const auto start = std::chrono::steady_clock::now();
   writer->callReset();
   writer->callOnStop();
   EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+}
+
+TEST_F(Transport, neverConnectsToItself)
+{
+  // The system goes through the ports that it lends to those who connect.
+  for (int i = 0; i < 50000; ++i)
+    ASSERT_FALSE(tcp::TCPSocket::connectTo("127.0.0.1", std::stoul(port)).isOpen()) << "after " << i;
+}
+
+TEST_F(Transport, refusesPortsThatAreNone)
+{
+  writer.input("input", cv::Mat::ones(2, 2, CV_32F));
+  for (StepTester* step : {&writer, &reader})
+  {
+    step->set("port", "0").advance(0.01);
+    EXPECT_EQ(Triggerable::STATE_FAULT, (*step)->getState());
+  }
 }
