@@ -2,6 +2,7 @@
 #include "auxiliaries/math/TransferFunction.h"
 
 #include <benchmark/benchmark.h>
+#include <malloc.h>
 #include <opencv2/core.hpp>
 
 using namespace lirka::aux;
@@ -34,7 +35,10 @@ void compute(benchmark::State& state, const std::string& name)
 
 int main(int argc, char** argv)
 {
-  const auto withSizes = [](benchmark::internal::Benchmark* benchmark) { benchmark->Arg(256)->Arg(2048); };
+  // Large results reuse their memory, since the time that the system takes for new pages would hide all else.
+  mallopt(M_MMAP_MAX, 0);
+  mallopt(M_TRIM_THRESHOLD, -1);
+  const auto withSizes = [](benchmark::internal::Benchmark* benchmark) { benchmark->Arg(256)->Arg(4096); };
   withSizes(benchmark::RegisterBenchmark("copy", copy));
   for (const std::string& name : Singleton<FactoryManager<math::TransferFunctionPtr>>::getInstance()->listTypes())
     withSizes(benchmark::RegisterBenchmark(name.c_str(), compute, name));

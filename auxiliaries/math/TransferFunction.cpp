@@ -51,9 +51,7 @@ ExpSigmoid::ExpSigmoid(double threshold, double beta) : Sigmoid(threshold), mBet
 
 cv::Mat ExpSigmoid::compute(const cv::Mat& matrix) const
 {
-  return transform(matrix, [beta = mBeta->getValue(), threshold = getThreshold()](double x) {
-    return 1 / (1 + lirkaVectorExp(-beta * (x - threshold)));
-  });
+  return transform(matrix, Logistic(mBeta->getValue(), getThreshold()));
 }
 
 double ExpSigmoid::compute(double x) const { return sigmoidExp(x, mBeta->getValue(), getThreshold()); }
@@ -79,7 +77,7 @@ cv::Mat LinearTransferFunction::compute(const cv::Mat& matrix) const
 
 cv::Mat Logarithm::compute(const cv::Mat& matrix) const
 {
-  return transform(matrix, [](double x) { return lirkaVectorLog(x); });
+  return transform(matrix, [](auto x) { return naturalLogarithm(x); });
 }
 
 double Logarithm::compute(double x) const { return std::log(x); }

@@ -32,7 +32,7 @@ double sigmoidSemiLinear(double x, double threshold, double beta)
 template<class T> void sigmoid(const cv::Mat& matrix, cv::Mat& result, double beta, double threshold)
 {
   LIRKA_ASSERT(lirka::aux::math::matrixTypeCheck<T>(matrix));
-  transformElements<T>(matrix, result, [=](double x) { return 1 / (1 + lirkaVectorExp(-beta * (x - threshold))); });
+  transformElements<T>(matrix, result, Logistic(beta, threshold));
 }
 
 template<class T> cv::Mat sigmoid(const cv::Mat& matrix, double beta, double threshold)

@@ -61,6 +61,40 @@ TEST(TransferFunction, matricesAndNumbersGiveTheSame)
   }
 }
 
+namespace
+{
+// From all orders of magnitude of both signs, with the denormal, the infinite and what is no number
+cv::Mat_<float> floatsOfAllKinds()
+{
+  std::vector<uint32_t> bits = {0x7f800000, 0xff800000};
+  for (uint64_t i = 0; i < 1ull << 32; i += 16411)
+    bits.push_back(static_cast<uint32_t>(i));
+  return cv::Mat(static_cast<int>(bits.size()), 1, CV_32F, bits.data()).clone();
+}
+
+bool isPrecise(float expected, float actual)
+{
+  const auto twoUnitsTowards = [&](float end) { return std::nextafter(std::nextafter(expected, end), end); };
+  return std::isnan(expected) ? std::isnan(actual)
+                              : twoUnitsTowards(-INFINITY) <= actual && actual <= twoUnitsTowards(INFINITY);
+}
+}
+
+TEST(TransferFunction, matricesOfFloatsAreAsPreciseAsNumbers)
+{
+  const cv::Mat_<float> input = floatsOfAllKinds();
+  const TransferFunctionPtr functions[] = {make("Logarithm", {}), make("ExpSigmoid", {}),
+                                           make("ExpSigmoid", {{"threshold", 0.1}, {"beta", 3}}),
+                                           make("ExpSigmoid", {{"threshold", -1e30}, {"beta", 1e-29}}),
+                                           make("ExpSigmoid", {{"beta", std::numeric_limits<double>::max()}})};
+  for (const TransferFunctionPtr& function : functions)
+  {
+    const cv::Mat_<float> output = function->compute(input);
+    for (int i = 0; i < input.rows; ++i)
+      ASSERT_PRED2(isPrecise, function->compute(input(i)), output(i)) << typeid(*function).name() << " of " << input(i);
+  }
+}
+
 TEST(TransferFunction, numbersThatAreNoneStayVisible)
 {
   for (const char* name : {"AbsSigmoid", "ExpSigmoid", "LinearTransferFunction", "Logarithm"})
