@@ -5,6 +5,8 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QSaveFile>
+#include <QTextCodec>
+#include <algorithm>
 #include <boost/iostreams/stream.hpp>
 #include <boost/property_tree/json_parser.hpp>
 #include <boost/property_tree/ptree.hpp>
@@ -51,14 +53,57 @@ std::string replaceFile(const std::string& fileName, const std::function<void(st
   return writeInto(file, write) && file.commit() ? "" : "write error";
 }
 
+using boost::property_tree::json_parser_error;
+
 void readJsonFile(const Path& path, ConfigurationNode& tree)
 {
-  boost::property_tree::read_json(path.absolute().toString(false), tree);
+  const std::string fileName = path.absolute().toString(false);
+  try
+  {
+    boost::property_tree::read_json(fileName, tree);
+  }
+  catch (const std::ios_base::failure& error) // A directory can be opened, and a device can fail.
+  {
+    throw json_parser_error("cannot read file: " + error.code().message(), fileName, 0);
+  }
+}
+
+namespace
+{
+bool isUtf8(const std::string& text)
+{
+  if (std::all_of(text.begin(), text.end(), [](char c) { return static_cast<unsigned char>(c) < 0x80; }))
+    return true;
+  QTextCodec::ConverterState state;
+  QTextCodec::codecForName("UTF-8")->toUnicode(text.data(), static_cast<int>(text.size()), &state);
+  return state.invalidChars == 0 && state.remainingChars == 0;
+}
+
+bool isUtf8(const ConfigurationNode& tree)
+{
+  return isUtf8(tree.data()) && std::all_of(tree.begin(), tree.end(), [](const auto& entry) {
+           return isUtf8(entry.first) && isUtf8(entry.second);
+         });
+}
+
+std::string toUtf8(const std::string& text)
+{
+  return isUtf8(text) ? text : QString::fromLatin1(text.data(), static_cast<int>(text.size())).toStdString();
+}
+
+ConfigurationNode toUtf8(const ConfigurationNode& tree)
+{
+  ConfigurationNode converted(toUtf8(tree.data()));
+  for (const auto& entry : tree)
+    converted.push_back({toUtf8(entry.first), toUtf8(entry.second)});
+  return converted;
+}
 }
 
 void writeJsonFile(const Path& path, const ConfigurationNode& tree)
 {
-  using boost::property_tree::json_parser_error;
+  if (!isUtf8(tree))
+    return writeJsonFile(path, toUtf8(tree)); // Else nothing could read the file again.
   const std::string fileName = path.absolute().toString(false);
   std::string problem;
   try

@@ -13,6 +13,7 @@ using ConfigurationNode = boost::property_tree::ptree;
 /// Both throw boost::property_tree::json_parser_error, which names the file and, for bad text, the line.
 void readJsonFile(const Path& path, ConfigurationNode& tree);
 /// The file on disk is replaced in one step, and only after everything has been written.
+/// Texts that are not in UTF-8 are taken for Latin-1.
 void writeJsonFile(const Path& path, const ConfigurationNode& tree);
 
 /// Writes a file in the same way, whatever it holds. Returns an empty text, or the reason why nothing was changed.

@@ -53,6 +53,17 @@ TEST_F(JsonFile, keepsLinksPermissionsAndUnusualNames)
   EXPECT_TRUE(S_ISLNK(found.st_mode));
 }
 
+TEST_F(JsonFile, canBeReadAgainWhateverTheTextsHold)
+{
+  const std::pair<const char*, const char*> cases[] = {
+    {"gr\xC3\xB6\xC3\x9F", "größ"}, {"gr\xF6\xDF", "größ"}, {"\x01\t\"\\/", "\x01\t\"\\/"}};
+  for (const auto& [written, read] : cases)
+  {
+    writeJsonFile(nameOf("a.json"), treeWith(written));
+    EXPECT_EQ(read, valueIn(nameOf("a.json")));
+  }
+}
+
 TEST_F(JsonFile, staysAsItWasWhenWritingFails)
 {
   const std::string file = nameOf("a.json");
@@ -85,6 +96,7 @@ TEST_F(JsonFile, errorsNameTheFileAndTheLine)
   const std::vector<std::pair<std::function<void()>, std::string>> cases = {
     {[&] { valueIn(broken); }, broken + "(3): "},
     {[&] { valueIn(nameOf("missing.json")); }, nameOf("missing.json") + ": cannot open file"},
+    {[&] { valueIn(directory.path().toStdString()); }, directory.path().toStdString() + ": cannot read file"},
     {[&] { writeJsonFile(nameOf("missing/a.json"), {}); }, nameOf("missing/a.json") + ": cannot open file"},
     {[&] { writeJsonFile(directory.path().toStdString(), {}); }, directory.path().toStdString() + ": "},
   };
