@@ -24,7 +24,7 @@ template<class T> void setClamped(Parameter& parameter, double value)
 {
   const double lowest = std::numeric_limits<T>::lowest();
   const double highest = std::numeric_limits<T>::max();
-  as<T>(parameter).setValue(static_cast<T>(std::clamp(value, lowest, highest)));
+  as<T>(parameter).setValue(static_cast<T>(std::clamp(value, lowest, highest)), !heldParameterLocks::areHeld());
 }
 
 [[noreturn]] void throwUnhandled(const Parameter& parameter)
@@ -53,11 +53,11 @@ double getValue(const ConstParameterPtr& parameter)
 {
   const std::string type = getNumericType(parameter);
   if (type == "double")
-    return as<double>(*parameter).getValue();
+    return copiedValue(&as<double>(*parameter));
   if (type == "unsigned int")
-    return as<unsigned int>(*parameter).getValue();
+    return copiedValue(&as<unsigned int>(*parameter));
   if (type == "int")
-    return as<int>(*parameter).getValue();
+    return copiedValue(&as<int>(*parameter));
   throwUnhandled(*parameter);
 }
 
@@ -71,7 +71,7 @@ void setValue(const ParameterPtr& parameter, double value)
                                              + parameter->getName() + "\". Value restricted to zero.",
                                            "void setValue(lirka::aux::ConstParameterPtr target, double value)");
   if (type == "double")
-    as<double>(*parameter).setValue(value);
+    setClamped<double>(*parameter, value);
   else if (type == "unsigned int")
     setClamped<unsigned int>(*parameter, value);
   else if (type == "int")

@@ -97,6 +97,7 @@ public:
   void lockForWrite() const { lock(LOCK_TYPE_WRITE); }
   void unlock() const { heldParameterLocks::unlock(this); }
 
+  /// Locks both parameters, one after the other, unless the thread holds locks of parameters already.
   virtual void copyValueFrom(ConstParameterPtr other);
   virtual bool canCopyFrom(ConstParameterPtr other) const;
 

@@ -40,6 +40,8 @@ void lock(const void* holder, QReadWriteLock* lock, LOCK_TYPE type)
   take(lock, type);
 }
 
+bool areHeld() { return !detail::threadLocalList<Held>().empty(); }
+
 void unlock(const void* holder)
 {
   std::vector<Held>& all = detail::threadLocalList<Held>();

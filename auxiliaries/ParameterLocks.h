@@ -25,5 +25,7 @@ void lock(const void* holder, const ParameterLockMapPtr& locks, LOCK_TYPE type);
 void lock(const void* holder, QReadWriteLock* lock, LOCK_TYPE type);
 /// Releases what the calling thread locked last through the holder; nothing if there is no such thing.
 void unlock(const void* holder);
+/// Whether the calling thread has locked anything in this way.
+bool areHeld();
 }
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "auxiliaries/Parameter.h"
+#include "auxiliaries/lockedValue.h"
 #include "auxiliaries/valueText.h"
 
 #include <boost/function.hpp>
@@ -85,7 +86,7 @@ public:
     const auto* source = dynamic_cast<const ParameterTemplate*>(other.get());
     if (!source)
       ParameterTemplateDetails::throwUncopyable("", *this, *other);
-    setValue(source->mValue, false);
+    setValue(copiedValue(source), !heldParameterLocks::areHeld());
   }
 
   bool canCopyFrom(ConstParameterPtr other) const override

@@ -51,7 +51,7 @@ void PathParameter::copyPathFrom(const PathParameter& other)
 {
   mPathMode = other.mPathMode;
   mDefault = other.mDefault;
-  setValue(QDir(other.mValue), false);
+  setValue(copiedValue(&other), !heldParameterLocks::areHeld());
 }
 
 void PathParameter::readFromNode(const ConfigurationNode& node)

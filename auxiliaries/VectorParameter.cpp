@@ -126,7 +126,7 @@ template<class T> void VectorParameter<T>::readFromNode(const ConfigurationNode&
     }
     catch (const ConversionFailedException& error)
     {
-      throwUnreadable(text, error.getMessage());
+      throwUnreadable(text, error.getMessage() + " It is an entry of the parameter \"" + getName() + "\".");
     }
     mSingleValueConst.push_back(false);
   }
@@ -156,7 +156,7 @@ template<class T> void VectorParameter<T>::copyValueFrom(ConstParameterPtr other
   const auto* source = dynamic_cast<const VectorParameter*>(other.get());
   if (!source)
     ParameterTemplateDetails::throwUncopyable("vector ", *this, *other);
-  setValue(source->mValues, false);
+  setValue(copiedValue(source), !heldParameterLocks::areHeld());
 }
 
 template<class T> bool VectorParameter<T>::canCopyFrom(ConstParameterPtr other) const

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "auxiliaries/ParameterLocks.h"
+
 #include <QReadLocker>
 
 namespace lirka::aux
@@ -8,6 +10,13 @@ namespace lirka::aux
 template<class ParameterPointer> auto lockedValue(const ParameterPointer& parameter)
 {
   const QReadLocker locker(parameter->getLock());
+  return parameter->getValue();
+}
+
+/// The same for those who may hold locks of parameters already: they must not wait for another one.
+template<class ParameterPointer> auto copiedValue(const ParameterPointer& parameter)
+{
+  const QReadLocker locker(heldParameterLocks::areHeld() ? nullptr : parameter->getLock());
   return parameter->getValue();
 }
 }

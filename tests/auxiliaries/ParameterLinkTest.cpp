@@ -110,6 +110,32 @@ TEST(ParameterLink, followsOtherThreadsInItsOwn)
   EXPECT_EQ(2, target->getValue());
 }
 
+TEST(ParameterLink, waitsForThoseWhoReadTheOtherEnd)
+{
+  const auto source = make<StringParameter>("source", "old");
+  const auto target = make<StringParameter>("target", "old");
+  const ParameterLinkPtr link = makeLink("DirectParameterLink");
+  link->setLinkedParameters(source, target);
+  std::atomic<bool> isReading{false};
+  std::thread reader([&] {
+    const Parameter::ReadLocker locker(target.get());
+    isReading = true;
+    while (target->getValue() == "old" && target->getLock()->tryLockForRead()) // fails once the link waits
+      target->getLock()->unlock();
+    EXPECT_EQ("old", target->getValue());
+  });
+  while (!isReading)
+    std::this_thread::yield();
+  source->setValue("new", true);
+  reader.join();
+  EXPECT_EQ("new", target->getValue());
+
+  // Such as a step that changes its own parameter while it computes.
+  const Parameter::WriteLocker locker(target.get());
+  source->setValue("newer");
+  EXPECT_EQ("newer", target->getValue());
+}
+
 TEST(EquationParameterLink, solvesItsEquationForEitherEnd)
 {
   const auto source = make<DoubleParameter>("source", 3.0);
