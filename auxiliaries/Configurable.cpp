@@ -115,6 +115,13 @@ ParameterPtr Configurable::findParameter(const std::string& name) const
   return found == mParameterAssociations.end() ? nullptr : *found->second;
 }
 
+ConfigurablePtr Configurable::findChild(const std::string& name) const
+{
+  const QReadLocker locker(&mLock);
+  const auto found = mChildren.find(name);
+  return found == mChildren.end() ? nullptr : found->second;
+}
+
 std::vector<ParameterPtr> Configurable::copyOfParameters() const
 {
   const QReadLocker locker(&mLock);
@@ -394,9 +401,8 @@ void Configurable::copyTo(ConfigurablePtr other) const
 
 ConstConfigurablePtr Configurable::findDirectChild(const std::string& component) const
 {
-  for (const auto& [name, child] : copyOfChildren())
-    if (name == component)
-      return child;
+  if (const ConfigurablePtr child = findChild(component))
+    return child;
   if (const ConstParameterPtr parameter = findParameter(component))
     return parameter->hasSingleConfigurableChild() ? parameter->getSingleConfigurableChild() : nullptr;
   const size_t open = component.find('[');

@@ -105,6 +105,7 @@ private:
 
   void checkParameterName(const std::string& name) const; // with mLock held
   ParameterPtr findParameter(const std::string& name) const;
+  ConfigurablePtr findChild(const std::string& name) const;
   // Walks go over copies: what they call may add and remove parameters and children.
   std::vector<ParameterPtr> copyOfParameters() const;
   std::vector<std::pair<std::string, ConfigurablePtr>> copyOfChildren() const;

@@ -1,26 +1,29 @@
 #include "auxiliaries/EnumParameter.h"
 
-#include "auxiliaries/Log.h"
+#include "auxiliaries/stringFunctions.h"
 
 namespace lirka::aux
 {
 template class ParameterTemplate<Enum, EnumParameterDetails::ValuePolicy>;
-
-Enum EnumParameterDetails::ValuePolicy::valueOf(const std::string& name) const
-{
-  const Enum& value = mDeclaration->get(name);
-  if (value.id() == Enum::UNDEFINED && name != value.name())
-    Singleton<Log>::getInstance()->warning("\"" + name + "\" is no value of this enumeration. Reading it as \""
-                                             + value.name() + "\".",
-                                           "lirka::aux::EnumParameter::readFromNode");
-  return value;
-}
 
 EnumParameter::EnumParameter(Configurable* owner, const std::string& name, boost::shared_ptr<EnumBase> table,
                              unsigned int defaultId)
   : ParameterTemplate(owner, name, table->get(defaultId))
 {
   mDeclaration = table;
+}
+
+void EnumParameter::readFromNode(const ConfigurationNode& node)
+{
+  ParameterTemplate::readFromNode(node);
+  const std::string& name = ParameterTemplateDetails::textIn(node);
+  if (getValue().id() != Enum::UNDEFINED || name == getValue().name())
+    return;
+  std::vector<std::string> known;
+  for (const Enum& value : mDeclaration->list())
+    known.push_back(value.name());
+  ParameterTemplateDetails::warnWhileReading(*this, "\"" + name + "\" is none of " + join(known, ", ")
+                                                      + ". Reading it as \"" + getValue().name() + "\".");
 }
 
 void EnumParameter::setEnabled(unsigned int id, bool enabled)

@@ -13,8 +13,7 @@ class ValuePolicy
 {
 protected:
   std::string textOf(const Enum& value) const { return value.name(); }
-  /// An unknown name gives the undefined value and a warning.
-  Enum valueOf(const std::string& name) const;
+  Enum valueOf(const std::string& name) const { return mDeclaration->get(name); }
 
   boost::shared_ptr<EnumBase> mDeclaration;
 };
@@ -29,6 +28,9 @@ public:
                 unsigned int defaultId);
 
   const boost::shared_ptr<EnumBase>& getEnumDeclaration() const { return mDeclaration; }
+
+  /// An unknown name gives the undefined value and a warning.
+  void readFromNode(const ConfigurationNode& node) override;
 
   using ParameterTemplate::setValue;
   void setValue(unsigned int id, bool lock = false) { setValue(mDeclaration->get(id), lock); }

@@ -42,9 +42,21 @@ public:
     return mObjects[index];
   }
 
-  void pushBack(const ObjectPtr& object) { add(END, object); }
+  void pushBack(const ObjectPtr& object) { insert(END, object); }
   void pushBack(const std::string& typeId) override { pushBack(ObjectTypes<T>::create(typeId)); }
-  void insert(size_t index, const std::string& typeId) override { add(index, ObjectTypes<T>::create(typeId)); }
+  void insert(size_t index, const std::string& typeId) override { insert(index, ObjectTypes<T>::create(typeId)); }
+  void insert(size_t index, const ObjectPtr& object)
+  {
+    {
+      const std::lock_guard<std::recursive_mutex> guard(mMutex);
+      if (index == END)
+        index = mObjects.size();
+      LIRKA_ASSERT(index <= this->size());
+      mObjects.insert(mObjects.begin() + index, object);
+    }
+    setOwnerAsParent(object);
+    announceAdded(index);
+  }
 
   void removeObject(size_t index) override
   {
@@ -98,19 +110,6 @@ protected:
 
 private:
   static constexpr size_t END = -1;
-
-  void add(size_t index, const ObjectPtr& object)
-  {
-    {
-      const std::lock_guard<std::recursive_mutex> guard(mMutex);
-      if (index == END)
-        index = mObjects.size();
-      LIRKA_ASSERT(index <= this->size());
-      mObjects.insert(mObjects.begin() + index, object);
-    }
-    setOwnerAsParent(object);
-    announceAdded(index);
-  }
 
   const Objects mDefaultObjects;
   Objects mObjects;

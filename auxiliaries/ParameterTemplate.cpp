@@ -2,6 +2,7 @@
 
 #include "auxiliaries/Exceptions.h"
 #include "auxiliaries/Log.h"
+#include "auxiliaries/NamedConfigurable.h"
 #include "auxiliaries/stringFunctions.h"
 
 #include <boost/property_tree/ptree.hpp>
@@ -23,12 +24,13 @@ const std::string& textIn(const ConfigurationNode& node) { return node.data(); }
 
 std::string keyForXML(const std::string& parameterName) { return toUpperCamelCase(parameterName, " "); }
 
-void warnOfUnreadableValue(const Parameter& parameter, const std::string& reason)
+void warnWhileReading(const Parameter& parameter, const std::string& problem)
 {
-  Singleton<Log>::getInstance()->warning("Error while reading parameter '" + parameter.getName() + "': " + reason
-                                           + " Inserting default value instead.",
+  const NamedConfigurable* owner = parameter.getNamedConfigurableOwner();
+  Singleton<Log>::getInstance()->warning("Error while reading parameter '" + parameter.getName() + "': " + problem,
                                          "void lirka::aux::ParameterTemplate<T>::readFromNode(const "
-                                         "lirka::aux::ConfigurationNode& node)");
+                                         "lirka::aux::ConfigurationNode& node)",
+                                         owner ? owner->getName() : "");
 }
 
 void throwUncopyable(const char* kind, const Parameter& self, const Parameter& other)
@@ -47,7 +49,7 @@ bool readOrWarn(const Parameter& parameter, const boost::function<void()>& read)
   }
   catch (const ConversionFailedException& error)
   {
-    warnOfUnreadableValue(parameter, error.getMessage());
+    warnWhileReading(parameter, error.getMessage() + " Inserting default value instead.");
     return false;
   }
 }

@@ -21,7 +21,7 @@ protected:
 void writeText(ConfigurationNode& root, const std::string& key, std::string text);
 const std::string& textIn(const ConfigurationNode& node);
 std::string keyForXML(const std::string& parameterName);
-void warnOfUnreadableValue(const Parameter& parameter, const std::string& reason);
+void warnWhileReading(const Parameter& parameter, const std::string& problem);
 [[noreturn]] void throwUncopyable(const char* kind, const Parameter& self, const Parameter& other);
 /// Calls read, and logs why when the text could not be converted.
 bool readOrWarn(const Parameter& parameter, const boost::function<void()>& read);

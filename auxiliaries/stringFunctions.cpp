@@ -118,7 +118,7 @@ std::string formatDuration(const unit::Time& duration)
     piece << std::fixed << std::setprecision(result.empty() ? 1 : 0) << std::setfill('0')
           << std::setw(carry > 0 ? unit.paddedWidth : 0) << part / size << unit.suffix << (result.empty() ? "" : " ");
     result = piece.str() + result;
-    if (carry <= 0)
+    if (!(carry > 0)) // also for what is no number
       break;
     remaining = carry;
     size = nextSize;

@@ -74,8 +74,9 @@ TEST(EnumParameter, isStoredByName)
   EXPECT_TRUE(log.warnings().empty());
   mode->readFromNode(ConfigurationNode("Quick"));
   EXPECT_EQ("Mode::UNDEFINED", mode->getValue().name());
-  ASSERT_EQ(1u, log.warnings().size());
-  EXPECT_NE(std::string::npos, log.warnings()[0].find("Quick"));
+  EXPECT_EQ(std::vector<std::string>{"Error while reading parameter 'loop mode': \"Quick\" is none of Slow, Fast, "
+                                     "Still. Reading it as \"Mode::UNDEFINED\"."},
+            log.warnings());
 }
 
 TEST(EnumParameter, movesOnFromDisabledValues)
