@@ -69,6 +69,7 @@ private:
                const unit::Time& simulatedTime, unsigned int loopMode);
 
   boost::shared_ptr<detail::ThreadWorker> resetWorker() override;
+  void startHasFailed() override { releaseParameters(); }
   /// Null before the first start.
   boost::shared_ptr<detail::LoopedThreadWorker> worker() const;
   void lockParameters();

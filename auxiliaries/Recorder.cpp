@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <boost/filesystem.hpp>
+#include <cstring>
 
 namespace lirka::aux
 {
@@ -30,15 +31,10 @@ void createDirectories(const std::string& directory)
   }
 }
 
-void requestStopOfAll(const std::map<std::string, DataSpectatorPtr>& spectators)
+void stopAll(const std::map<std::string, DataSpectatorPtr>& spectators)
 {
   for (const auto& [name, spectator] : spectators)
     spectator->requestStop();
-}
-
-void stopAll(const std::map<std::string, DataSpectatorPtr>& spectators)
-{
-  requestStopOfAll(spectators);
   for (const auto& [name, spectator] : spectators)
     spectator->stop();
 }
@@ -51,7 +47,6 @@ Recorder::Recorder()
   Singleton<Settings>::getInstance();
   Singleton<GlobalClock>::getInstance();
   connectToStartSignal([this] { prepareStart(); });
-  connectToStopSignal([this] { requestStopOfAll(getSpectators()); });
   connectToQuitSignal([this] { processQuit(); });
 }
 
@@ -67,7 +62,7 @@ void Recorder::registerData(ConstDataPtr data, const unit::Time& recordInterval,
     const DataSpectatorPtr spectator(new DataSpectator(data, recordInterval, name, findFreeFileName(name)));
     if (mIsRecording)
     {
-      if (mSpectators.empty())
+      if (!mHasDirectory)
         createOutputDirectory();
       spectator->startRecording(mOutputDirectory, getSerializationMode());
     }
@@ -248,6 +243,7 @@ void Recorder::prepareStart()
   unit::Time stepSize = 1.0 * unit::DEFAULT_TIME_UNIT;
   {
     QWriteLocker locker(&mLock);
+    mHasDirectory = false;
     if (!mSpectators.empty())
       createOutputDirectory();
     for (const auto& [name, spectator] : mSpectators)
@@ -263,10 +259,12 @@ void Recorder::createOutputDirectory()
     Singleton<Settings>::getInstance()->getRecorderOutputDirectory() + "/" + mProjectName + "/" + mSubfolder;
   mOutputDirectory = replaceAll(pattern, "#T#", getTimeStamp());
   createDirectories(mOutputDirectory);
+  mHasDirectory = true;
 }
 
 void Recorder::startAllRecordings()
 {
+  const std::lock_guard<std::mutex> untilAllHaveStopped(mStartStopAllMutex);
   QWriteLocker locker(&mLock);
   if (mIsRecording)
     return;
@@ -285,6 +283,7 @@ void Recorder::startAllRecordings()
 
 void Recorder::stopAllRecordings()
 {
+  const std::lock_guard<std::mutex> untilAllHaveStarted(mStartStopAllMutex);
   Spectators spectators;
   {
     QWriteLocker locker(&mLock);

@@ -71,10 +71,13 @@ private:
   std::string findFreeFileName(const std::string& name) const;
   Spectators::const_iterator find(const ConstDataPtr& data) const;
 
+  // Held until all have started or stopped. Taken before the lock, which others may use meanwhile.
+  std::mutex mStartStopAllMutex;
   // Guards everything below. Not recursive.
   mutable QReadWriteLock mLock;
   Spectators mSpectators;
   bool mIsRecording = false;
+  bool mHasDirectory = false; // A recording that starts without data gets its own when the first data joins.
   std::string mOutputDirectory;
   std::string mProjectName = "Unnamed";
   std::string mSubfolder = DEFAULT_SUBFOLDER;

@@ -126,8 +126,16 @@ void ThreadWrapper::startBefore(const std::shared_future<void>& end)
   wait();
   if (!mpWorker || !mReallocateOnStart)
     mpWorker = resetWorker();
-  mStartSignal();
-  launch(end);
+  try
+  {
+    mStartSignal();
+    launch(end);
+  }
+  catch (...)
+  {
+    startHasFailed();
+    throw;
+  }
 }
 
 void ThreadWrapper::stop(unsigned int timeout)

@@ -76,6 +76,8 @@ protected:
 
 private:
   virtual boost::shared_ptr<detail::ThreadWorker> resetWorker() = 0;
+  /// Takes back what slots of the start signal have done, after another one has thrown.
+  virtual void startHasFailed() {}
 
   /// One run of the thread, and those who wait for its end.
   struct Run;

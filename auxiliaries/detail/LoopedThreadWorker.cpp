@@ -25,6 +25,11 @@ std::chrono::steady_clock::duration durationOf(const unit::Time& time)
   return std::chrono::duration_cast<std::chrono::steady_clock::duration>(std::chrono::duration<double>(seconds));
 }
 
+boost::posix_time::time_duration toMicroseconds(std::chrono::nanoseconds duration)
+{
+  return boost::posix_time::microseconds(duration.count() / 1000);
+}
+
 double timeFactor() { return Singleton<Settings>::getInstance()->getGlobalTimeFactor(); }
 }
 
@@ -163,7 +168,8 @@ void LoopedThreadWorker::beginAt(Moment moment)
 {
   const std::lock_guard<std::mutex> locker(mLock);
   mStart = mEnd = mBegin = moment;
-  mBeginInUniversalTime = boost::posix_time::microsec_clock::universal_time();
+  const auto sinceEpoch = std::chrono::system_clock::now().time_since_epoch();
+  mBeginInUniversalTime = boost::posix_time::ptime({1970, 1, 1}, toMicroseconds(sinceEpoch));
 }
 
 void LoopedThreadWorker::advanceTo(Moment moment)
@@ -202,7 +208,6 @@ boost::posix_time::ptime LoopedThreadWorker::getLastTimeStepEnd() const
 
 boost::posix_time::ptime LoopedThreadWorker::toUniversalTime(Moment moment) const
 {
-  const auto sinceBegin = std::chrono::duration_cast<std::chrono::microseconds>(moment - mBegin);
-  return mBeginInUniversalTime + boost::posix_time::microseconds(sinceBegin.count());
+  return mBeginInUniversalTime + toMicroseconds(moment - mBegin);
 }
 }

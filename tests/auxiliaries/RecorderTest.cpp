@@ -1,5 +1,6 @@
 #include "auxiliaries/Recorder.h"
 
+#include "auxiliaries/DirectoryParameter.h"
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/Path.h"
 #include "auxiliaries/SerializationFormat.h"
@@ -36,6 +37,30 @@ struct CountingData : MatData
       std::this_thread::yield();
   }
   mutable std::atomic<int> count{0};
+};
+
+/// Its samples are written only when they may be.
+struct BlockingData : CountingData
+{
+  struct Sample : MatData
+  {
+    explicit Sample(const BlockingData& owner) : MatData(owner.getData()), owner(owner) {}
+    void serializeData(std::ostream& stream, unsigned int mode) const override
+    {
+      owner.isWriting = true;
+      while (!owner.mayWrite)
+        std::this_thread::yield();
+      MatData::serializeData(stream, mode);
+    }
+    const BlockingData& owner;
+  };
+  DataPtr clone() const override
+  {
+    ++count;
+    return boost::make_shared<Sample>(*this);
+  }
+  mutable std::atomic<bool> isWriting{false};
+  std::atomic<bool> mayWrite{false};
 };
 
 std::vector<std::string> lines(const std::string& path)
@@ -109,6 +134,51 @@ TEST_F(RecorderTest, continuesFilesOfTheSameFolderAndThenReturnsToItsOwnPattern)
   EXPECT_EQ(data->count + 2u, lines(workspace + "/Unnamed/same/x.csv").size());
   recorder->start();
   EXPECT_EQ(0u, recorder->getOutputDirectory().find(workspace + "/Unnamed/recording_2"));
+}
+
+TEST_F(RecorderTest, goesOnWhenStartedAgainBeforeItHasStopped)
+{
+  const auto slow = boost::make_shared<BlockingData>();
+  recorder->registerData(slow, SHORT, "x");
+  recorder->start();
+  while (!slow->isWriting)
+    std::this_thread::yield();
+  recorder->stop(1);
+  recorder->start();
+  slow->mayWrite = true;
+  slow->waitFor(slow->count + 10);
+  recorder->stop();
+  EXPECT_EQ(slow->count + 1u, lines(recorder->getOutputDirectory() + "/x.csv").size());
+}
+
+TEST_F(RecorderTest, losesNothingWhenRecordingsAreStoppedAndStartedAtTheSameTime)
+{
+  recorder->registerData(data, SHORT, "x");
+  recorder->start();
+  for (int i = 0; i < 100; ++i)
+  {
+    std::thread stopper([&] { recorder->stopAllRecordings(); });
+    recorder->startAllRecordings();
+    stopper.join();
+    recorder->startAllRecordings();
+    data->waitFor(data->count + 1);
+  }
+  recorder->stop();
+  const std::vector<std::string> written = lines(recorder->getOutputDirectory() + "/x.csv");
+  EXPECT_EQ(data->count, std::count(written.begin(), written.end(), "0 s,0.5,2"));
+}
+
+TEST_F(RecorderTest, keepsToOneFolderThoughAllDataIsExchanged)
+{
+  const auto folder = Singleton<Settings>::getInstance()->getRecorderWorkspaceParameter();
+  recorder->registerData(data, SHORT, "x");
+  recorder->start();
+  const std::string directory = recorder->getOutputDirectory();
+  recorder->unregisterData(data);
+  folder->setValue(workspace + "/next", true);
+  recorder->registerData(data, SHORT, "y");
+  folder->setValue(workspace, true);
+  EXPECT_EQ(directory, recorder->getOutputDirectory());
 }
 
 TEST_F(RecorderTest, keepsTheFormatOfARunAndGivesEachEntryAFileInsideTheFolder)

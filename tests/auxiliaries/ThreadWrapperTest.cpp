@@ -194,6 +194,7 @@ TEST(ThreadWrapper, staysStoppedWhenAStartSlotThrows)
     thread.connectToStartSignal([] { LIRKA_THROW(RecorderException, "no folder"); });
   EXPECT_THROW(thread.start(), RecorderException);
   EXPECT_FALSE(thread.isRunning());
+  EXPECT_FALSE(thread.getParameter("loop mode")->isConstant());
   slot.disconnect();
   thread.start();
   EXPECT_TRUE(thread.isRunning());
