@@ -65,7 +65,7 @@ NeuralField::NeuralField()
     mIconThreshold(new DoubleParameter(this, "threshold for updating the stepIcon", 0.8, 0, HIGHEST, 0.1)),
     mDimensionality(new aux::UIntParameter(this, "dimensionality", 2, 0, 4)),
     _mSizes(new aux::UIntVectorParameter(this, "sizes", 2, 50, 1, 5000)),
-    mTimeScale(new DoubleParameter(this, "time scale", 100, SMALLEST, HIGHEST)),
+    mTimeScale(new DoubleParameter(this, "time scale", 100, SMALLEST, HIGHEST, 1)),
     mRestingLevel(new DoubleParameter(this, "resting level", -5, LOWEST, 0, 0.1)),
     mInputNoiseGain(new DoubleParameter(this, "input noise gain", 0.1, 0, HIGHEST, 0.1)),
     mMultiplicativeInputNoise(new BoolParameter(this, "multiplicative noise (input)", false)),

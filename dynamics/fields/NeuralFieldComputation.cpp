@@ -137,11 +137,9 @@ bool NeuralField::isMatrixCompatibleInput(const cv::Mat& matrix) const
   const unsigned int dimensionality = aux::math::getDimensionalityOf(matrix);
   if (dimensionality == 0)
     return true; // is added to every element
-  if (dimensionality != getDimensionality())
-    return false;
-  const std::vector<unsigned int> sizes = _mSizes->getValue();
-  if (dimensionality == 1)
-    return matrix.total() == sizes.at(0);
-  return std::equal(sizes.begin(), sizes.end(), matrix.size.p, matrix.size.p + matrix.dims);
+  // What the parameters say may not have been followed yet, or be too large.
+  const cv::Mat own = proc::snapshotOf(mSigmoidalActivation)->getData();
+  return dimensionality == getDimensionality()
+         && (dimensionality == 1 ? matrix.total() == own.total() : matrix.size == own.size);
 }
 }

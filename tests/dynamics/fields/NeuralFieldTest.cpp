@@ -94,6 +94,8 @@ TEST(NeuralField, keepsItsShapeWhenTheNewOneIsTooLarge)
   field.as<NeuralField>()->setSize(0, 5000);
   EXPECT_THROW(field.as<NeuralField>()->setSize(1, 5000), aux::RangeException);
   EXPECT_EQ(buffer(field, "activation").size(), cv::Size(50, 5000));
+  field.input("input", buffer(field, "activation")).advance(0.01);
+  EXPECT_EQ(field->getState(), proc::Triggerable::STATE_CLEAR) << field->getStateAnnotation();
 }
 
 TEST(NeuralField, survivesStoredValuesOutsideTheirLimits)
