@@ -197,23 +197,24 @@ ExternalDataPtr Connectable::declareInputCollection(const std::string& name)
 
 OwnedDataPtr Connectable::declareOutput(const std::string& name, aux::DataPtr data)
 {
-  return declareOwnedData(DataRole::OUTPUT, name, data, false);
+  return declareOwnedData(DataRole::OUTPUT, name, data, aux::LOCK_TYPE_WRITE);
 }
 
 OwnedDataPtr Connectable::declareSharedOutput(const std::string& name, aux::DataPtr data)
 {
-  return declareOwnedData(DataRole::OUTPUT, name, data, true);
+  return declareOwnedData(DataRole::OUTPUT, name, data, aux::LOCK_TYPE_DONT_LOCK, true);
 }
 
-OwnedDataPtr Connectable::declareBuffer(const std::string& name, aux::DataPtr data)
+OwnedDataPtr Connectable::declareBuffer(const std::string& name, aux::DataPtr data, aux::LOCK_TYPE lockType)
 {
-  return declareOwnedData(DataRole::BUFFER, name, data, false);
+  return declareOwnedData(DataRole::BUFFER, name, data, lockType);
 }
 
-OwnedDataPtr Connectable::declareOwnedData(unsigned int role, const std::string& name, aux::DataPtr data, bool isShared)
+OwnedDataPtr Connectable::declareOwnedData(unsigned int role, const std::string& name, aux::DataPtr data,
+                                           aux::LOCK_TYPE lockType, bool isShared)
 {
   LIRKA_ASSERT(data);
-  const OwnedDataPtr slot(new OwnedData(role, name, this, isShared));
+  const OwnedDataPtr slot(new OwnedData(role, name, this, lockType, isShared));
   slot->mData = data; // Before anybody sees the slot, so that a running step never finds it empty.
   addSlot(slot);
   data->setOwner(this);

@@ -111,7 +111,9 @@ protected:
   ExternalDataPtr declareInput(const std::string& name, bool isMandatory = true);
   ExternalDataPtr declareInputCollection(const std::string& name);
   OwnedDataPtr declareOutput(const std::string& name, aux::DataPtr data);
-  OwnedDataPtr declareBuffer(const std::string& name, aux::DataPtr data);
+  /// With LOCK_TYPE_DONT_LOCK the step locks the data itself, wherever it writes it.
+  OwnedDataPtr declareBuffer(const std::string& name, aux::DataPtr data,
+                             aux::LOCK_TYPE lockType = aux::LOCK_TYPE_WRITE);
   void makeInputCollection(const std::string& name, bool isCollection);
   void setOutput(const std::string& name, aux::DataPtr data);
   void setBuffer(const std::string& name, aux::DataPtr data);
@@ -169,7 +171,8 @@ private:
   virtual void outputConnectionRemoved(DataSlotPtr) {}
 
   OwnedDataPtr declareSharedOutput(const std::string& name, aux::DataPtr data);
-  OwnedDataPtr declareOwnedData(unsigned int role, const std::string& name, aux::DataPtr data, bool isShared);
+  OwnedDataPtr declareOwnedData(unsigned int role, const std::string& name, aux::DataPtr data, aux::LOCK_TYPE lockType,
+                                bool isShared = false);
   void addSlot(const DataSlotPtr& slot);
   void checkNewSlotName(unsigned int role, const std::string& name) const;
   void setData(unsigned int role, const std::string& name, aux::DataPtr data);

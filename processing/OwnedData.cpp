@@ -8,8 +8,10 @@
 
 namespace lirka::proc
 {
-OwnedData::OwnedData(unsigned int role, const std::string& name, Connectable* parent, bool isShared)
+OwnedData::OwnedData(unsigned int role, const std::string& name, Connectable* parent, aux::LOCK_TYPE lockType,
+                     bool isShared)
   : DataSlot(role, name, parent, true),
+    mLockType(lockType),
     mIsShared(isShared)
 {}
 
@@ -62,8 +64,6 @@ std::vector<aux::DataPtr> OwnedData::getAllData() const
   const std::lock_guard<std::mutex> guard(getMutex());
   return {mData};
 }
-
-aux::LOCK_TYPE OwnedData::getLockType() const { return mIsShared ? aux::LOCK_TYPE_DONT_LOCK : aux::LOCK_TYPE_WRITE; }
 
 void OwnedData::setDataInternal(aux::DataPtr data)
 {

@@ -11,13 +11,13 @@ namespace lirka::proc
 class OwnedData : public DataSlot
 {
 public:
-  /// The data of a shared output belongs to somebody else and is not locked through this slot.
-  OwnedData(unsigned int role, const std::string& name, Connectable* parent, bool isShared);
+  /// The data of a shared output belongs to somebody else.
+  OwnedData(unsigned int role, const std::string& name, Connectable* parent, aux::LOCK_TYPE lockType, bool isShared);
   ~OwnedData() override;
 
   aux::ConstDataPtr getData() const override;
   aux::DataPtr getData() override;
-  aux::LOCK_TYPE getLockType() const override;
+  aux::LOCK_TYPE getLockType() const override { return mLockType; }
   bool isShared() const { return mIsShared; }
 
   void addOutgoingConnection(DataConnectionPtr connection) { addConnection(connection); }
@@ -35,6 +35,7 @@ private:
   void endRecording(std::map<std::string, unit::Time>& intervals) const;
 
   aux::DataPtr mData;
-  bool mIsShared;
+  const aux::LOCK_TYPE mLockType;
+  const bool mIsShared;
 };
 }

@@ -1,7 +1,6 @@
 #include "dynamics/fields/NeuralField.h"
 
 #include "auxiliaries/GlobalClock.h"
-#include "auxiliaries/Log.h"
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/annotation/DiscreteMetric.h"
 #include "auxiliaries/annotation/SizesRangeHint.h"
@@ -23,6 +22,7 @@ namespace lirka::dyn
 {
 using aux::BoolParameter;
 using aux::DoubleParameter;
+using aux::MatData;
 using proc::DataRole;
 
 namespace
@@ -44,21 +44,21 @@ boost::shared_ptr<aux::kernel::Gauss> createKernel(unsigned int dimensionality, 
 
 NeuralField::DataLocker::DataLocker(const NeuralField& field)
   : buffers(field, field.getBufferLockSet()),
-    outputs(field, field.getOutputLockSet())
+    activation(&field.mActivation->getLock()),
+    output(&field.mSigmoidalActivation->getLock())
 {}
 
 NeuralField::NeuralField()
-  : mDataObjects(new DataObjects),
-    mLateralInteraction(mDataObjects, &mDataObjects->at(0)),
-    mInputSum(mDataObjects, &mDataObjects->at(1)),
-    mNoise(mDataObjects, &mDataObjects->at(2)),
-    mLocationOfMaximum(mDataObjects, &mDataObjects->at(3)),
-    mCurrentDeltaTime(mDataObjects, &mDataObjects->at(4)),
-    mLateralKernel(mDataObjects, &mDataObjects->at(5)),
-    mNoiseKernel(mDataObjects, &mDataObjects->at(6)),
-    mFullLateralKernel(mDataObjects, &mDataObjects->at(7)),
-    mActivation(mDataObjects, &mDataObjects->at(8)),
-    mSigmoidalActivation(mDataObjects, &mDataObjects->at(9)),
+  : mActivation(new MatData),
+    mSigmoidalActivation(new MatData),
+    mLateralInteraction(new MatData),
+    mInputSum(new MatData),
+    mNoise(new MatData),
+    mLocationOfMaximum(new MatData(cv::Mat::zeros(2, 1, CV_32F))),
+    mCurrentDeltaTime(new MatData(cv::Mat::zeros(1, 1, CV_32F))),
+    mLateralKernel(new MatData),
+    mNoiseKernel(new MatData),
+    mFullLateralKernel(new MatData(cv::Mat::zeros(50, 50, CV_32F))),
     mActivationAsOutput(new BoolParameter(this, "activation as output", false)),
     mDiscreteMetric(new BoolParameter(this, "discrete metric (workaround)", false)),
     mUpdateIcon(new BoolParameter(this, "update stepIcon according to output", true)),
@@ -105,10 +105,7 @@ NeuralField::~NeuralField()
 
 void NeuralField::declareSlots()
 {
-  mLocationOfMaximum->setData(cv::Mat::zeros(2, 1, CV_32F));
-  mCurrentDeltaTime->setData(cv::Mat::zeros(1, 1, CV_32F));
-  mFullLateralKernel->setData(cv::Mat::zeros(50, 50, CV_32F));
-  declareBuffer(ACTIVATION, mActivation);
+  activationAsOutputChanged();
   declareBuffer("lateral interaction", mLateralInteraction);
   declareBuffer("lateral kernel", mLateralKernel);
   declareBuffer("neural noise kernel", mNoiseKernel);
@@ -219,7 +216,7 @@ void NeuralField::activationAsOutputChanged()
   if (isOutput && !hasOutputSlot(ACTIVATION))
     declareOutput(ACTIVATION, mActivation);
   if (!isOutput && !hasBufferSlot(ACTIVATION))
-    declareBuffer(ACTIVATION, mActivation);
+    declareBuffer(ACTIVATION, mActivation, aux::LOCK_TYPE_DONT_LOCK);
 }
 
 void NeuralField::discreteMetricChanged()

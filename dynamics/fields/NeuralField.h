@@ -6,7 +6,7 @@
 #include "auxiliaries/math/Limits.h"
 #include "dynamics/Dynamics.h"
 
-#include <array>
+#include <QWriteLocker>
 #include <atomic>
 
 namespace lirka::aux
@@ -31,8 +31,9 @@ namespace lirka::dyn
 /// A dynamic neural field of up to four dimensions. Its activation strives towards the resting level and is driven by
 /// its inputs, by lateral interaction through kernels, by global inhibition and by noise.
 ///
-/// The activation is a buffer or an output. A computation holds the buffers all the time and locks an output only while
-/// it writes it: whoever changes the field's data from outside takes a DataLocker, which waits for the buffers first.
+/// The activation is a buffer or an output. A computation holds the other buffers all the time, and locks the
+/// activation and the output only while it writes them: whoever changes the field's data from outside takes a
+/// DataLocker, which waits for the buffers first.
 class NeuralField : public Dynamics
 {
 public:
@@ -70,7 +71,8 @@ private:
     explicit DataLocker(const NeuralField& field);
 
     const Locker buffers;
-    const Locker outputs;
+    const QWriteLocker activation;
+    const QWriteLocker output;
   };
 
   // The step
@@ -102,10 +104,9 @@ private:
   void updateEducationalKernel();
   void readLegacyKernels(const aux::ConfigurationNode& node);
 
-  // They stay the same objects while their matrices change. They lie in one piece, in the order in which they are
-  // locked: so the activation comes after the other buffers and before the other output, whichever it is.
-  using DataObjects = std::array<aux::MatData, 10>;
-  const boost::shared_ptr<DataObjects> mDataObjects;
+  // They stay the same objects while their matrices change.
+  const aux::MatDataPtr mActivation;
+  const aux::MatDataPtr mSigmoidalActivation;
   const aux::MatDataPtr mLateralInteraction;
   const aux::MatDataPtr mInputSum;
   const aux::MatDataPtr mNoise;
@@ -114,8 +115,6 @@ private:
   const aux::MatDataPtr mLateralKernel;
   const aux::MatDataPtr mNoiseKernel;
   const aux::MatDataPtr mFullLateralKernel;
-  const aux::MatDataPtr mActivation;
-  const aux::MatDataPtr mSigmoidalActivation;
   cv::Mat mCorrelatedNoise;
   proc::ExternalDataPtr mInput;
   std::atomic<bool> mIsActive{false};

@@ -26,10 +26,8 @@ void NeuralField::onTrigger(proc::ArgumentsPtr arguments, proc::TriggerPtr trigg
 
 void NeuralField::eulerStep(const unit::Time& time)
 {
-  // The buffers are locked, and with them nobody else writes the outputs. So these are locked only where others could
-  // read what is being written, and never two at once. The slots tell what the activation is at present, while its
-  // parameter may have changed just now.
-  const bool activationIsOutput = hasSlot(proc::DataRole::OUTPUT, "activation", false);
+  // While the other buffers are locked nobody else writes the activation and the output. So they are locked only where
+  // others could read what is being written, and never two at once: fields that feed each other would wait in a circle.
   updateInputSum();
   const cv::Mat output = computeOutput(time.value());
   {
@@ -40,7 +38,7 @@ void NeuralField::eulerStep(const unit::Time& time)
   const cv::Mat lateral = mLateralConvolution->convolve(output);
   mLateralInteraction->setData(lateral.isContinuous() ? lateral : lateral.clone());
   {
-    const QWriteLocker locker(activationIsOutput ? &mActivation->getLock() : nullptr);
+    const QWriteLocker locker(&mActivation->getLock());
     integrate(time);
   }
   mCurrentDeltaTime->getData().at<float>(0) = static_cast<float>(time.value());
@@ -112,7 +110,8 @@ void NeuralField::integrate(const unit::Time& time)
 
 void NeuralField::reset()
 {
-  const Locker outputs(*this, getOutputLockSet());
+  const QWriteLocker activation(&mActivation->getLock());
+  const QWriteLocker output(&mSigmoidalActivation->getLock());
   mActivation->getData().setTo(getRestingLevel());
   for (const aux::MatDataPtr& data : {mLateralInteraction, mSigmoidalActivation})
     data->getData().setTo(0);
