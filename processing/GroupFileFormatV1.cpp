@@ -74,12 +74,24 @@ class Reader
 public:
   Reader(const GroupPtr& group, Errors& errors) : mGroup(*group), mErrors(errors) {}
 
+  /// All but the group's own parameters, whose kinds the custom parameters must give first.
+  void readSections(const ConfigurationNode& node);
   void readParameters(const ConfigurationNode& node);
+  void warnOfOldTiming(const ConfigurationNode& node) const;
   void readLocalOverrides(ConfigurationNode node);
   void keepOverridesOfMissingDefinition(const ConfigurationNode& node);
   void readConnectors();
 
   void readCustomParameters(const ConfigurationNode& node);
+
+private:
+  struct Section
+  {
+    const char* key;
+    void (Reader::*read)(const ConfigurationNode&);
+  };
+  static const std::vector<Section>& sections();
+
   void readSteps(const ConfigurationNode& node);
   void readGroups(const ConfigurationNode& node);
   void readDataConnections(const ConfigurationNode& node);
@@ -87,8 +99,6 @@ public:
   void readRecords(const ConfigurationNode& node);
   void readParameterLinks(const ConfigurationNode& node);
   void readScripts(const ConfigurationNode& node);
-
-private:
   ElementPtr takeOrCreate(const std::string& name, const std::string& classId, bool& isNew);
   void readTrigger(const std::string& classId, const ConfigurationNode& node);
   void convertOldTrigger(const TriggerPtr& trigger);
@@ -106,10 +116,52 @@ private:
   unit::Time mSmallestOldStep = unit::Time::from_value(std::numeric_limits<float>::max() * 0.001);
 };
 
+const std::vector<Reader::Section>& Reader::sections()
+{
+  static const std::vector<Section> all = {{"steps", &Reader::readSteps},
+                                           {"networks", &Reader::readGroups},
+                                           {"groups", &Reader::readGroups},
+                                           {"connections", &Reader::readDataConnections},
+                                           {"triggers", &Reader::readTriggers},
+                                           {"records", &Reader::readRecords},
+                                           {"parameter links", &Reader::readParameterLinks},
+                                           {"scripts", &Reader::readScripts}};
+  return all;
+}
+
+void Reader::readSections(const ConfigurationNode& node)
+{
+  for (const Section& section : sections())
+    if (const auto entry = node.find(section.key); entry != node.not_found())
+      (this->*section.read)(entry->second);
+}
+
 void Reader::readParameters(const ConfigurationNode& node)
 {
+  // A part that is pasted has no name and no parameters.
+  const bool isWhole = has(node, "name");
+  ConfigurationNode own;
+  for (const aux::ParameterPtr& parameter : mGroup.getParameters())
+  {
+    // A custom parameter may be called like a section, which stands before it.
+    const std::string name = parameter->getName();
+    const bool isSection = std::any_of(sections().begin(), sections().end(),
+                                       [&](const Section& section) { return section.key == name; });
+    const auto [begin, end] = node.equal_range(name);
+    if (begin != end && (isWhole || !isSection))
+      own.push_back(*std::prev(end));
+    else
+      parameter->writeToNode(own);
+  }
+  for (const char* key : {"comments", "stored data"})
+    if (has(node, key))
+      own.push_back(*node.find(key));
   readEntry(mErrors, "Could not read the parameters of group \"" + mGroup.getName() + "\"",
-            [&] { mGroup.Connectable::readConfiguration(node); });
+            [&] { mGroup.Connectable::readConfiguration(own); });
+}
+
+void Reader::warnOfOldTiming(const ConfigurationNode& node) const
+{
   const auto lacks = [&](const char* key) { return !has(node, key); };
   if (has(node, "time factor")
       && (lacks("loop mode") || lacks("simulation euler step") || lacks("default CPU step")
@@ -130,11 +182,7 @@ void Reader::readLocalOverrides(ConfigurationNode node)
       node.erase(followed);
   if (!hasDefinition)
     keepOverridesOfMissingDefinition(node);
-  for (const aux::ParameterPtr& parameter : mGroup.getParameters())
-    if (!has(node, parameter->getName()))
-      parameter->writeToNode(node);
-  readEntry(mErrors, "Could not read the parameters of group \"" + mGroup.getName() + "\"",
-            [&] { mGroup.Connectable::readConfiguration(node); });
+  readParameters(node);
   if (!hasDefinition)
     readConnectors();
 }
@@ -210,14 +258,7 @@ void Reader::readGroups(const ConfigurationNode& node)
         group->postConstructor();
         mGroup.add(group, name);
       }
-      if (has(entry.second, "name"))
-        group->readConfiguration(entry.second, mErrors);
-      else
-      {
-        ConfigurationNode named = entry.second;
-        aux::ParameterTemplateDetails::writeText(named, "name", name);
-        group->readConfiguration(named, mErrors);
-      }
+      group->readConfiguration(entry.second, mErrors);
       group->resetChangedStates(false);
     });
   }
@@ -289,12 +330,19 @@ void Reader::readListeners(const ConfigurationNode& node)
   const auto trigger = mGroup.getElementAs<Trigger>(textOf(node, "name"));
   if (!trigger)
     LIRKA_THROW(aux::InvalidNameException, "There is an element of this name that is no trigger.");
+  // Looped elements have joined the default thread as they were added. They compute in the order of the file.
+  bool isInOrder = true;
+  size_t position = 0;
   for (const auto& entry : node.find("listeners")->second)
   {
     const std::string& path = entry.second.data();
     readEntry(mErrors, "Could not connect trigger \"" + trigger->getName() + "\" to \"" + path + "\"", [&] {
       const auto listener = mGroup.getElementAs<Triggerable>(path);
-      if (listener && !(trigger->getName() == DEFAULT_THREAD && trigger->isListener(listener)))
+      if (!listener)
+        return;
+      isInOrder = isInOrder && position < trigger->getTriggerCount() && trigger->getListeners()[position] == listener;
+      ++position;
+      if (!isInOrder)
         mGroup.connectTrigger(trigger, listener);
     });
   }
@@ -434,21 +482,12 @@ void GroupFileFormatV1::read(GroupPtr group, const ConfigurationNode& node, Erro
   if (isLinkedToFile || isLinkedToTemplate)
     return reader.readLocalOverrides(node);
 
-  const auto readSection = [&](const char* key, void (Reader::*read)(const ConfigurationNode&)) {
-    if (const auto section = node.find(key); section != node.not_found())
-      (reader.*read)(section->second);
-  };
-  readSection("custom parameters", &Reader::readCustomParameters);
+  if (const auto parameters = node.find("custom parameters"); parameters != node.not_found())
+    reader.readCustomParameters(parameters->second);
   reader.readParameters(node);
+  reader.warnOfOldTiming(node);
   reader.readConnectors();
-  readSection("steps", &Reader::readSteps);
-  readSection("networks", &Reader::readGroups);
-  readSection("groups", &Reader::readGroups);
-  readSection("connections", &Reader::readDataConnections);
-  readSection("triggers", &Reader::readTriggers);
-  readSection("records", &Reader::readRecords);
-  readSection("parameter links", &Reader::readParameterLinks);
-  readSection("scripts", &Reader::readScripts);
+  reader.readSections(node);
 }
 
 // Writing
@@ -578,6 +617,8 @@ void GroupFileFormatV1::write(ConstGroupPtr group, ConfigurationNode& node)
     writeSection("custom parameters", &writeCustomParameters);
     writeSection("scripts", &writeScripts);
   }
-  group->Connectable::writeConfiguration(node);
+  ConfigurationNode parameters; // one of which may be called like a section
+  group->Connectable::writeConfiguration(parameters);
+  node.insert(node.end(), parameters.begin(), parameters.end());
 }
 }

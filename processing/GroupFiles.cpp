@@ -233,6 +233,8 @@ ElementPtr Group::createLinkedTemplate(const std::string& groupName, const std::
 ElementPtr Group::importGroupFromFile(const std::string& groupName, const aux::Path& path)
 {
   aux::ConfigurationNode node = readGroupNode(groupName, path);
+  if (node.find("name") == node.not_found())
+    node.push_back({"name", aux::ConfigurationNode(groupName)});
   const auto group = boost::make_shared<Group>();
   group->postConstructor();
   importElement(group, "imported group", node);

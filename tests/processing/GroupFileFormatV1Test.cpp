@@ -63,6 +63,10 @@ GroupPtr createArchitecture()
   root->create("lirka.processing.LoopedTrigger", "slow thread");
   root->getElementAs<LoopedTrigger>(GroupPath("slow thread"))->setStepSize(unit::Time::from_value(0.5));
   root->addCustomParameter("lirka.aux.DoubleParameter", "strength");
+  root->addCustomParameter("lirka.aux.UIntParameter", "steps"); // called like a section of the file
+  root->getParameterAs<aux::UIntParameter>("steps")->setValue(7);
+  for (const char* name : {"second field", "first field"}) // in the order in which they shall compute
+    root->create("lirka.dynamics.NeuralField", name);
   const auto link = boost::make_shared<aux::DirectParameterLink>();
   link->postConstructor();
   link->setSource(root->getParameter("strength"));
@@ -99,6 +103,21 @@ TEST(GroupFileFormatV1, givesBackTheSameArchitecture)
   double maximum = 0;
   cv::minMaxIdx(boost::dynamic_pointer_cast<const aux::MatData>(sum)->getData(), nullptr, &maximum);
   EXPECT_NEAR(4, maximum, 1e-6);
+}
+
+TEST(GroupFileFormatV1, addsAPartToWhatIsThere)
+{
+  const GroupPtr root = createArchitecture();
+  root->setName("root");
+  root->addConnector("in", true);
+  root->getParameterAs<aux::DoubleParameter>("strength")->setValue(3);
+  root->getParameterAs<aux::DoubleParameter>("time factor")->setValue(0.5);
+  const std::string before = write(root);
+  EXPECT_EQ("", errorsOf(root, R"({"meta": {"format": "1"}, "groups": "", "steps": {
+    "lirka.processing.steps.Sum": {"name": "pasted"}}, "connections": [{"source": "in.output", "target": "pasted.terms"}]})"));
+  ASSERT_TRUE(root->contains("pasted"));
+  root->remove(root->getElement("pasted"));
+  EXPECT_EQ(before, write(root));
 }
 
 TEST(GroupFileFormatV1, readsAllButTheBadEntries)
