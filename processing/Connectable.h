@@ -211,8 +211,10 @@ private:
   DataSlot::VALIDITY judgeInput(const DataSlotPtr& slot) const;
   void callInputConnectionChanged(const std::string& name) { revalidateInputSlot(name); }
   void callOutputConnectionRemoved(DataSlotPtr slot) { outputConnectionRemoved(slot); }
-  /// Stops the recording of this connectable's data; returns the intervals by data path.
-  std::map<std::string, unit::Time> unregisterRecordedData() const;
+  /// Stops the recording of this connectable's data; returns the intervals by data path. A renamed connectable is known
+  /// to the recorder by its former path.
+  std::map<std::string, unit::Time> unregisterRecordedData() const { return unregisterRecordedData(getFullPath()); }
+  std::map<std::string, unit::Time> unregisterRecordedData(const std::string& formerPath) const;
 
   mutable boost::signals2::signal<void(unsigned int, const std::string&)> mSlotAddedSignal;
   mutable boost::signals2::signal<void(unsigned int, const std::string&, const std::string&)> mSlotRenamedSignal;

@@ -25,11 +25,12 @@ bool Connectable::isRecorded() const
                      [&](const DataSlotPtr& slot) { return recorder->isRegistered(slot->getDataPath().toString()); });
 }
 
-std::map<std::string, unit::Time> Connectable::unregisterRecordedData() const
+std::map<std::string, unit::Time> Connectable::unregisterRecordedData(const std::string& formerPath) const
 {
   std::map<std::string, unit::Time> intervals;
   for (const DataSlotPtr& slot : getRecordableSlots())
-    boost::static_pointer_cast<OwnedData>(slot)->endRecording(intervals);
+    boost::static_pointer_cast<OwnedData>(slot)->endRecording(
+      DataPath(GroupPath(formerPath), slot->getRole(), slot->getName()).toString(), intervals);
   return intervals;
 }
 }

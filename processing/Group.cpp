@@ -50,6 +50,8 @@ Group::Group()
 Group::~Group()
 {
   exceptionWrappedCall([this] { stopTriggers(false); }, "An exception occurred while stopping a group", STATE_FAULT);
+  for (const CppScriptPtr& script : getScripts()) // Nobody can reach them any more.
+    script->requestStop();
   exceptionWrappedCall([this] { removeAll(true); }, "An exception occurred while emptying a group", STATE_FAULT);
 }
 
@@ -85,18 +87,35 @@ void Group::add(ElementPtr element)
   followSignalsOf(element);
 }
 
+namespace
+{
+std::vector<LoopedTriggerPtr> listRunningTriggers(const ElementPtr& element)
+{
+  std::vector<LoopedTriggerPtr> triggers;
+  if (const auto group = boost::dynamic_pointer_cast<Group>(element))
+    triggers = group->listLoopedTriggers(true);
+  else if (const auto trigger = boost::dynamic_pointer_cast<LoopedTrigger>(element))
+    triggers = {trigger};
+  triggers.erase(std::remove_if(triggers.begin(), triggers.end(),
+                                [](const LoopedTriggerPtr& trigger) { return !trigger->isRunning(); }),
+                 triggers.end());
+  return triggers;
+}
+}
+
 void Group::takeFromOldGroup(const ElementPtr& element)
 {
   const GroupPtr oldGroup = element->getGroup();
-  const Recordings recordings = oldGroup ? takeRecordings(element) : Recordings();
-  const auto looped = boost::dynamic_pointer_cast<LoopedTrigger>(element);
-  const bool wasRunning = oldGroup && looped && looped->isRunning();
+  const Recordings recordings = oldGroup ? takeRecordings(element, element->getFullPath()) : Recordings();
+  const std::vector<LoopedTriggerPtr> runningTriggers = listRunningTriggers(element);
   if (oldGroup)
     oldGroup->remove(element, false);
   element->setGroup(boost::dynamic_pointer_cast<Group>(shared_from_this()));
   resumeRecordings(recordings);
-  if (wasRunning)
-    looped->start();
+  for (GroupPtr group = oldGroup; group; group = group->getGroup())
+    group->passOnParameterLinks();
+  for (const LoopedTriggerPtr& trigger : runningTriggers)
+    trigger->start();
 }
 
 void Group::adopt(const TriggerablePtr& triggerable)
@@ -230,18 +249,19 @@ Group::Links Group::linksOf(const std::list<ElementPtr>& elements, const ConstGr
     });
   };
   Links links;
-  std::set<DataSlotPtr> handled;
+  std::set<DataSlotPtr> handled; // with all their connections
   for (const DataConnectionPtr& connection : DataConnections(mDataConnections))
   {
     const OwnedDataPtr source = connection->getSource();
     const ExternalDataPtr target = connection->getTarget();
-    if (isMoved(source->getParentPtr()) && handled.insert(source).second)
+    if (isMoved(source->getParentPtr()))
     {
-      for (const ExternalDataPtr& realTarget : getRealTargets(source, newGroup))
-        if (handled.insert(realTarget).second)
-          links.emplace_back(source, realTarget);
+      if (handled.insert(source).second)
+        for (const ExternalDataPtr& realTarget : getRealTargets(source, newGroup))
+          if (!handled.count(realTarget))
+            links.emplace_back(source, realTarget);
     }
-    else if (!isMoved(source->getParentPtr()) && isMoved(target->getParentPtr()) && handled.insert(target).second)
+    else if (isMoved(target->getParentPtr()) && handled.insert(target).second)
       for (const OwnedDataPtr& realSource : getRealSources(target, newGroup))
         if (!handled.count(realSource))
           links.emplace_back(realSource, target);
@@ -251,19 +271,24 @@ Group::Links Group::linksOf(const std::list<ElementPtr>& elements, const ConstGr
 
 // Recordings follow an element to its new path.
 
-Group::Recordings Group::takeRecordings(const ElementPtr& element)
+Group::Recordings Group::takeOwnRecordings(Connectable& connectable, const std::string& path)
 {
   Recordings recordings;
-  const auto connectable = boost::dynamic_pointer_cast<Connectable>(element);
-  for (const auto& [text, interval] :
-       connectable ? connectable->unregisterRecordedData() : std::map<std::string, unit::Time>())
+  for (const auto& [text, interval] : connectable.unregisterRecordedData(path))
   {
-    const DataPath path(text);
-    recordings.push_back({connectable->getSlot(path.getDataRole(), path.getDataName()), interval});
+    const DataPath dataPath(text);
+    recordings.push_back({connectable.getSlot(dataPath.getDataRole(), dataPath.getDataName()), interval});
   }
+  return recordings;
+}
+
+Group::Recordings Group::takeRecordings(const ElementPtr& element, const std::string& path)
+{
+  const auto connectable = boost::dynamic_pointer_cast<Connectable>(element);
+  Recordings recordings = connectable ? takeOwnRecordings(*connectable, path) : Recordings();
   const auto group = boost::dynamic_pointer_cast<Group>(element);
   for (const ElementPtr& inner : group ? group->copyOfElements() : std::vector<ElementPtr>())
-    for (const Recording& recording : takeRecordings(inner))
+    for (const Recording& recording : takeRecordings(inner, path + "." + inner->getName()))
       recordings.push_back(recording);
   return recordings;
 }

@@ -169,6 +169,8 @@ public:
   bool isTriggerStepperRunning() const;
   std::vector<LoopedTriggerPtr> listLoopedTriggers(bool recursive) const;
   void waitForProcessing();
+  /// Resets all elements; triggers that run are stopped meanwhile.
+  void reset() override;
   void onTrigger(ArgumentsPtr arguments, TriggerPtr trigger) override;
   void updateTriggerChains(std::set<Trigger*>& visited) override;
   bool holdTriggerChainUpdates() const { return mHoldTriggerChainUpdates; }
@@ -232,8 +234,6 @@ public:
   CppScriptPtr getScript(const std::string& name) const;
   std::vector<CppScriptPtr> getOrderedScripts() const;
 
-  bool isRecorded() const;
-
   // Changes of the model, announced on the changing thread
   using Connection = boost::signals2::connection;
   Connection connectToSlotChangedSignal(const boost::function<void()>& callback) const;
@@ -279,6 +279,8 @@ private:
 
   // Adding
   void takeFromOldGroup(const ElementPtr& element);
+  /// Gives parameter links whose elements have left to the nearest group that holds them, where they can be stored.
+  void passOnParameterLinks();
   void adopt(const TriggerablePtr& triggerable);
   void followSignalsOf(const ElementPtr& element);
   /// The looped trigger that drives the looped elements of a root group.
@@ -287,8 +289,9 @@ private:
   void warnOfMove(const std::string& message) const;
   /// The data connections that elements have with others, resolved across the connectors of groups.
   Links linksOf(const std::list<ElementPtr>& elements, const ConstGroupPtr& newGroup);
-  /// Stops all recordings at and below an element, which is about to change its path.
-  static Recordings takeRecordings(const ElementPtr& element);
+  /// Stops all recordings at and below an element whose path changes; they are known by the former path.
+  static Recordings takeRecordings(const ElementPtr& element, const std::string& path);
+  static Recordings takeOwnRecordings(Connectable& connectable, const std::string& path);
   static void resumeRecordings(const Recordings& recordings);
   static std::string findNewIdentifier(const std::string& basis,
                                        const boost::function<bool(const std::string&)>& isTaken);
@@ -333,7 +336,6 @@ private:
   void removeAllConnectors();
 
   // Running
-  void reset() override;
   void onStart() override;
   void onStop() override;
   void registerLoopedTriggerable(TriggerablePtr triggerable);

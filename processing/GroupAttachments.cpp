@@ -62,6 +62,26 @@ void Group::removeParameterLink(boost::shared_ptr<aux::ParameterLink> link)
   mParameterLinkRemovedSignal(link);
 }
 
+void Group::passOnParameterLinks()
+{
+  const auto self = boost::dynamic_pointer_cast<Group>(shared_from_this());
+  for (const ParameterLinkInfo& info : std::list<ParameterLinkInfo>(mParameterLinks))
+  {
+    const ElementPtr source = info.sourceElement ? info.sourceElement : self;
+    const ElementPtr target = info.targetElement ? info.targetElement : self;
+    const auto holdsBoth = [&](const GroupPtr& group) {
+      return (source == group || group->contains(source)) && (target == group || group->contains(target));
+    };
+    GroupPtr holder = self;
+    while (holder && !holdsBoth(holder))
+      holder = holder->getGroup();
+    if (!holder || holder == self)
+      continue;
+    removeParameterLink(info.link);
+    holder->addParameterLink(source, target, info.link);
+  }
+}
+
 aux::ParameterPtr Group::addCustomParameter(const std::string& kind, const std::string& name)
 {
   const aux::ParameterPtr parameter =

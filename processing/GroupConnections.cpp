@@ -278,8 +278,9 @@ bool Group::dropTriggerConnection(const TriggerPtr& trigger, const TriggerablePt
                  [&](const TriggerConnectionPtr& candidate) { return candidate->equals(trigger, triggerable); });
   if (connection == mTriggerConnections.end())
     return false;
-  const TriggerConnectionPtr dropped = *connection;
+  TriggerConnectionPtr dropped = *connection;
   mTriggerConnections.erase(connection);
+  dropped.reset(); // Observers shall find the listener gone.
   mTriggerConnectionChangedSignal(trigger, triggerable, false);
   return true;
 }

@@ -151,12 +151,14 @@ void Group::renameConnector(const std::string& oldName, const std::string& newNa
     LIRKA_THROW(aux::DuplicateNameException,
                 "There is already an element of name " + newName + " in group " + getName() + ".");
   const ElementPtr inner = getElement(oldName);
+  const Recordings recordings = takeOwnRecordings(*this, getFullPath());
   mConnectors->erase(oldName);
   mConnectors->set(newName, isInput, false);
   if (isInput)
     renameInput(oldName, newName);
   else
     renameOutput(oldName, newName);
+  resumeRecordings(recordings);
   inner->setName(newName);
 }
 }

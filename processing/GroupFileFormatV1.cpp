@@ -145,8 +145,8 @@ void Reader::readParameters(const ConfigurationNode& node)
   {
     // A custom parameter may be called like a section, which stands before it.
     const std::string name = parameter->getName();
-    const bool isSection = std::any_of(sections().begin(), sections().end(),
-                                       [&](const Section& section) { return section.key == name; });
+    const bool isSection =
+      std::any_of(sections().begin(), sections().end(), [&](const Section& section) { return section.key == name; });
     const auto [begin, end] = node.equal_range(name);
     if (begin != end && (isWhole || !isSection))
       own.push_back(*std::prev(end));

@@ -1,6 +1,5 @@
 // Finding elements, names, connections and plug-ins in a group and in the groups inside it.
 #include "auxiliaries/Path.h"
-#include "auxiliaries/Recorder.h"
 #include "auxiliaries/jsonFile.h"
 #include "auxiliaries/stringFunctions.h"
 #include "processing/CppScript.h"
@@ -276,16 +275,6 @@ bool Group::isConnected(const std::string& source, const std::string& target) co
 bool Group::isConnected(ConstTriggerPtr trigger, ConstTriggerablePtr triggerable) const
 {
   return trigger->isListener(triggerable);
-}
-
-bool Group::isRecorded() const
-{
-  for (const unsigned int role : {DataRole::BUFFER, DataRole::OUTPUT})
-    if (hasSlotForRole(role))
-      for (const DataSlotPtr& slot : getOrderedDataSlots(role))
-        if (aux::Singleton<aux::Recorder>::getInstance()->isRegistered(slot->getDataPath().toString()))
-          return true;
-  return false;
 }
 
 std::vector<OwnedDataPtr> Group::getRealSources(ConstExternalDataPtr target, ConstGroupPtr targetGroup)

@@ -39,6 +39,8 @@ void Group::remove(ElementPtr element, bool destructing)
 {
   if (const auto trigger = boost::dynamic_pointer_cast<LoopedTrigger>(element))
     trigger->stop(); // Its last reference must not fall on its own thread.
+  if (const auto group = boost::dynamic_pointer_cast<Group>(element))
+    group->stopTriggers(true); // Outside it would be taken for an architecture of its own, and stop the clock.
   disconnectDataOf(element);
   const std::vector<TriggerablePtr> orphans = disconnectTriggersOf(element);
   const auto entry = mElements.find(element->getName());
@@ -98,8 +100,13 @@ std::vector<TriggerablePtr> Group::dropTriggerConnectionsOf(const ElementPtr& el
       orphans.push_back(target);
   }
   mTriggerConnections.swap(remaining);
+  const auto isOwn = [this](const Triggerable* end) {
+    const auto* member = dynamic_cast<const Element*>(end);
+    return member && holds(*member);
+  };
   for (const TriggerConnectionPtr& connection : dropped)
-    if (connection->lockSource() && connection->lockTarget())
+    // Observers look both ends up by their names in this group.
+    if (isOwn(connection->lockSource().get()) && isOwn(connection->lockTarget().get()))
       mTriggerConnectionChangedSignal(connection->lockSource(), connection->lockTarget(), false);
   return orphans; // The dropped connections end here, and with them the listeners' entries.
 }
@@ -109,7 +116,7 @@ void Group::forget(const ElementPtr& element)
   if (const auto connectable = boost::dynamic_pointer_cast<Connectable>(element))
   {
     mRevalidationConnections.erase(element.get());
-    takeRecordings(element);
+    takeRecordings(element, element->getFullPath());
   }
   if (const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element))
   {
@@ -142,7 +149,7 @@ void Group::updateObjectName(ElementPtr element)
     LIRKA_THROW(DuplicateNameException, "Element name is already in use. Old name of the element: \"" + oldName
                                           + "\", requested name: \"" + newName + "\".");
   }
-  const Recordings recordings = takeRecordings(element);
+  const Recordings recordings = takeRecordings(element, isRoot() ? oldName : getFullPath() + "." + oldName);
   {
     const QWriteLocker locker(&mElementsLock);
     mElements.erase(entry);

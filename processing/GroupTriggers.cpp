@@ -15,6 +15,12 @@ namespace lirka::proc
 namespace
 {
 boost::shared_ptr<aux::GlobalClock> globalClock() { return aux::Singleton<aux::GlobalClock>::getInstance(); }
+
+bool isAnyRunning(const std::vector<LoopedTriggerPtr>& triggers)
+{
+  return std::any_of(triggers.begin(), triggers.end(),
+                     [](const LoopedTriggerPtr& trigger) { return trigger->isRunning(); });
+}
 }
 
 std::vector<LoopedTriggerPtr> Group::listLoopedTriggers(bool recursive) const
@@ -32,7 +38,8 @@ std::vector<LoopedTriggerPtr> Group::listLoopedTriggers(bool recursive) const
 void Group::startTriggers(bool wait)
 {
   const std::vector<LoopedTriggerPtr> triggers = listLoopedTriggers(false);
-  if (getLoopMode() == aux::LoopMode::FakeDT)
+  // Only the root's mode counts: a stepper inside it would advance the time of all once more.
+  if (isRoot() && getLoopMode() == aux::LoopMode::FakeDT)
   {
     if (mTriggerStepper->isRunning())
       return;
@@ -50,6 +57,7 @@ void Group::startTriggers(bool wait)
 
 void Group::stopTriggers(bool wait)
 {
+  const bool wasRunning = isTriggerStepperRunning() || isAnyRunning(listLoopedTriggers(true));
   {
     const QSignalBlocker blocker(this);
     // Whatever the loop mode is by now: it may have changed since the start.
@@ -59,7 +67,7 @@ void Group::stopTriggers(bool wait)
     for (const GroupPtr& group : findAll<Group>())
       group->stopTriggers(wait);
   }
-  if (isRoot())
+  if (wasRunning && isRoot()) // else the clock serves another architecture
     globalClock()->stop();
   Q_EMIT allTriggersStopped();
 }
@@ -88,13 +96,7 @@ void Group::stepTriggers(unit::Time step)
       trigger->step(step);
 }
 
-bool Group::isAnyTriggerRunning() const
-{
-  const std::vector<LoopedTriggerPtr> triggers = listLoopedTriggers(false);
-  return isTriggerStepperRunning()
-         || std::any_of(triggers.begin(), triggers.end(),
-                        [](const LoopedTriggerPtr& trigger) { return trigger->isRunning(); });
-}
+bool Group::isAnyTriggerRunning() const { return isTriggerStepperRunning() || isAnyRunning(listLoopedTriggers(false)); }
 
 bool Group::isTriggerStepperRunning() const { return mTriggerStepper->isRunning(); }
 

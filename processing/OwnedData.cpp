@@ -29,11 +29,10 @@ OwnedData::~OwnedData()
   }
 }
 
-void OwnedData::endRecording(std::map<std::string, unit::Time>& intervals) const
+void OwnedData::endRecording(const std::string& path, std::map<std::string, unit::Time>& intervals) const
 {
   const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
   const aux::ConstDataPtr data = getData();
-  const std::string path = getDataPath().toString();
   if (!mIsShared && data && recorder->isRegistered(data)) // perhaps under a former path
   {
     intervals[path] = recorder->getRecordIntervalTime(data);

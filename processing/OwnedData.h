@@ -31,8 +31,8 @@ private:
   void clearInternal() override;
   std::vector<aux::DataPtr> getAllData() const override;
 
-  /// Adds the interval at which the data was recorded, under the slot's path.
-  void endRecording(std::map<std::string, unit::Time>& intervals) const;
+  /// Adds the interval at which the data was recorded, under the path by which the recorder knows it.
+  void endRecording(const std::string& path, std::map<std::string, unit::Time>& intervals) const;
 
   aux::DataPtr mData;
   const aux::LOCK_TYPE mLockType;

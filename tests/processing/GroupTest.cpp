@@ -1,12 +1,15 @@
 #include "processing/Group.h"
 
 #include "auxiliaries/DirectParameterLink.h"
+#include "auxiliaries/GlobalClock.h"
+#include "auxiliaries/LoopMode.h"
 #include "auxiliaries/Recorder.h"
 #include "processing/LoopedTrigger.h"
 #include "processing/exceptions.h"
 #include "tests/processing/groups.h"
 
 #include <QTemporaryDir>
+#include <thread>
 
 using namespace lirka;
 using namespace lirka::proc;
@@ -71,6 +74,22 @@ TEST_F(Groups, moveElementsWithTheirConnections)
   EXPECT_EQ(7, valueOf(third));
 }
 
+TEST_F(Groups, keepEveryConnectionOfAMovedSelection)
+{
+  const GroupPtr group = addGroup(root, "group");
+  const StepPtr a = addValue(root, "a", 1), b = addValue(root, "b", 2), sum = addSum(root, "sum");
+  connect(a, sum);
+  connect(b, sum);
+  using Selection = std::list<ElementPtr>;
+  for (const Selection& selection : {Selection{a, b}, Selection{a, sum}, Selection{b}, Selection{a, b, sum}})
+  {
+    group->add(selection);
+    EXPECT_EQ(3, valueOf(sum));
+    root->add(selection);
+    EXPECT_EQ(3, valueOf(sum));
+  }
+}
+
 TEST_F(Groups, keepRecordingsOfWhatIsMovedOrRenamed)
 {
   const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
@@ -93,6 +112,67 @@ TEST_F(Groups, keepRecordingsOfWhatIsMovedOrRenamed)
   EXPECT_TRUE(isRecordedOnlyAs("outer.part.total[OUTPUT].sum")) << "a copy is not recorded";
   root->remove(root->getElement("outer"));
   EXPECT_TRUE(recorder->getRegisteredData().empty());
+
+  const GroupPtr source = addGroup(root, "source");
+  source->addConnector("out", false);
+  const OwnedDataPtr output = source->getOutputSlot("out");
+  recorder->registerData(output->getData(), unit::Time::from_value(0.5), output->getDataPath().toString());
+  source->setName("origin");
+  EXPECT_TRUE(isRecordedOnlyAs("origin[OUTPUT].out"));
+  source->renameConnector("out", "way", false);
+  EXPECT_TRUE(isRecordedOnlyAs("origin[OUTPUT].way"));
+  recorder->clear();
+}
+
+TEST_F(Groups, runByOneClock)
+{
+  const auto clock = aux::Singleton<aux::GlobalClock>::getInstance();
+  root->setLoopMode(aux::LoopMode::RealDT);
+  GroupPtr group = addGroup(root, "group");
+  for (const GroupPtr& each : {root, group})
+    each->create("lirka.processing.LoopedTrigger", "thread");
+  clock->reset();
+  const auto begin = std::chrono::steady_clock::now();
+  root->startTriggers(true);
+  EXPECT_TRUE(group->getElementAs<LoopedTrigger>("thread")->isRunning());
+  while (clock->getTime().value() < 0.1)
+    std::this_thread::yield();
+  const std::chrono::duration<double> elapsed = std::chrono::steady_clock::now() - begin;
+  EXPECT_GE(elapsed.count(), 0.099);
+
+  const auto inner = group->getElementAs<LoopedTrigger>("thread");
+  addGroup(root, "other")->add(std::list<ElementPtr>{group});
+  EXPECT_TRUE(inner->isRunning()) << "moving stops nothing";
+  root->remove(root->getElement("other"));
+  EXPECT_FALSE(inner->isRunning());
+  group.reset();
+  createGroup();
+  EXPECT_TRUE(clock->isRunning()) << "the architecture goes on without the group";
+  root->stopTriggers(true);
+  EXPECT_FALSE(clock->isRunning());
+  root->setLoopMode(aux::LoopMode::FakeDT);
+}
+
+TEST_F(Groups, announceTriggerConnectionsAsTheyAre)
+{
+  const GroupPtr group = addGroup(root, "group");
+  root->create("lirka.dynamics.NeuralField", "field");
+  group->create("lirka.dynamics.NeuralField", "inner");
+  root->create("lirka.processing.LoopedTrigger", "slow");
+  const auto slow = root->getElementAs<LoopedTrigger>("slow");
+  root->connectTrigger(slow, group->getElementAs<Triggerable>("inner"));
+  int changes = 0;
+  root->connectToTriggerConnectionChangedSignal(
+    [&](const TriggerPtr& trigger, const TriggerablePtr& triggerable, bool isAdded) {
+      ++changes;
+      EXPECT_EQ(isAdded, trigger->isListener(triggerable));
+      const auto element = boost::dynamic_pointer_cast<Element>(triggerable);
+      EXPECT_EQ(element, root->getElement(element->getName())) << "as the editor finds its item";
+    });
+  root->connectTrigger(slow, root->getElementAs<Triggerable>("field"));
+  EXPECT_EQ(2, changes) << "gone from the default thread, and added";
+  EXPECT_NO_THROW(group->remove(group->getElement("inner")));
+  EXPECT_EQ(1u, slow->getTriggerCount());
 }
 
 TEST_F(Groups, duplicateWithAllThatIsInside)
@@ -167,6 +247,13 @@ TEST_F(Groups, linkParametersOfTheirElements)
   root->addParameterLink(a, b, link);
   amplitude(a)->setValue(4);
   EXPECT_EQ(4, amplitude(b)->getValue());
+  for (const GroupPtr& place : {addGroup(root, "group"), root}) // in, and out again
+  {
+    place->add(std::list<ElementPtr>{b});
+    const GroupPtr reread = read(write(root));
+    amplitude(stepOf(reread, "a"))->setValue(5);
+    EXPECT_EQ(5, amplitude(stepOf(reread, b->getFullPath()))->getValue());
+  }
   root->remove(a);
   EXPECT_NO_THROW(write(root)) << "the architecture must still be saved";
 }
