@@ -116,9 +116,9 @@ private:
   void appendLocks(ParameterLockMap& locks) const;
   ParameterLockMapPtr getLockSet() const;
 
-  mutable boost::signals2::signal<void(ParameterPtr)> mParameterAddedSignal;
-  mutable boost::signals2::signal<void(ParameterPtr)> mParameterRemovedSignal;
-  boost::signals2::signal<void()> mTreeChangedSignal;
+  mutable LazySignal<void(ParameterPtr)> mParameterAddedSignal;
+  mutable LazySignal<void(ParameterPtr)> mParameterRemovedSignal;
+  LazySignal<void()> mTreeChangedSignal;
   Parameters mParameterList;
   std::map<std::string, Parameters::iterator> mParameterAssociations;
   Children mChildren;

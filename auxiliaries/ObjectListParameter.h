@@ -40,8 +40,8 @@ protected:
 private:
   void write(ConfigurationNode& root, const std::string& key) const;
 
-  boost::signals2::signal<void(int)> mObjectAddedSignal;
-  boost::signals2::signal<void(int)> mObjectRemovedSignal;
+  LazySignal<void(int)> mObjectAddedSignal;
+  LazySignal<void(int)> mObjectRemovedSignal;
   std::vector<std::string> mAllowedTypes;
 };
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "auxiliaries/IntrusivePtrBase.h"
+#include "auxiliaries/LazySignal.h"
 #include "auxiliaries/LockerBase.h"
 #include "auxiliaries/ParameterLocks.h"
 
@@ -8,8 +9,6 @@
 #include <QReadWriteLock>
 #include <atomic>
 #include <boost/property_tree/ptree_fwd.hpp>
-#include <boost/signals2/connection.hpp>
-#include <boost/signals2/signal.hpp>
 #include <boost/smart_ptr/shared_ptr.hpp>
 #include <string>
 
@@ -136,7 +135,7 @@ private:
 
   void lock(LOCK_TYPE type) const;
 
-  mutable boost::signals2::signal<void(const std::string&, const std::string&)> mNameChangedSignal;
+  mutable LazySignal<void(const std::string&, const std::string&)> mNameChangedSignal;
   Configurable* mOwner = nullptr;
   std::string mName;
   mutable QReadWriteLock mNameLock;

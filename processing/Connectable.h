@@ -216,12 +216,12 @@ private:
   std::map<std::string, unit::Time> unregisterRecordedData() const { return unregisterRecordedData(getFullPath()); }
   std::map<std::string, unit::Time> unregisterRecordedData(const std::string& formerPath) const;
 
-  mutable boost::signals2::signal<void(unsigned int, const std::string&)> mSlotAddedSignal;
-  mutable boost::signals2::signal<void(unsigned int, const std::string&, const std::string&)> mSlotRenamedSignal;
-  mutable boost::signals2::signal<void(unsigned int, const std::string&)> mSlotRemovedSignal;
-  mutable boost::signals2::signal<void(const std::string&)> mOutputPropertiesChangedSignal;
-  mutable boost::signals2::signal<void(const std::string&)> mInputConnectionChangedSignal;
-  mutable boost::signals2::signal<void()> mCommentChangedSignal;
+  mutable aux::LazySignal<void(unsigned int, const std::string&)> mSlotAddedSignal;
+  mutable aux::LazySignal<void(unsigned int, const std::string&, const std::string&)> mSlotRenamedSignal;
+  mutable aux::LazySignal<void(unsigned int, const std::string&)> mSlotRemovedSignal;
+  mutable aux::LazySignal<void(const std::string&)> mOutputPropertiesChangedSignal;
+  mutable aux::LazySignal<void(const std::string&)> mInputConnectionChangedSignal;
+  mutable aux::LazySignal<void()> mCommentChangedSignal;
   mutable aux::ReentrantReadWriteLock mSlotLock;
   std::vector<std::string> mInvalidInputs;
   std::atomic<bool> mHasInvalidInputs{false};

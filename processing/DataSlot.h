@@ -2,12 +2,12 @@
 
 #include "processing/pointers.h"
 
+#include "auxiliaries/LazySignal.h"
 #include "auxiliaries/LockType.h"
 
 #include <QReadWriteLock>
 #include <atomic>
 #include <boost/function.hpp>
-#include <boost/signals2/signal.hpp>
 #include <boost/smart_ptr/enable_shared_from_this.hpp>
 #include <mutex>
 #include <string>
@@ -137,10 +137,10 @@ private:
   /// Stores and announces a validity unless it has become unknown again since the question was asked.
   void answer(unsigned int question, VALIDITY validity);
 
-  boost::signals2::signal<void()> mValidityChangedSignal;
-  boost::signals2::signal<void()> mDataChangedSignal;
-  boost::signals2::signal<void(aux::DataPtr)> mDataSetSignal;
-  boost::signals2::signal<void(aux::DataPtr)> mDataRemovedSignal;
+  aux::LazySignal<void()> mValidityChangedSignal;
+  aux::LazySignal<void()> mDataChangedSignal;
+  aux::LazySignal<void(aux::DataPtr)> mDataSetSignal;
+  aux::LazySignal<void(aux::DataPtr)> mDataRemovedSignal;
   std::atomic<Connectable*> mParent;
   bool mIsMandatory;
   std::atomic<VALIDITY> mValidity{VALIDITY_UNKNOWN};

@@ -43,6 +43,6 @@ private:
   virtual void reset() {}
 
   GroupWeakPtr mGroup;
-  boost::signals2::signal<void()> mGroupChangedSignal;
+  aux::LazySignal<void()> mGroupChangedSignal;
 };
 }

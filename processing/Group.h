@@ -362,20 +362,19 @@ private:
   void readLinkedContent();
   void importElement(const ElementPtr& element, const std::string& temporaryName, aux::ConfigurationNode& node);
 
-  mutable boost::signals2::signal<void()> mSlotChangedSignal;
-  mutable boost::signals2::signal<void(TriggerPtr, TriggerablePtr, bool)> mTriggerConnectionChangedSignal;
-  mutable boost::signals2::signal<void(ConstDataSlotPtr, ConstDataSlotPtr, ConnectionChange)>
-    mDataConnectionChangedSignal;
-  mutable boost::signals2::signal<void(ElementPtr)> mNewElementAddedSignal;
-  mutable boost::signals2::signal<void(ConstElementPtr)> mElementRemovedSignal;
-  mutable boost::signals2::signal<void(aux::ParameterPtr)> mCustomParameterAddedSignal;
-  mutable boost::signals2::signal<void(aux::ParameterPtr)> mCustomParameterRemovedSignal;
-  mutable boost::signals2::signal<void(const ParameterLinkInfo&)> mParameterLinkAddedSignal;
-  mutable boost::signals2::signal<void(boost::shared_ptr<aux::ParameterLink>)> mParameterLinkRemovedSignal;
-  mutable boost::signals2::signal<void(bool)> mLinkedChangedSignal;
-  mutable boost::signals2::signal<void()> mLastReadConfigurationChangedSignal;
-  mutable boost::signals2::signal<void(const std::string&)> mScriptAddedSignal;
-  mutable boost::signals2::signal<void(const std::string&)> mScriptRemovedSignal;
+  mutable aux::LazySignal<void()> mSlotChangedSignal;
+  mutable aux::LazySignal<void(TriggerPtr, TriggerablePtr, bool)> mTriggerConnectionChangedSignal;
+  mutable aux::LazySignal<void(ConstDataSlotPtr, ConstDataSlotPtr, ConnectionChange)> mDataConnectionChangedSignal;
+  mutable aux::LazySignal<void(ElementPtr)> mNewElementAddedSignal;
+  mutable aux::LazySignal<void(ConstElementPtr)> mElementRemovedSignal;
+  mutable aux::LazySignal<void(aux::ParameterPtr)> mCustomParameterAddedSignal;
+  mutable aux::LazySignal<void(aux::ParameterPtr)> mCustomParameterRemovedSignal;
+  mutable aux::LazySignal<void(const ParameterLinkInfo&)> mParameterLinkAddedSignal;
+  mutable aux::LazySignal<void(boost::shared_ptr<aux::ParameterLink>)> mParameterLinkRemovedSignal;
+  mutable aux::LazySignal<void(bool)> mLinkedChangedSignal;
+  mutable aux::LazySignal<void()> mLastReadConfigurationChangedSignal;
+  mutable aux::LazySignal<void(const std::string&)> mScriptAddedSignal;
+  mutable aux::LazySignal<void(const std::string&)> mScriptRemovedSignal;
 
   ElementMap mElements;
   mutable QReadWriteLock mElementsLock; // starts, stops and resets read the map on other threads

@@ -92,6 +92,6 @@ private:
   std::vector<TriggerPtr> collectAffected(std::set<Trigger*>& visited, bool upward, bool downward);
 
   mutable aux::LockableMember<CachedOrder, aux::ReentrantReadWriteLock> mTriggeringOrder;
-  mutable boost::signals2::signal<void(size_t)> mTriggerCountChangedSignal;
+  mutable aux::LazySignal<void(size_t)> mTriggerCountChangedSignal;
 };
 }

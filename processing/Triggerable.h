@@ -1,5 +1,6 @@
 #pragma once
 
+#include "auxiliaries/LazySignal.h"
 #include "auxiliaries/LockableMember.h"
 #include "auxiliaries/ReentrantReadWriteLock.h"
 #include "processing/pointers.h"
@@ -7,7 +8,6 @@
 #include <QReadWriteLock>
 #include <atomic>
 #include <boost/function.hpp>
-#include <boost/signals2/signal.hpp>
 #include <mutex>
 #include <set>
 #include <string>
@@ -97,10 +97,10 @@ private:
   /// Those to whom a start or stop is passed on.
   std::vector<TriggerablePtr> listenersOfFinishedTrigger() const;
 
-  mutable boost::signals2::signal<void()> mStartedSignal;
-  mutable boost::signals2::signal<void()> mStoppedSignal;
-  mutable boost::signals2::signal<void()> mLoopedTriggerChangedSignal;
-  mutable boost::signals2::signal<void()> mStateChangedSignal;
+  mutable aux::LazySignal<void()> mStartedSignal;
+  mutable aux::LazySignal<void()> mStoppedSignal;
+  mutable aux::LazySignal<void()> mLoopedTriggerChangedSignal;
+  mutable aux::LazySignal<void()> mStateChangedSignal;
   std::atomic<bool> mIsLooped;
   LoopedTriggerWeakPtr mLoopedTrigger;
   mutable aux::LockableMember<std::set<TriggerWeakPtr>, aux::ReentrantReadWriteLock> mTriggersListenedTo;
