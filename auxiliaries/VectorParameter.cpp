@@ -183,6 +183,24 @@ template<class T> void VectorParameter<T>::resetSingleValueConst()
   emitPropertyChangedSignal();
 }
 
+template<class T> void VectorParameter<T>::follow(const std::map<size_t, T>& values)
+{
+  bool isNew = false;
+  change(true, [&] {
+    mSingleValueConst.assign(mValues.size(), false);
+    for (const auto& [index, value] : values)
+      if (index < mValues.size())
+      {
+        isNew |= !(mValues[index] == value);
+        mValues[index] = value;
+        mSingleValueConst[index] = true;
+      }
+  });
+  if (isNew)
+    emitChangedSignal();
+  emitPropertyChangedSignal();
+}
+
 template<class T> void VectorParameter<T>::pushBack(const T& value)
 {
   mValues.push_back(value);

@@ -2,6 +2,7 @@
 
 #include "auxiliaries/NumericParameter.h"
 
+#include <map>
 #include <vector>
 
 namespace lirka::aux
@@ -60,6 +61,9 @@ public:
   bool isSingleValueConst(size_t index) const;
   void setSingleValueConst(size_t index);
   void resetSingleValueConst();
+  /// Sets entries that follow from something else, by index, and marks these and no others constant. Passes over those
+  /// that do not exist. Locks the parameter itself.
+  void follow(const std::map<size_t, T>& values);
 
   void pushBack(const T& value);
   void eraseAll(const T& value);

@@ -86,16 +86,13 @@ void ProjectingStep::prepareProjection(const cv::Mat& matrix)
 
 void ProjectingStep::showSizes(const cv::Mat& matrix, const ProjectionMapping& mapping)
 {
+  std::map<size_t, unsigned int> sizes;
+  for (unsigned int i = 0; i < mapping.getNumberOfMappings(); ++i)
+    if (!mapping.isDropped(i))
+      sizes[mapping.lookUp(i)] = clampSize(static_cast<unsigned int>(matrix.size[i]));
   mIsShowingSizes = true;
   const aux::CallOnScopeExit shown([this] { mIsShowingSizes = false; });
-  mOutputSizes->resetSingleValueConst();
-  for (unsigned int i = 0; i < mapping.getNumberOfMappings(); ++i)
-  {
-    if (mapping.isDropped(i) || mapping.lookUp(i) >= mOutputSizes->size())
-      continue;
-    mOutputSizes->setValue(mapping.lookUp(i), static_cast<unsigned int>(matrix.size[i]), true);
-    mOutputSizes->setSingleValueConst(mapping.lookUp(i));
-  }
+  mOutputSizes->follow(sizes);
 }
 
 void ProjectingStep::reshapeOutput(const cv::Mat& matrix)
@@ -114,8 +111,13 @@ std::vector<unsigned int> ProjectingStep::getFreeSizes() const
 {
   std::vector<unsigned int> sizes = mOutputSizes->getValue();
   for (unsigned int& size : sizes) // Files may hold anything.
-    size = std::clamp(size, mOutputSizes->getLowerLimit(), mOutputSizes->getUpperLimit());
+    size = clampSize(size);
   return sizes;
+}
+
+unsigned int ProjectingStep::clampSize(unsigned int size) const
+{
+  return std::clamp(size, mOutputSizes->getLowerLimit(), mOutputSizes->getUpperLimit());
 }
 
 void ProjectingStep::recompute(bool triggerSubsequent)

@@ -39,6 +39,7 @@ private:
   void outputDimensionalityChanged();
   void showSizes(const cv::Mat& matrix, const ProjectionMapping& mapping);
   std::vector<unsigned int> getFreeSizes() const;
+  unsigned int clampSize(unsigned int size) const;
 
   const std::string mOutputName;
   const std::string mExplanation;

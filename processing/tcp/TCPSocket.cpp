@@ -155,5 +155,9 @@ bool TCPSocket::send(const std::string& bytes, const std::atomic<bool>& isAborte
   return isOpen();
 }
 
-void TCPSocket::offer(const std::string& bytes) const { ::send(mHandle, bytes.data(), bytes.size(), MSG_NOSIGNAL); }
+void TCPSocket::offer(const std::string& bytes) const
+{
+  if (isOpen())
+    ::send(mHandle, bytes.data(), bytes.size(), MSG_NOSIGNAL);
+}
 }

@@ -119,6 +119,10 @@ TEST(VectorParameter, keepsAFlagForEachEntry)
   EXPECT_EQ(Doubles({4, 3}), parameter->getValue());
   parameter->resetSingleValueConst();
   EXPECT_FALSE(parameter->isSingleValueConst(0));
+  parameter->follow({{0, 5}, {7, 6}});
+  EXPECT_EQ(Doubles({5, 3}), parameter->getValue());
+  EXPECT_TRUE(parameter->isSingleValueConst(0));
+  EXPECT_FALSE(parameter->isSingleValueConst(1));
   parameter->setConstant(true);
   EXPECT_TRUE(parameter->isSingleValueConst(1));
   EXPECT_THROW(parameter->isSingleValueConst(2), FailedAssertionException);

@@ -1,6 +1,8 @@
 #include "processing/steps/Projection.h"
 
-#include "tests/processing/StepTester.h"
+#include "tests/processing/groups.h"
+
+#include <thread>
 
 using namespace lirka;
 using proc::Triggerable;
@@ -177,4 +179,24 @@ TEST(Projection, comesBackFromAFile)
   stored.put("output dimensionality", 4000000000);
   loaded->readConfiguration(stored);
   EXPECT_EQ(4u, loaded->getParameterAs<aux::UIntParameter>("output dimensionality")->getValue());
+}
+
+TEST(Projection, isEditedWhileItsInputChanges)
+{
+  const proc::GroupPtr group = test::createGroup();
+  group->create("lirka.processing.sources.GaussInput", "source");
+  group->create("lirka.processing.Projection", "projection");
+  group->connectSlots("source.Gauss input", "projection.input");
+  std::atomic<bool> stop{false};
+  std::thread announcing([&, source = test::stepOf(group, "source")] {
+    while (!stop)
+      source->emitOutputPropertiesChangedSignal("Gauss input");
+  });
+  const proc::StepPtr projection = test::stepOf(group, "projection");
+  const auto dimensionality = projection->getParameterAs<aux::UIntParameter>("output dimensionality");
+  for (unsigned int i = 0; i < 3000; ++i)
+    dimensionality->setValue(i % 3, true);
+  stop = true;
+  announcing.join();
+  EXPECT_EQ(2u, projection->getParameterAs<aux::UIntVectorParameter>("output dimension sizes")->size());
 }

@@ -3,6 +3,7 @@
 #include "auxiliaries/kernel/Gauss.h"
 #include "tests/processing/StepTester.h"
 
+#include <boost/property_tree/xml_parser.hpp>
 #include <thread>
 
 using namespace lirka;
@@ -118,6 +119,31 @@ TEST_F(SynapticConnection, comesBackFromAFileBeforeItsInputDoes)
   loaded.input("matrix", ones({5, 1}));
   EXPECT_EQ(cv::Size(5, 50), loaded.output("result").size());
   EXPECT_TRUE(equalMatrices(tester.output("result"), loaded.output("result")));
+}
+
+TEST_F(SynapticConnection, travelsThroughTheExport)
+{
+  tester.input("matrix", ones({4, 7})).set("projection.output dimensionality", "2").set("projection.enabled", "true");
+  getMapping()->changeMapping(0, 1);
+  getMapping()->changeMapping(1, 0);
+  const auto kernel = addKernel("convolution");
+  kernel->setSigma(0, 1.5);
+  kernel->setAmplitude(0.1);
+  aux::ConfigurationNode exported;
+  tester->writeConfigurationXML(exported);
+  std::ostringstream text;
+  write_xml(text, exported);
+  EXPECT_EQ("<?xml version=\"1.0\" encoding=\"utf-8\"?>\n<KernelWeights><SumWeightPattern><GaussWeightPattern>"
+            "<Sigmas>1.5,0.6</Sigmas><Height>0.10000000000000001</Height></GaussWeightPattern></SumWeightPattern>"
+            "</KernelWeights><PointWiseWeights><SumWeightPattern/></PointWiseWeights><ScalarWeight>1</ScalarWeight>"
+            "<DimensionMapping><Map from=\"0\" to=\"1\"/><Map from=\"1\" to=\"0\"/></DimensionMapping>",
+            text.str());
+
+  StepTester imported("lirka.processing.SynapticConnection");
+  imported.input("matrix", ones({4, 7}));
+  imported->readConfigurationXML(exported);
+  EXPECT_EQ(cv::Size(4, 7), imported.output("result").size());
+  EXPECT_TRUE(equalMatrices(tester.output("result"), imported.output("result"))) << imported->getStateAnnotation();
 }
 
 TEST_F(SynapticConnection, isEditedWhileItComputes)
