@@ -19,8 +19,10 @@ void GroupSink::inputConnectionChanged(const std::string& name)
   const GroupPtr group = getGroup();
   if (!group || !group->hasSlot(DataRole::OUTPUT, getName()))
     return;
-  const aux::DataPtr data = getInputSlot(name)->getData();
-  group->setOutput(getName(), data ? data : mEmptyData);
+  const aux::DataPtr input = getInputSlot(name)->getData();
+  const aux::DataPtr data = input ? input : mEmptyData;
+  if (group->getOutput(getName()) != data) // else only its type or size has changed
+    group->setOutput(getName(), data);
   group->emitOutputPropertiesChangedSignal(getName());
 }
 

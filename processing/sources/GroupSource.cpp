@@ -16,7 +16,8 @@ GroupSource::~GroupSource() { mEmptyData->setOwner(nullptr); }
 
 void GroupSource::setData(aux::DataPtr data)
 {
-  setOutput("output", data);
+  if (getOutput("output") != data) // else only its type or size has changed
+    setOutput("output", data);
   emitOutputPropertiesChangedSignal("output");
 }
 
