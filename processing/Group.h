@@ -312,6 +312,7 @@ private:
   /// Cuts a connection that has left the group's list.
   static void dropDataConnection(const DataConnectionPtr& connection);
   void removeDataConnection(const DataConnectionPtr& connection);
+  static void followDataConnections(Triggerable& source);
   bool areConnected(const Connectable* source, const Connectable* target) const;
   /// Where data goes on that enters or leaves a group through an input; null for the inputs of steps.
   static OwnedDataPtr findSlotBehind(const ExternalDataPtr& input);

@@ -51,6 +51,8 @@ void Group::connectSlots(OwnedDataPtr source, ExternalDataPtr target)
   {
     if (!sender->getFinishedTrigger()->isListener(receiver))
       connectTrigger(sender->getFinishedTrigger(), receiver);
+    else
+      followDataConnections(*sender);
     computeAnew(receiver, target->getName());
   }
   mDataConnectionChangedSignal(source, target, CONNECTION_ADDED);
@@ -163,7 +165,16 @@ void Group::removeDataConnection(const DataConnectionPtr& connection)
     return;
   if (!areConnected(sender, receiver) && isConnected(source->getFinishedTrigger(), target))
     disconnectTrigger(source->getFinishedTrigger(), target);
+  else
+    followDataConnections(*source);
   computeAnew(target, connection->getTarget()->getName());
+}
+
+/// What a source reaches inside a group, or behind one, depends on the connectors that it feeds.
+void Group::followDataConnections(Triggerable& source)
+{
+  std::set<Trigger*> visited;
+  source.updateTriggeringOrder(visited, true, false);
 }
 
 bool Group::areConnected(const Connectable* source, const Connectable* target) const
@@ -331,9 +342,7 @@ void Group::inputConnectionChanged(const std::string& name)
 void Group::outputConnectionRemoved(DataSlotPtr slot)
 {
   const auto sink = contains(slot->getName()) ? getElementAs<sinks::GroupSink>(slot->getName()) : nullptr;
-  if (!sink)
-    return;
-  std::set<Trigger*> visited;
-  sink->updateTriggeringOrder(visited, true, false);
+  if (sink)
+    followDataConnections(*sink);
 }
 }

@@ -1,6 +1,5 @@
 #include "processing/LoopedTrigger.h"
 
-#include "auxiliaries/CallOnScopeExit.h"
 #include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/lockedValue.h"
@@ -139,9 +138,8 @@ void LoopedTrigger::addListener(TriggerablePtr listener)
 
 void LoopedTrigger::removeListener(Triggerable* listener)
 {
-  // Also when the removal reports a loop among the triggers.
-  const aux::CallOnScopeExit release([listener] { listener->resetLoopedTrigger(); });
   Trigger::removeListener(listener);
+  listener->resetLoopedTrigger();
 }
 
 // Step sizes

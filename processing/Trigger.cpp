@@ -66,7 +66,7 @@ void Trigger::addListener(TriggerablePtr listener)
     if (isLate)
       listener->callOnStart();
     std::set<Trigger*> visited;
-    updateTriggeringOrder(visited, true, true);
+    checkForLoops(invalidateOrders(visited, true, true), listener);
   }
   mTriggerCountChangedSignal(count);
 }
@@ -95,7 +95,7 @@ void Trigger::removeListener(Triggerable* listener)
     if (isEarly)
       removed->callOnStop();
     std::set<Trigger*> visited;
-    updateTriggeringOrder(visited, true, true);
+    invalidateOrders(visited, true, false);
   }
   mTriggerCountChangedSignal(count);
 }

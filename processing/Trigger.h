@@ -90,6 +90,11 @@ private:
   bool holdsUpdates() const;
   void invalidateOrder();
   std::vector<TriggerPtr> collectAffected(std::set<Trigger*>& visited, bool upward, bool downward);
+  /// Returns the triggers whose orders have to be computed again.
+  std::vector<TriggerPtr> invalidateOrders(std::set<Trigger*>& visited, bool upward, bool downward);
+  /// Throws TriggerCycleException for loops that something leads into; with a new listener, for those behind it.
+  void checkForLoops(const std::vector<TriggerPtr>& triggers, const TriggerablePtr& newListener);
+  bool leadsTo(const TriggerablePtr& listener, Triggerable& triggerable);
 
   mutable aux::LockableMember<CachedOrder, aux::ReentrantReadWriteLock> mTriggeringOrder;
   mutable aux::LazySignal<void(size_t)> mTriggerCountChangedSignal;

@@ -35,7 +35,6 @@ TriggerConnection::~TriggerConnection()
   }
   catch (const std::exception& error)
   {
-    // A loop among the triggers, which the connection that closed it has reported.
     aux::Singleton<aux::Log>::getInstance()->warning(
       error.what(), "lirka::proc::TriggerConnection::~TriggerConnection()", source->getName());
   }

@@ -40,6 +40,14 @@ public:
     exploreRest();
   }
 
+  /// What a trigger reaches through one of its listeners.
+  void buildBehind(Trigger& trigger, const TriggerablePtr& listener)
+  {
+    Triggerable& source = trigger.mOwner ? *trigger.mOwner : trigger;
+    exploreListener(source, listener, mGraph.addNode(&source));
+    exploreRest();
+  }
+
   TriggerGraph& getGraph() { return mGraph; }
   TriggerablePtr getMember(Triggerable* triggerable) const { return mAlive.at(triggerable); }
   std::set<TriggerablePtr> getMembers(const std::set<Triggerable*>& triggerables) const
@@ -143,14 +151,17 @@ private:
   void explore(Triggerable& source, Trigger& trigger, TriggerGraph::Id node)
   {
     for (const TriggerablePtr& listener : trigger.copyOfListeners())
-    {
-      if (auto* group = dynamic_cast<Group*>(listener.get()))
-        exploreGroup(dynamic_cast<Connectable*>(&source), *group, node);
-      else if (auto* sink = dynamic_cast<sinks::GroupSink*>(listener.get()))
-        exploreSink(*sink, node);
-      else if (!listener->isLooped()) // a looped one is driven by its own trigger
-        mGraph.addEdge(node, addNode(*listener));
-    }
+      exploreListener(source, listener, node);
+  }
+
+  void exploreListener(Triggerable& source, const TriggerablePtr& listener, TriggerGraph::Id node)
+  {
+    if (auto* group = dynamic_cast<Group*>(listener.get()))
+      exploreGroup(dynamic_cast<Connectable*>(&source), *group, node);
+    else if (auto* sink = dynamic_cast<sinks::GroupSink*>(listener.get()))
+      exploreSink(*sink, node);
+    else if (!listener->isLooped()) // a looped one is driven by its own trigger
+      mGraph.addEdge(node, addNode(*listener));
   }
 
   /// A group is entered only through the connectors that the source feeds.
@@ -286,21 +297,43 @@ std::vector<TriggerPtr> Trigger::collectAffected(std::set<Trigger*>& visited, bo
   return affected;
 }
 
-void Trigger::updateTriggeringOrder(std::set<Trigger*>& visited, bool upward, bool downward)
+std::vector<TriggerPtr> Trigger::invalidateOrders(std::set<Trigger*>& visited, bool upward, bool downward)
 {
   if (holdsUpdates())
-    return invalidateOrder();
+  {
+    invalidateOrder();
+    return {};
+  }
   const std::vector<TriggerPtr> affected = collectAffected(visited, upward, downward);
   for (const TriggerPtr& trigger : affected)
     trigger->invalidateOrder();
+  return affected;
+}
+
+void Trigger::checkForLoops(const std::vector<TriggerPtr>& triggers, const TriggerablePtr& newListener)
+{
   TriggeringOrderBuilder builder;
-  builder.buildTogether(affected);
-  // A loop that nothing leads into runs once around when one of its members fires, and is nobody's fault.
+  builder.buildTogether(triggers);
   std::vector<std::set<TriggerablePtr>> cycles;
   for (const auto& cycle : builder.getGraph().getCycles())
-    if (builder.getGraph().isEntered(cycle))
+    // A loop that nothing leads into runs once around when one of its members fires, and is nobody's fault.
+    if (builder.getGraph().isEntered(cycle) && (!newListener || leadsTo(newListener, **cycle.begin())))
       cycles.push_back(builder.getMembers(cycle));
   if (!cycles.empty())
     LIRKA_RAISE(TriggerCycleException(cycles));
+}
+
+bool Trigger::leadsTo(const TriggerablePtr& listener, Triggerable& triggerable)
+{
+  TriggeringOrderBuilder builder;
+  builder.buildBehind(*this, listener);
+  return builder.getGraph().hasNode(&triggerable);
+}
+
+void Trigger::updateTriggeringOrder(std::set<Trigger*>& visited, bool upward, bool downward)
+{
+  const std::vector<TriggerPtr> affected = invalidateOrders(visited, upward, downward);
+  if (downward) // else a change of data connections, which must not fail half-way
+    checkForLoops(affected, TriggerablePtr());
 }
 }

@@ -71,6 +71,26 @@ TEST_F(Triggering, passesIntoAndOutOfGroups)
   EXPECT_EQ((std::vector<std::string>{"inner", "last"}), fire("x"));
 }
 
+TEST_F(Triggering, followsEachConnectorOfAGroup)
+{
+  const auto group = boost::make_shared<Group>();
+  root->add(group, "group");
+  const OwnedDataPtr x = add("x", root)->getOutputSlot("out");
+  const ExternalDataPtr first = add("first", group)->getInputSlot("in"),
+                        second = add("second", group)->getInputSlot("in");
+  const auto fireSorted = [&] {
+    std::vector<std::string> names = fire("x");
+    std::sort(names.begin(), names.end());
+    return names;
+  };
+  Group::connectAcrossGroups(x, first);
+  EXPECT_EQ((std::vector<std::string>{"first"}), fireSorted());
+  Group::connectAcrossGroups(x, second);
+  EXPECT_EQ((std::vector<std::string>{"first", "second"}), fireSorted());
+  Group::disconnectAcrossGroups(x, first);
+  EXPECT_EQ((std::vector<std::string>{"second"}), fireSorted());
+}
+
 TEST_F(Triggering, reportsALoopThatSomethingLeadsIntoAndStillRuns)
 {
   for (const char* name : {"a", "b", "x"})
@@ -81,4 +101,11 @@ TEST_F(Triggering, reportsALoopThatSomethingLeadsIntoAndStillRuns)
   root->connectSlots("x.out", "a.in");
   EXPECT_EQ(Triggerable::STATE_FAULT, root->getElementAs<Step>("a")->getState());
   EXPECT_NE(std::string::npos, root->getElementAs<Step>("a")->getStateAnnotation().find("cycles"));
+
+  // Others have nothing to do with it.
+  for (const char* name : {"y", "z"})
+    add(name, root);
+  root->connectSlots("x.out", "y.in");
+  root->connectSlots("y.out", "z.in");
+  EXPECT_NE(Triggerable::STATE_FAULT, root->getElementAs<Step>("y")->getState());
 }
