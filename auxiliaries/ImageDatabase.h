@@ -195,7 +195,7 @@ private:
     return result;
   }
 
-  void appendImage(ImagePtr image) { mImages.push_back(image); }
+  ImagePtr addImage(const Path& file, const std::string& tags);
   unsigned int createClass(const std::string& name);
   void createClass(const std::string& name, unsigned int id);
   unsigned int getOrCreateClass(const std::string& name);

@@ -18,16 +18,21 @@ void ImageDatabase::readDatabase(const Path& path, const std::string& type)
   }
 }
 
+ImageDatabase::ImagePtr ImageDatabase::addImage(const Path& file, const std::string& tags)
+{
+  const ImagePtr image(new Image);
+  image->setFileName(file);
+  image->addTags(tags);
+  mImages.push_back(image);
+  return image;
+}
+
 void ImageDatabase::scanDirectory(const Path& path)
 {
   if (!path.isDirectory())
-  {
-    const std::string problem = path.exists() ? "is not a directory." : "does not exist.";
-    Singleton<Log>::getInstance()->error(
-      "Database path \"" + path.toString() + "\" " + problem,
+    return Singleton<Log>::getInstance()->error(
+      "Database path \"" + path.toString() + "\" " + (path.exists() ? "is not a directory." : "does not exist."),
       "void __cdecl lirka::aux::ImageDatabase::scanDirectory(const class lirka::aux::Path &)");
-    return;
-  }
   std::vector<std::pair<std::string, ImagePtr>> samples; // with the names of their classes
   for (const Path& file : path.listFiles())
   {
@@ -35,10 +40,7 @@ void ImageDatabase::scanDirectory(const Path& path)
     split(file.getFileNameOnly(), ".", parts);
     if (parts.size() != 3 || !(isKnownImageExtension(parts[2]) || isKnownVideoExtension(parts[2])))
       continue;
-    const ImagePtr image(new Image);
-    image->setFileName(file);
-    image->addTags(parts[1]);
-    appendImage(image);
+    const ImagePtr image = addImage(file, parts[1]);
     if (image->hasTag("train"))
       getOrCreateClass(parts[0]);
     samples.emplace_back(parts[0], image);
@@ -71,21 +73,20 @@ void ImageDatabase::readETH80Object(const Path& folder, unsigned int classId)
     split(name, "-", parts);
     if (parts.size() != 3)
       continue;
-    const ImagePtr image(new Image);
+    const ImagePtr image = addImage(file, "v" + parts[1] + ",h" + parts[2]);
     image->setClassId(classId);
-    image->setFileName(file);
-    image->addTags("v" + parts[1]);
-    image->addTags("h" + parts[2]);
     const boost::shared_ptr<ETH80Annotation> annotation(new ETH80Annotation);
     const Path map = folder + Path("maps/" + name + "-map.png");
     if (map.exists())
       annotation->mMapPath = map;
     image->setAnnotation("eth80 annotation", annotation);
-    appendImage(image);
   }
 }
 
-void ImageDatabase::readCOIL100(const Path& path)
+namespace
+{
+/// The collection names its first objects by their numbers only: "obj12" is "obj12 (wood blocks)".
+std::string describeObject(const std::string& object, unsigned int number)
 {
   static const std::vector<std::string> descriptions = {"cold tablets", "onion",
                                                         "boat",         "tomato",
@@ -102,6 +103,13 @@ void ImageDatabase::readCOIL100(const Path& path)
                                                         "pot",          "chicken flavor",
                                                         "green car",    "frog",
                                                         "cat food",     "vase"};
+  const bool isDescribed = object == "obj" + std::to_string(number) && number - 1 < descriptions.size();
+  return isDescribed ? object + " (" + descriptions[number - 1] + ")" : object;
+}
+}
+
+void ImageDatabase::readCOIL100(const Path& path)
+{
   for (const Path& file : path.listFiles())
   {
     std::vector<std::string> parts; // of "obj12__355": the object and its angle
@@ -111,13 +119,7 @@ void ImageDatabase::readCOIL100(const Path& path)
     const size_t number_start = parts[0].find_first_of("0123456789");
     LIRKA_ASSERT(number_start != std::string::npos);
     const unsigned int number = boost::lexical_cast<unsigned int>(parts[0].substr(number_start));
-    const bool isDescribed = parts[0] == "obj" + std::to_string(number) && number - 1 < descriptions.size();
-    const ImagePtr image(new Image);
-    image->setClassId(
-      getOrCreateClass(isDescribed ? parts[0] + " (" + descriptions[number - 1] + ")" : parts[0], number));
-    image->setFileName(file);
-    image->addTags(parts[1]);
-    appendImage(image);
+    addImage(file, parts[1])->setClassId(getOrCreateClass(describeObject(parts[0], number), number));
   }
 }
 

@@ -28,6 +28,19 @@ std::vector<std::string> quotedNames(const std::string& text)
     names.push_back(parts[i]);
   return names;
 }
+
+std::optional<unsigned int> lastSeedIn(const std::vector<std::string>& argument_strs)
+{
+  std::optional<unsigned int> seed;
+  for (size_t part = 1; part < argument_strs.size(); ++part)
+  {
+    if (argument_strs[part] != "seed")
+      continue;
+    LIRKA_ASSERT(argument_strs.size() > part + 1);
+    seed = boost::lexical_cast<unsigned int>(argument_strs[++part]);
+  }
+  return seed;
+}
 }
 
 void ImageDatabase::addCommandLineOptions(CommandLineParser& parser)
@@ -122,15 +135,8 @@ void ImageDatabase::selectImages(Images& images, const CommandLineParser& parser
 
   std::vector<std::string> argument_strs;
   split(arguments, " ", argument_strs);
-  std::optional<unsigned int> seed;
-  for (size_t part = 1; part < argument_strs.size(); ++part)
-  {
-    if (argument_strs[part] != "seed")
-      continue;
-    LIRKA_ASSERT(argument_strs.size() > part + 1);
-    seed = boost::lexical_cast<unsigned int>(argument_strs[++part]);
-  }
-  selectImagesFromNRandomClasses(images, boost::lexical_cast<unsigned int>(argument_strs[0]), seed);
+  selectImagesFromNRandomClasses(images, boost::lexical_cast<unsigned int>(argument_strs[0]),
+                                 lastSeedIn(argument_strs));
 }
 
 void ImageDatabase::selectImagesByClasses(Images& images, const std::vector<std::string>& names) const

@@ -4,7 +4,11 @@
 #include "auxiliaries/ThreadWrapper.h"
 #include "auxiliaries/UnitParameterTemplate.h"
 
-#include <boost/date_time/posix_time/posix_time_types.hpp>
+namespace boost::posix_time
+{
+class ptime;
+class time_duration;
+}
 
 namespace lirka::aux
 {

@@ -124,12 +124,17 @@ void ThreadWrapper::startBefore(const std::shared_future<void>& end)
   if (isCurrentThread())
     LIRKA_THROW(ThreadingErrorException, "Re-starting a not cleanly finished thread. Continuing.");
   wait();
+  beginRun(end);
+}
+
+void ThreadWrapper::beginRun(const std::shared_future<void>& endOfStart)
+{
   if (!mpWorker || !mReallocateOnStart)
     mpWorker = resetWorker();
   try
   {
     mStartSignal();
-    launch(end);
+    launch(endOfStart);
   }
   catch (...)
   {

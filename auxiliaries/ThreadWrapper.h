@@ -86,8 +86,9 @@ private:
   void startBefore(const std::shared_future<void>& end);
   bool lockForStartOrStop(std::unique_lock<std::mutex>& lock) const;
   bool takeBackStopRequest();
-  bool endRun();
+  void beginRun(const std::shared_future<void>& endOfStart);
   void launch(const std::shared_future<void>& endOfStart);
+  bool endRun();
   /// Null when no thread was started yet.
   boost::shared_ptr<Run> lastRun();
 

@@ -6,6 +6,7 @@
 #include "tests/LogRecorder.h"
 
 #include <boost/property_tree/ptree.hpp>
+#include <boost/date_time/posix_time/posix_time_types.hpp>
 #include <cmath>
 #include <gtest/gtest.h>
 
