@@ -53,6 +53,7 @@ Settings::Settings()
   loadWhatCanBeRead();
   mYarpConfigInfo->setConstant(true);
   addPluginsOfProgram();
+  mFile.noteStart(*this);
 }
 
 Settings::~Settings() { mFile.writeAtExit(*this); }

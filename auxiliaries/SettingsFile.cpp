@@ -48,12 +48,19 @@ std::string SettingsFile::directory() { return getUserApplicationDataDirectory()
 void SettingsFile::read(Configurable& settings)
 {
   mLastTree.clear(); // After a failure the next write counts as a change.
+  mWasMissing = !boost::filesystem::exists(path());
   ConfigurationNode tree;
   readJsonFile(path(), tree);
   mWasRefused = true; // unless every parameter takes its value
   settings.readConfiguration(tree);
   mWasRefused = false;
   mLastTree = treeOf(settings);
+}
+
+void SettingsFile::noteStart(const Configurable& settings)
+{
+  if (mWasMissing)
+    mLastTree = treeOf(settings);
 }
 
 void SettingsFile::keepUnreadableFile() const

@@ -23,6 +23,9 @@ public:
   /// Throws boost::property_tree::json_parser_error when the file cannot be opened or is no JSON text, and whatever a
   /// parameter throws that refuses its value.
   void read(Configurable& settings);
+  /// Call it when the settings are complete. If there was no file to read, only changes from then on count as such:
+  /// another program may make the first file before this one ends.
+  void noteStart(const Configurable& settings);
   /// Throws boost::property_tree::json_parser_error or boost::filesystem::filesystem_error.
   void write(const Configurable& settings);
   /// For destructors: writes unless the file exists and the settings are as they were when they were last read or
@@ -35,6 +38,7 @@ private:
 
   std::string mName;
   boost::property_tree::ptree mLastTree;
+  bool mWasMissing = false;
   bool mWasRefused = false;
 };
 }

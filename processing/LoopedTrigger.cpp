@@ -3,27 +3,18 @@
 #include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/lockedValue.h"
+#include "auxiliaries/randomGenerators.h"
 #include "processing/Arguments.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/Group.h"
 
 #include <opencv2/core.hpp>
-#include <random>
 
 namespace lirka::proc
 {
 namespace
 {
 boost::shared_ptr<aux::GlobalClock> globalClock() { return aux::Singleton<aux::GlobalClock>::getInstance(); }
-
-/// Never the same one twice in a row for parallel or quick triggers, and never 0, which yields nothing but zeros.
-unsigned int nextSeed()
-{
-  static std::mutex mutex;
-  static std::mt19937 generator{std::random_device{}()};
-  const std::lock_guard<std::mutex> guard(mutex);
-  return std::max<unsigned int>(generator(), 1);
-}
 }
 
 LoopedTrigger::LoopedTrigger(unit::Time stepSize, const std::string& name)
@@ -59,9 +50,7 @@ LoopedTrigger::~LoopedTrigger()
 
 void LoopedTrigger::step(unit::Time time)
 {
-  const unsigned int seed = nextSeed();
-  std::srand(seed);
-  cv::theRNG().state = seed;
+  aux::seedRandomGenerators();
   cv::Mat discarded(50, 50, CV_32F); // The first numbers after a new seed resemble each other.
   cv::randn(discarded, 0, 1);
   const auto arguments = boost::make_shared<StepTime>(time, globalClock()->getTime());

@@ -5,8 +5,8 @@
 #include "auxiliaries/Settings.h"
 #include "tests/LogRecorder.h"
 
-#include <boost/property_tree/ptree.hpp>
 #include <boost/date_time/posix_time/posix_time_types.hpp>
+#include <boost/property_tree/ptree.hpp>
 #include <cmath>
 #include <gtest/gtest.h>
 

@@ -59,12 +59,17 @@ TEST_F(SettingsFileTest, keepsEveryFileThatCannotBeReadAsideAndReportsIt)
 
 TEST_F(SettingsFileTest, leavesWhatAnotherProgramWroteWhenNothingChangedHere)
 {
-  put(R"({ "size": "7" })");
-  file.read(*preferences);
   const std::string others = R"({ "size": "8" })";
-  put(others);
-  file.writeAtExit(*preferences);
-  EXPECT_EQ(others, content());
+  EXPECT_ANY_THROW(file.read(*preferences)); // There is none yet.
+  file.noteStart(*preferences);
+  for (int i = 0; i < 2; ++i)
+  {
+    put(others);
+    file.writeAtExit(*preferences);
+    EXPECT_EQ(others, content());
+    put(R"({ "size": "7" })");
+    file.read(*preferences);
+  }
 
   preferences->size->setValue(9);
   file.writeAtExit(*preferences);
