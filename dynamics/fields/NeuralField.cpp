@@ -178,14 +178,7 @@ void NeuralField::updateMatrices()
   fitSizes(*mDimensionality, *_mSizes);
   const unsigned int dimensionality = getDimensionality();
   const std::vector<unsigned int> sizes = _mSizes->getValue();
-  const cv::Mat zeros = zerosOfShape(dimensionality, sizes, MOST_ELEMENTS);
-  {
-    const DataLocker locker(*this);
-    mActivation->setData(zeros + mRestingLevel->getValue());
-    for (const aux::MatDataPtr& data : {mSigmoidalActivation, mLateralInteraction, mInputSum, mNoise})
-      data->setData(zeros.clone());
-    mCorrelatedNoise = zeros;
-  }
+  startAtRest(zerosOfShape(dimensionality, sizes, MOST_ELEMENTS));
   updateSizesRange(rangesOf(sizes));
   if (dimensionality > 0)
   {
@@ -198,6 +191,15 @@ void NeuralField::updateMatrices()
   if (hasOutputSlot(ACTIVATION))
     emitOutputPropertiesChangedSignal(ACTIVATION);
   emitOutputPropertiesChangedSignal(SIGMOIDED_ACTIVATION);
+}
+
+void NeuralField::startAtRest(const cv::Mat& zeros)
+{
+  const DataLocker locker(*this);
+  mActivation->setData(zeros + mRestingLevel->getValue());
+  for (const aux::MatDataPtr& data : {mSigmoidalActivation, mLateralInteraction, mInputSum, mNoise})
+    data->setData(zeros.clone());
+  mCorrelatedNoise = zeros.clone();
 }
 
 void NeuralField::updateSizesRange(const std::vector<aux::math::Limits<double>>& ranges)

@@ -99,6 +99,7 @@ private:
   void discreteMetricChanged();
   void timescaleChanged();
   void updateMatrices();
+  void startAtRest(const cv::Mat& zeros);
   void updateSizesRange(const std::vector<aux::math::Limits<double>>& ranges);
   void transferKernelsToConvolution();
   void updateEducationalKernel();

@@ -70,9 +70,10 @@ void Preshape::eulerStep(const unit::Time& time)
   const double buildUp = lengthIn(*mTimeScaleBuildUp, time);
   const double decay = lengthIn(*mTimeScaleDecay, time);
   const double gain = getNumberInput(PEAK_DETECTOR).value_or(1);
-  const cv::Mat input = asColumn(getMatrixInput(INPUT)->getData());
-  const cv::Mat strength = mSigmoid->getValue()->compute(input);
   cv::Mat& trace = mActivation->getData();
+  const cv::Mat& given = getMatrixInput(INPUT)->getData();
+  const cv::Mat input = given.size == trace.size ? given : given.t(); // A row may stand for a column.
+  const cv::Mat strength = mSigmoid->getValue()->compute(input);
   trace += gain * buildUp * (input - trace).mul(strength) - gain * decay * trace.mul(1 - strength);
 }
 

@@ -94,7 +94,7 @@ private:
   void forEachPlace(const boost::function<void(size_t)>& work) const;
 
   // Inputs
-  /// The matrix at an input, a row as a column; empty when there is none of these sizes.
+  /// The matrix at an input, a vector as a column; empty when there is none of these sizes.
   cv::Mat inputOf(const std::string& name, const Sizes& sizes) const;
   proc::DataSlot::VALIDITY determineInputValidity(proc::ConstDataSlotPtr slot, aux::ConstDataPtr data) const override;
   void inputConnectionChanged(const std::string& name) override;

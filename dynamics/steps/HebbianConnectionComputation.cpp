@@ -190,7 +190,7 @@ cv::Mat HebbianConnection::inputOf(const std::string& name, const Sizes& sizes) 
   const aux::ConstMatDataPtr data = getMatrixInput(name);
   if (!data || !hasShape(data->getData(), sizes))
     return cv::Mat();
-  const cv::Mat matrix = asColumn(data->getData());
+  const cv::Mat matrix = sizes.size() == 1 ? asColumn(data->getData()) : data->getData();
   return matrix.isContinuous() ? matrix : matrix.clone();
 }
 

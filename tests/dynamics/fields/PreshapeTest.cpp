@@ -67,6 +67,7 @@ TEST(Preshape, takesInputsOfItsOwnShape)
               {{}, cv::Mat::zeros(1, 1, CV_32F), true},
               {{}, cv::Mat(), false},
               {{7}, cv::Mat::zeros(1, 7, CV_32F), true},
+              {{1, 7}, cv::Mat::zeros(1, 7, CV_32F), true},
               {{5, 6, 7}, cv::Mat(3, cube, CV_32F), true},
               {{5, 7, 6}, cv::Mat(3, cube, CV_32F), false}};
   for (const auto& row : rows)

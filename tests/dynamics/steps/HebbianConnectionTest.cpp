@@ -91,6 +91,7 @@ TEST(HebbianConnection, learnsByOjasRule)
     {"silent node", {}, {2, 2}, node(0.4f), plane, 1, plane, 0, nothing},
     {"field to node", {3}, {}, column, node(0.5f), 1, active, 0.5f, sumOfActive},
     {"a row as a field", {3}, {}, column.t(), node(0.5f), 1, active, 0.5f, sumOfActive},
+    {"plane of one row to node", {1, 3}, {}, column.t(), node(0.5f), 1, active.t(), 0.5f, sumOfActive},
     {"field to field, whatever the reward", {3}, {2}, column, pair, 0, active * pair.t(), 1, project}};
   for (const Row& row : rows)
     for (const auto& [timeScale, decay] : {std::pair(0.0, 0.0), std::pair(100.0, 0.0), std::pair(100.0, 200.0)})
