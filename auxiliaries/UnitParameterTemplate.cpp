@@ -114,17 +114,6 @@ template<class Quantity> void UnitParameterTemplate<Quantity>::readFromNode(cons
   this->mValue = parseQuantity(node.data());
 }
 
-template<class Quantity> void UnitParameterTemplate<Quantity>::writeToNode(ConfigurationNode& root) const
-{
-  ParameterTemplateDetails::writeText(root, this->getName(), quantityToText(this->getValue()));
-}
-
-template<class Quantity> void UnitParameterTemplate<Quantity>::writeToNodeXML(ConfigurationNode& root) const
-{
-  ParameterTemplateDetails::writeText(root, ParameterTemplateDetails::keyForXML(this->getName()),
-                                      quantityToText(this->getValue()));
-}
-
 template class UnitParameterTemplate<unit::Time>;
 template class UnitParameterTemplate<unit::Length>;
 template class UnitParameterTemplate<unit::Velocity>;

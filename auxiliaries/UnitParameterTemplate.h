@@ -14,9 +14,8 @@ template<class Quantity> class UnitParameterTemplate : public NumericParameter<Q
 public:
   using NumericParameter<Quantity>::NumericParameter;
 
+  /// Passes on what parseQuantity() throws.
   void readFromNode(const ConfigurationNode& node) override;
-  void writeToNode(ConfigurationNode& root) const override;
-  void writeToNodeXML(ConfigurationNode& root) const override;
 
   /// For people too: six significant digits and the SI unit.
   static std::string quantityToText(const Quantity& quantity);

@@ -7,12 +7,14 @@
 
 namespace lirka::aux
 {
+template<class Quantity> class UnitParameterTemplate;
+
 std::string boolToText(bool value);
 /// Takes "true", "false", "1" and "0" between white space.
 bool boolFromText(const std::string& text);
 
 /// The form of one value in a configuration tree: a text itself, a number, "true" or "false",
-/// and for a quantity its number in the SI unit.
+/// and for a quantity a number with its unit, for which UnitParameterTemplate.h must be included.
 template<class T> std::string valueToText(const T& value)
 {
   if constexpr (std::is_same_v<T, std::string>)
@@ -22,7 +24,7 @@ template<class T> std::string valueToText(const T& value)
   else if constexpr (std::is_arithmetic_v<T>)
     return numberToText(value);
   else
-    return numberToText(value.value());
+    return UnitParameterTemplate<T>::quantityToText(value);
 }
 
 /// Throws ConversionFailedException.
@@ -35,6 +37,6 @@ template<class T> T valueFromText(const std::string& text)
   else if constexpr (std::is_arithmetic_v<T>)
     return numberFromText<T>(text);
   else
-    return T::from_value(numberFromText<typename T::value_type>(text));
+    return UnitParameterTemplate<T>::parseQuantity(text);
 }
 }

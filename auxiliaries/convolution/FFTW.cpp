@@ -39,6 +39,20 @@ void checkSize(const std::vector<int>& sizes, const cv::Mat& kernel)
   }
 }
 
+// A part of one dimension of a kernel, and where it goes when the kernel's centre moves to index 0.
+struct Part
+{
+  cv::Range from, to;
+};
+
+Part partOf(int kernelSize, int size, bool isBeforeCenter, bool alternateEvenCenter)
+{
+  const int center = kernelSize / 2 - (alternateEvenCenter && kernelSize % 2 == 0 ? 1 : 0);
+  if (isBeforeCenter)
+    return {cv::Range(0, center), cv::Range(size - center, size)};
+  return {cv::Range(center, kernelSize), cv::Range(0, kernelSize - center)};
+}
+
 // Copies the kernel into a matrix of the given sizes such that its centre lies at index 0 and what comes before the
 // centre at the other end. That makes 2^n blocks in n dimensions.
 cv::Mat moveToOrigin(const cv::Mat& kernel, const std::vector<int>& sizes, bool alternateEvenCenter)
@@ -53,12 +67,9 @@ cv::Mat moveToOrigin(const cv::Mat& kernel, const std::vector<int>& sizes, bool 
     std::vector<cv::Range> from, to;
     for (int i = 0; i < result.dims; ++i)
     {
-      const int size = kernelSizes[i];
-      const int center = size / 2 - (alternateEvenCenter && size % 2 == 0 ? 1 : 0);
-      const bool isBeforeCenter = block >> i & 1;
-      from.push_back(isBeforeCenter ? cv::Range(0, center) : cv::Range(center, size));
-      const int start = isBeforeCenter ? result.size[i] - center : 0;
-      to.emplace_back(start, start + from.back().size());
+      const Part part = partOf(kernelSizes[i], result.size[i], block >> i & 1, alternateEvenCenter);
+      from.push_back(part.from);
+      to.push_back(part.to);
     }
     if (std::any_of(from.begin(), from.end(), [](const cv::Range& range) { return range.empty(); }))
       continue;

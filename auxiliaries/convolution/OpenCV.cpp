@@ -64,27 +64,18 @@ cv::Range resultRange(const Axis& axis, int inputSize, unsigned int mode)
 class Filter
 {
 public:
-  Filter(const kernel::Snapshot& kernel, bool isTransposed, bool alternateEvenCenter)
+  Filter(const kernel::Snapshot& kernel, bool alternateEvenCenter)
   {
     std::vector<int> offsets = kernel.anchor;
     if (offsets.size() == 1 && kernel.matrix.rows == 1)
       offsets.insert(offsets.begin(), 0); // A single entry counts along the kernel.
     offsets.resize(2);
-    cv::Mat matrix = kernel.matrix;
-    if (isTransposed)
-    {
-      matrix = matrix.t();
-      std::swap(offsets[0], offsets[1]);
-    }
-    mRows = makeAxis(matrix.rows, offsets[0], alternateEvenCenter);
-    mColumns = makeAxis(matrix.cols, offsets[1], alternateEvenCenter);
-    if (kernel.parts.size() == 2)
-    {
-      cv::flip(kernel.parts[0], mKernel, 0);
-      cv::flip(kernel.parts[1], mAlongColumns, 0);
-    }
-    else
-      cv::flip(matrix, mKernel, -1);
+    mRows = makeAxis(kernel.matrix.rows, offsets[0], alternateEvenCenter);
+    mColumns = makeAxis(kernel.matrix.cols, offsets[1], alternateEvenCenter);
+    const bool isSeparable = kernel.parts.size() == 2;
+    cv::flip(isSeparable ? kernel.parts[0] : kernel.matrix, mKernel, -1);
+    if (isSeparable)
+      cv::flip(kernel.parts[1], mAlongColumns, -1);
   }
 
   cv::Mat convolve(const cv::Mat& matrix, int border, unsigned int mode)
@@ -144,6 +135,13 @@ private:
   cv::Mat mAlongColumns;
 };
 
+kernel::Snapshot transpose(const kernel::Snapshot& kernel)
+{
+  kernel::Snapshot transposed{kernel.dimensionality, kernel.matrix.t(), {}, kernel.anchor};
+  std::reverse(transposed.anchor.begin(), transposed.anchor.end());
+  return transposed;
+}
+
 cv::Mat convolveWith(const cv::Mat& matrix, const kernel::Snapshot& kernel, unsigned int borderType, unsigned int mode,
                      bool alternateEvenCenter)
 {
@@ -153,9 +151,11 @@ cv::Mat convolveWith(const cv::Mat& matrix, const kernel::Snapshot& kernel, unsi
     LIRKA_THROW(UnhandledValueException, "Cannot convolve matrices of the given dimensionality.");
   if (kernelDimensionality == 0)
     return matrix * math::getMatrixEntry(kernel.matrix, 0, 0);
-  const bool areVectors = dimensionality == 1 && kernelDimensionality == 1;
-  const bool isTransposed = areVectors && (matrix.rows == 1) != (kernel.matrix.rows == 1);
-  return Filter(kernel, isTransposed, alternateEvenCenter).convolve(matrix, BorderType::toCvConstant(borderType), mode);
+  // Kernels of one dimension act along a vector, whichever of the two is a row.
+  const bool areVectors = dimensionality == 1 && kernel.dimensionality == 1;
+  if (areVectors && (matrix.rows == 1) != (kernel.matrix.rows == 1))
+    return convolveWith(matrix, transpose(kernel), borderType, mode, alternateEvenCenter);
+  return Filter(kernel, alternateEvenCenter).convolve(matrix, BorderType::toCvConstant(borderType), mode);
 }
 
 void checkMode(unsigned int mode)

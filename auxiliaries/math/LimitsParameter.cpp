@@ -8,23 +8,12 @@ namespace lirka::aux::math
 {
 namespace
 {
-template<class T> std::string textOf(const T& limit)
-{
-  if constexpr (std::is_arithmetic_v<T>)
-    return valueToText<T>(limit);
-  else
-    return UnitParameterTemplate<T>::quantityToText(limit);
-}
-
 template<class T> T limitIn(const ConfigurationNode& node, const std::string& key)
 {
   const auto entry = node.find(key);
   if (entry == node.not_found())
     LIRKA_THROW(ConversionFailedException, "There is no \"" + key + "\".");
-  if constexpr (std::is_arithmetic_v<T>)
-    return valueFromText<T>(entry->second.data());
-  else
-    return UnitParameterTemplate<T>::parseQuantity(entry->second.data());
+  return valueFromText<T>(entry->second.data());
 }
 
 template<class T> T clamped(const T& value, const Limits<T>& range)
@@ -82,8 +71,8 @@ template<class T> void LimitsParameter<T>::readFromNode(const ConfigurationNode&
 template<class T> void LimitsParameter<T>::writeUnder(const std::string& name, ConfigurationNode& root) const
 {
   ConfigurationNode& node = root.push_back({name, ConfigurationNode()})->second;
-  node.push_back({"lower limit", ConfigurationNode(textOf(mValue.lower))});
-  node.push_back({"upper limit", ConfigurationNode(textOf(mValue.upper))});
+  node.push_back({"lower limit", ConfigurationNode(valueToText(mValue.lower))});
+  node.push_back({"upper limit", ConfigurationNode(valueToText(mValue.upper))});
 }
 
 template<class T> void LimitsParameter<T>::writeToNode(ConfigurationNode& root) const { writeUnder(getName(), root); }

@@ -159,7 +159,8 @@ cv::Mat gaussColumn(unsigned int size, double sigma, double center, bool cyclic)
   for (unsigned int i = 0; i < size; ++i)
   {
     const double distance = cyclic ? cyclicDistance(i, center, size) : i - center;
-    column.at<float>(i) = static_cast<float>(std::exp(-distance * distance / (2 * sigma * sigma)));
+    // Users may enter a sigma of 0.
+    column.at<float>(i) = distance == 0 ? 1 : static_cast<float>(std::exp(-distance * distance / (2 * sigma * sigma)));
   }
   return column;
 }

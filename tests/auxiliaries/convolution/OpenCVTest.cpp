@@ -90,6 +90,15 @@ TEST(OpenCV, vectorsAreConvolvedAlongTheirLength)
              engine.convolve(column, cv::Mat(gauss->getKernel().t()), BorderType::Cyclic, Mode::Same, {1}, false));
 }
 
+TEST(OpenCV, thinPlanesStayPlanes)
+{
+  const auto thin = boost::make_shared<kernel::Box>();
+  thin->getParameterAs<UIntVectorParameter>("widths")->setValue({3, 1});
+  const cv::Mat row = randomMatrix(1, 6);
+  expectNear(row, OpenCV().convolve(row, thin, BorderType::Zero, Mode::Same, false));
+  expectNear(3 * row, OpenCV().convolve(row, thin, BorderType::Cyclic, Mode::Same, false));
+}
+
 TEST(OpenCV, aSingleNumberScalesElementsOfEveryType)
 {
   const cv::Mat matrix(4, 5, CV_32S, 3), kernel(1, 1, CV_32F, 2);

@@ -87,6 +87,8 @@ TEST(functions, gaussCurvesOfAnyDimensionality)
   EXPECT_FLOAT_EQ(2 * std::exp(-0.5), gaussMatrix(1, {10}, 2, {1}, {0}, true).at<float>(9));
   EXPECT_FLOAT_EQ(2 * std::exp(-0.5), gaussMatrix(1, {10}, 2, {1}, {9}, true).at<float>(0));
 
+  EXPECT_EQ(cv::Vec3f(0, 2, 0), cv::Vec3f(gaussMatrix(1, {3}, 2, {0}, {1}, false)));
+
   const cv::Mat solid = gaussMatrix(3, {3, 4, 5}, 2, {1, 2, 3}, {1, 0.5, 4}, false);
   for (int i = 0; i < 3; ++i)
     for (int j = 0; j < 4; ++j)
