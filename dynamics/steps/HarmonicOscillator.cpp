@@ -97,6 +97,8 @@ bool HarmonicOscillator::isOverwritten() const
 
 double HarmonicOscillator::findDistance(int dimension, double position, double target) const
 {
+  if (std::isnan(target)) // as a rate code is while its field has no peak
+    return 0;
   const double distance = position - target;
   if (!mCyclicRestrictions->getValue())
     return distance;

@@ -54,7 +54,7 @@ void TwoStepInput::eulerStep(const unit::Time& time)
   if (mExternalSwitch->getValue() && switchValue)
     followSwitch(*switchValue);
   else if (mISI->getValue() > mCounted)
-    mTarget = _mCenters->getValue();
+    returnToStart();
   else
     mTarget = mContinuousMove->getValue() ? move(milliseconds) : _mSecondCenters->getValue();
   showTarget();
@@ -104,6 +104,11 @@ void TwoStepInput::showTarget()
 void TwoStepInput::reset()
 {
   mCounted = 0;
+  returnToStart();
+}
+
+void TwoStepInput::returnToStart()
+{
   mMoved = 0;
   mIsForward = true;
   mTarget = _mCenters->getValue();

@@ -34,6 +34,7 @@ private:
   std::vector<double> move(float milliseconds);
   void showTarget();
   void reset() override;
+  void returnToStart();
   void updateMatrixSize();
   void updateDimensionality();
 

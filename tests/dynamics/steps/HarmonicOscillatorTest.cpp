@@ -63,6 +63,16 @@ TEST(HarmonicOscillator, overshootsOnlyWithLittleDamping)
   }
 }
 
+TEST(HarmonicOscillator, comesToRestWhileItHasNoTarget)
+{
+  Oscillator oscillator;
+  oscillator.input("lambda", column({0, 0})).advance(0.01);
+  oscillator.disconnect("lambda").input("lambda", column({std::nan(""), 0})).advance(0.01);
+  EXPECT_TRUE(equalMatrices(column({-0.16 * 0.96, -0.313536}), oscillator.output("pDot"), 1e-5));
+  oscillator.disconnect("lambda").input("lambda", column({0, 0})).advance(0.01);
+  EXPECT_LT(oscillator.output("p").at<float>(0), 4);
+}
+
 TEST(HarmonicOscillator, jumpsWhereThePeakDetectorTellsItTo)
 {
   for (const auto& [peak, position] : {std::pair(0.5, List{4, 4}), std::pair(0.6, List{1, 2})})

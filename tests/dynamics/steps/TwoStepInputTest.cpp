@@ -79,6 +79,21 @@ TEST(TwoStepInput, movesInEveryDimension)
   }
 }
 
+TEST(TwoStepInput, movesAnewInEachTrial)
+{
+  TwoStepInput input;
+  input.set("continuous move", "true");
+  for (int trial = 1; trial <= 2; ++trial)
+  {
+    input.input("start_countdown", number(1));
+    input.run(740);
+    EXPECT_NEAR(25, input.target()[0], 1e-4) << trial;
+    input.disconnect("start_countdown").input("start_countdown", number(0)).advance(0.01);
+    EXPECT_EQ(10, input.target()[0]) << trial;
+    input.disconnect("start_countdown");
+  }
+}
+
 TEST(TwoStepInput, togglesWithTheExternalSwitch)
 {
   TwoStepInput input;
