@@ -27,22 +27,21 @@ void ProjectingStep::createProjectionParameters(aux::Configurable* owner,
   mOutputSizes = new aux::UIntVectorParameter(owner, "output dimension sizes", 1, DEFAULT_SIZE, 1, 1000);
   mCompressionType = new aux::EnumParameter(owner, "compression type", compressionTypes, 0);
   mMapping->setOutputDimensionality(mOutputDimensionality->getValue());
+  followProjectionParameters();
+}
 
-  const auto reconfigureOnChangeOf = [this](const aux::Parameter& parameter) {
-    connect(
-      &parameter, &aux::Parameter::valueChanged, this, [this] { reconfigure(true); }, Qt::DirectConnection);
+void ProjectingStep::followProjectionParameters()
+{
+  const auto onChangeOf = [this](const aux::ParameterPtr& parameter, const boost::function<void()>& react) {
+    connect(parameter.get(), &aux::Parameter::valueChanged, this, react, Qt::DirectConnection);
   };
-  reconfigureOnChangeOf(*mMapping);
-  reconfigureOnChangeOf(*mCompressionType);
-  connect(mOutputDimensionality.get(), &aux::Parameter::valueChanged, this,
-          &ProjectingStep::outputDimensionalityChanged, Qt::DirectConnection);
-  connect(
-    mOutputSizes.get(), &aux::Parameter::valueChanged, this,
-    [this] {
-      if (!mIsShowingSizes)
-        reconfigure(true);
-    },
-    Qt::DirectConnection);
+  onChangeOf(mMapping, [this] { reconfigure(true); });
+  onChangeOf(mCompressionType, [this] { reconfigure(true); });
+  onChangeOf(mOutputDimensionality, [this] { outputDimensionalityChanged(); });
+  onChangeOf(mOutputSizes, [this] {
+    if (!mIsShowingSizes)
+      reconfigure(true);
+  });
 }
 
 void ProjectingStep::outputDimensionalityChanged()

@@ -36,6 +36,7 @@ protected:
   boost::intrusive_ptr<aux::EnumParameter> mCompressionType;
 
 private:
+  void followProjectionParameters();
   void outputDimensionalityChanged();
   void showSizes(const cv::Mat& matrix, const ProjectionMapping& mapping);
   std::vector<unsigned int> getFreeSizes() const;

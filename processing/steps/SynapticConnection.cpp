@@ -54,18 +54,16 @@ SynapticConnection::KernelsPtr SynapticConnection::createKernels(const std::stri
   const KernelsPtr kernels = new Kernels(owner.get(), "kernels", Kernels::Objects());
   kernels->setAllowedTypes({"lirka.aux.kernel.Gauss"});
   addConfigurableChild(child, owner);
+  const auto takeKernels = [this, &list, parameter = kernels.get()] {
+    const Kernels::Objects present = parameter->getValue();
+    for (const KernelPtr& kernel : present)
+      kernel->setDimensionality(snapshotOf(mInputSum)->getDimensionality());
+    list.assign(present);
+  };
+  connect(kernels.get(), &aux::Parameter::valueChanged, this, takeKernels, Qt::DirectConnection);
   // Direct, so that what changes during a computation, which adapts the kernels, does not start another one later.
   connect(
     &list, &aux::conv::KernelList::combinedKernelUpdated, this, [this] { recompute(true); }, Qt::DirectConnection);
-  connect(
-    kernels.get(), &aux::Parameter::valueChanged, this,
-    [this, &list, parameter = kernels.get()] {
-      const auto present = parameter->getValue();
-      for (const KernelPtr& kernel : present)
-        kernel->setDimensionality(snapshotOf(mInputSum)->getDimensionality());
-      list.assign(present);
-    },
-    Qt::DirectConnection);
   return kernels;
 }
 
