@@ -10,6 +10,8 @@
 #include <boost/iostreams/stream.hpp>
 #include <boost/property_tree/json_parser.hpp>
 #include <boost/property_tree/ptree.hpp>
+#include <cerrno>
+#include <unistd.h>
 
 namespace lirka::aux
 {
@@ -30,12 +32,15 @@ struct Sink
   QIODevice* file;
 };
 
-bool writeInto(QIODevice& file, const std::function<void(std::ostream&)>& write)
+bool writeInto(QFileDevice& file, const std::function<void(std::ostream&)>& write)
 {
   boost::iostreams::stream<Sink> stream(Sink{&file}, 1 << 16);
   write(stream);
-  return bool(stream.flush());
+  return stream.flush() && file.flush();
 }
+
+/// Some disks tell only now that they are full. Closing and replacing a file does not notice it.
+bool isStored(const QFileDevice& file) { return fsync(file.handle()) == 0 || errno == EINVAL; }
 }
 
 std::string replaceFile(const std::string& fileName, const std::function<void(std::ostream&)>& write)
@@ -45,12 +50,12 @@ std::string replaceFile(const std::string& fileName, const std::function<void(st
   if (present.exists() && !present.isFile())
   {
     QFile device(name); // A pipe or device takes text, but must not be replaced by a file.
-    return device.open(QIODevice::WriteOnly) && writeInto(device, write) && device.flush() ? "" : "cannot write to it";
+    return device.open(QIODevice::WriteOnly) && writeInto(device, write) ? "" : "cannot write to it";
   }
   QSaveFile file(name);
   if (!file.open(QIODevice::WriteOnly))
     return "cannot open file";
-  return writeInto(file, write) && file.commit() ? "" : "write error";
+  return writeInto(file, write) && isStored(file) && file.commit() ? "" : "write error";
 }
 
 using boost::property_tree::json_parser_error;

@@ -1,6 +1,7 @@
 #include "auxiliaries/jsonFile.h"
 
 #include "auxiliaries/Path.h"
+#include "tests/FullDisk.h"
 
 #include <QFile>
 #include <QTemporaryDir>
@@ -73,6 +74,10 @@ TEST_F(JsonFile, staysAsItWasWhenWritingFails)
   unwritable.data() = "a value beside children";
   EXPECT_THROW(writeJsonFile(file, unwritable), json_parser_error);
   EXPECT_THROW(replaceFile(file, [](std::ostream&) { throw std::runtime_error("in the middle"); }), std::runtime_error);
+  {
+    const FullDisk disk(10);
+    EXPECT_THROW(writeJsonFile(file, treeWith("new")), json_parser_error);
+  }
   EXPECT_EQ("old", valueIn(file));
   EXPECT_EQ(1u, countFiles());
 }
