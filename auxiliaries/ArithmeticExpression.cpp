@@ -129,6 +129,17 @@ void ArithmeticExpression::moveFactorsToRight(const std::string& variable)
   mRight->negate();
 }
 
+/// For a single factor on the left: turns "1 / x = y" into "x = 1 / y".
+/// Returns whether the factor is a parenthesis, with the variable deeper inside.
+bool ArithmeticExpression::unwrapLeft()
+{
+  Factor& last = mLeft->terms.front().factors.front();
+  if (last.divides)
+    mRight->invert();
+  last.divides = false;
+  return dynamic_cast<Expression*>(last.value.get());
+}
+
 boost::shared_ptr<ArithmeticExpression> ArithmeticExpression::solveFor(const std::string& variable) const
 {
   if (!mLeft || !mRight)
@@ -139,22 +150,14 @@ boost::shared_ptr<ArithmeticExpression> ArithmeticExpression::solveFor(const std
   solution->collectTerms(*mLeft, true, variable);
   solution->collectTerms(*mRight, false, variable);
 
-  std::vector<Term>& terms = solution->mLeft->terms;
+  const std::vector<Term>& terms = solution->mLeft->terms;
   if (terms.size() > 1)
     solution->mLeft->factorOut(variable);
   if (terms.size() == 1)
-  {
     solution->moveFactorsToRight(variable);
-    if (Factor& last = terms.front().factors.front(); terms.front().factors.size() == 1)
-    {
-      if (last.divides)
-        solution->mRight->invert();
-      last.divides = false;
-      // The variable stands deeper inside; each round takes one parenthesis away.
-      if (dynamic_cast<Expression*>(last.value.get()))
-        return solution->solveFor(variable);
-    }
-  }
+  const bool isSingleFactor = terms.size() == 1 && terms.front().factors.size() == 1;
+  if (isSingleFactor && solution->unwrapLeft())
+    return solution->solveFor(variable); // Each round takes one parenthesis away.
   solution->mLeft->simplify();
   solution->mRight->simplify();
   return solution;

@@ -176,6 +176,7 @@ private:
   void parse(const Tokens& tokens, size_t current);
   void collectTerms(Expression side, bool isLeft, const std::string& variable);
   void moveFactorsToRight(const std::string& variable);
+  bool unwrapLeft();
 
   ExpressionPtr mLeft;
   ExpressionPtr mRight;

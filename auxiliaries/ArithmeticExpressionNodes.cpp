@@ -262,29 +262,39 @@ void ArithmeticExpression::Expression::simplify()
   terms.back().factors.push_back(constantFactor(sum));
 }
 
+namespace
+{
+/// Takes the first parenthesis that multiplies out of the term; null when there is none.
+boost::shared_ptr<Expression> takeParenthesis(ArithmeticExpression::Term& term)
+{
+  const auto found = std::find_if(term.factors.begin(), term.factors.end(), [](const Factor& factor) {
+    return !factor.divides && dynamic_cast<const Expression*>(factor.value.get());
+  });
+  if (found == term.factors.end())
+    return {};
+  const auto parenthesis = boost::static_pointer_cast<Expression>(found->value);
+  term.factors.erase(found);
+  return parenthesis;
+}
+}
+
 void ArithmeticExpression::Expression::expand()
 {
   std::vector<Term> expanded;
   std::vector<Term> untouched;
   for (Term& term : terms)
   {
-    const auto parenthesis = std::find_if(term.factors.begin(), term.factors.end(), [](const Factor& factor) {
-      return !factor.divides && dynamic_cast<const Expression*>(factor.value.get());
-    });
-    if (parenthesis == term.factors.end())
+    const auto sum = takeParenthesis(term);
+    if (!sum)
     {
       untouched.push_back(std::move(term));
       continue;
     }
-    const auto sum = boost::static_pointer_cast<Expression>(parenthesis->value);
-    term.factors.erase(parenthesis);
     for (const Factor& factor : term.factors)
       sum->multiplyBy(factor);
     for (Term& part : sum->terms)
-    {
       part.coefficient *= term.coefficient;
-      expanded.push_back(std::move(part));
-    }
+    std::move(sum->terms.begin(), sum->terms.end(), std::back_inserter(expanded));
   }
   terms = std::move(untouched);
   std::move(expanded.begin(), expanded.end(), std::back_inserter(terms));

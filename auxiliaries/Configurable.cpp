@@ -258,24 +258,32 @@ boost::signals2::connection Configurable::connectToTreeChangedSignal(const boost
   return mTreeChangedSignal.connect(slot);
 }
 
+const ConfigurationNode* Configurable::findEntryUnderOldName(const std::string& name,
+                                                             const ConfigurationNode& node) const
+{
+  const auto oldNames = mDeprecatedNames.find(name);
+  if (oldNames == mDeprecatedNames.end())
+    return nullptr;
+  for (const std::string& oldName : oldNames->second)
+  {
+    const auto entry = node.find(oldName);
+    if (entry == node.not_found())
+      continue;
+    Singleton<Log>::getInstance()->warning("Using deprecated name \"" + oldName + "\" for parameter \"" + name + "\".",
+                                           READ_SOURCE);
+    return &entry->second;
+  }
+  return nullptr;
+}
+
 void Configurable::readParameter(Parameter& parameter, const ConfigurationNode& node, const std::string& key)
 {
   const std::string name = parameter.getName();
-  auto entry = node.find(key);
-  const auto deprecated = mDeprecatedNames.find(name);
-  if (entry == node.not_found() && deprecated != mDeprecatedNames.end())
-    for (const std::string& oldName : deprecated->second)
-    {
-      entry = node.find(oldName);
-      if (entry == node.not_found())
-        continue;
-      Singleton<Log>::getInstance()->warning(
-        "Using deprecated name \"" + oldName + "\" for parameter \"" + name + "\".", READ_SOURCE);
-      break;
-    }
-  if (entry != node.not_found())
+  const auto present = node.find(key);
+  const auto* entry = present != node.not_found() ? &present->second : findEntryUnderOldName(name, node);
+  if (entry)
   {
-    parameter.readFromNode(entry->second);
+    parameter.readFromNode(*entry);
     parameter.setChangedFlag(false);
   }
   else if (parameter.getHasDefault())

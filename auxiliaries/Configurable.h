@@ -109,6 +109,7 @@ private:
   // Walks go over copies: what they call may add and remove parameters and children.
   std::vector<ParameterPtr> copyOfParameters() const;
   std::vector<std::pair<std::string, ConfigurablePtr>> copyOfChildren() const;
+  const ConfigurationNode* findEntryUnderOldName(const std::string& name, const ConfigurationNode& node) const;
   void readParameter(Parameter& parameter, const ConfigurationNode& node, const std::string& key);
   void readChildren(const ConfigurationNode& node, void (Configurable::*read)(const ConfigurationNode&),
                     const boost::function<bool(const std::string&)>& isKeyOfParameter);
