@@ -71,9 +71,9 @@ void DataSpectator::processQuit()
 
 void DataSpectator::makeSnapshot(const std::string& directory) const
 {
+  const Sample sample = takeSample();
   RecordingFile file;
   file.open(directory + "/" + mFileName + ".csv", SerializationFormat::CSV);
-  const Sample sample = takeSample();
   file.write(sample.time, *sample.data);
 }
 }

@@ -62,8 +62,7 @@ void Recorder::registerData(ConstDataPtr data, const unit::Time& recordInterval,
     const DataSpectatorPtr spectator(new DataSpectator(data, recordInterval, name, findFreeFileName(name)));
     if (mIsRecording)
     {
-      if (!mHasDirectory)
-        createOutputDirectory();
+      createOutputDirectoryOnce();
       spectator->startRecording(mOutputDirectory, getSerializationMode());
     }
     mSpectators.emplace(name, spectator);
@@ -244,8 +243,6 @@ void Recorder::prepareStart()
   {
     QWriteLocker locker(&mLock);
     mHasDirectory = false;
-    if (!mSpectators.empty())
-      createOutputDirectory();
     for (const auto& [name, spectator] : mSpectators)
       stepSize = std::min(stepSize, spectator->getRecordIntervalTime());
   }
@@ -253,8 +250,10 @@ void Recorder::prepareStart()
   startAllRecordings();
 }
 
-void Recorder::createOutputDirectory()
+void Recorder::createOutputDirectoryOnce()
 {
+  if (mHasDirectory)
+    return;
   const std::string pattern =
     Singleton<Settings>::getInstance()->getRecorderOutputDirectory() + "/" + mProjectName + "/" + mSubfolder;
   mOutputDirectory = replaceAll(pattern, "#T#", getTimeStamp());
@@ -268,6 +267,8 @@ void Recorder::startAllRecordings()
   QWriteLocker locker(&mLock);
   if (mIsRecording)
     return;
+  if (!mSpectators.empty())
+    createOutputDirectoryOnce();
   try
   {
     for (const auto& [name, spectator] : mSpectators)

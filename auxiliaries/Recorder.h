@@ -66,7 +66,7 @@ private:
   Spectators getSpectators() const;
   DataSpectatorPtr getSpectator(const std::string& name) const;
   // The caller of these holds the lock.
-  void createOutputDirectory();
+  void createOutputDirectoryOnce();
   void refuseWhileRecording(const std::string& message) const;
   std::string findFreeFileName(const std::string& name) const;
   Spectators::const_iterator find(const ConstDataPtr& data) const;
@@ -77,7 +77,7 @@ private:
   mutable QReadWriteLock mLock;
   Spectators mSpectators;
   bool mIsRecording = false;
-  bool mHasDirectory = false; // A recording that starts without data gets its own when the first data joins.
+  bool mHasDirectory = false; // of this recording; without data it makes none
   std::string mOutputDirectory;
   std::string mProjectName = "Unnamed";
   std::string mSubfolder = DEFAULT_SUBFOLDER;
