@@ -24,15 +24,20 @@ std::string keyOf(const std::vector<int>& sizes)
   return join(texts, ".");
 }
 
+// Empty when the user has no place for data. Without a file the next process plans anew.
 std::string wisdomFile(const std::string& key)
+try
 {
   const auto settings = Singleton<Settings>::getInstance();
   return getUserApplicationDataDirectory() + "/.lirka/fftw/fftw." + LIRKA_BUILD_HOST + "."
          + std::to_string(settings->getFFTWNumberOfThreads()) + "." + settings->getFFTWPlanningStrategyString() + "."
          + key + ".wisdom";
 }
+catch (const UnknownNameException&)
+{
+  return "";
+}
 
-// Without a file the next process plans anew.
 void saveWisdom(const std::string& file)
 {
   std::error_code ignored;

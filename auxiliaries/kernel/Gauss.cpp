@@ -22,12 +22,16 @@ Gauss::Gauss(unsigned int dimensionality, double amplitude, double sigma, double
 
 Gauss::Gauss(double amplitude, const std::vector<double>& sigmas, const std::vector<double>& shifts, double limit,
              unsigned int dimensionality)
-  : Gauss(dimensionality, amplitude, sigmas.empty() ? 1 : sigmas.front(), 0, limit)
+  : Separable(dimensionality),
+    mAmplitude(new DoubleParameter(this, "amplitude", amplitude, -10000, 10000)),
+    mSigmas(new DoubleVectorParameter(this, "sigmas", sigmas, 0.01, 10000, 0.1)),
+    mNormalize(new BoolParameter(this, "normalize", true)),
+    mShifts(new DoubleVectorParameter(this, "shifts", shifts, -10000, 10000, 0.1)),
+    mLimit(new DoubleParameter(this, "limit", limit, 0.01, 1000))
 {
   LIRKA_ASSERT(sigmas.size() == dimensionality);
   LIRKA_ASSERT(shifts.size() == dimensionality);
-  mSigmas->setValue(sigmas);
-  mShifts->setValue(shifts);
+  followParameters({mAmplitude, mLimit, mSigmas, mShifts, mNormalize});
 }
 
 void Gauss::setSigma(unsigned int dimension, double sigma)

@@ -1,5 +1,6 @@
 #include "auxiliaries/convolution/FFTW.h"
 
+#include "auxiliaries/CallOnScopeExit.h"
 #include "auxiliaries/Exceptions.h"
 #include "auxiliaries/kernel/Gauss.h"
 #include "auxiliaries/systemFunctions.h"
@@ -129,6 +130,15 @@ TEST(FFTW, keepsWhatThePlannerLearns)
   for (const auto& file : std::filesystem::directory_iterator(getUserApplicationDataDirectory() + "/.lirka/fftw"))
     files += file.path().filename().string().find(".1.Estimate.17.19.wisdom") != std::string::npos;
   EXPECT_EQ(1, files);
+}
+
+TEST(FFTW, computesWithoutAPlaceToKeepPlans)
+{
+  const QByteArray directory = qgetenv("XDG_DATA_HOME");
+  qputenv("XDG_DATA_HOME", "/dev/null/data");
+  const CallOnScopeExit restore([&] { qputenv("XDG_DATA_HOME", directory); });
+  const cv::Mat matrix = randomMatrix(23, 29), kernel = randomMatrix(3, 3);
+  expectNear(expected(matrix, kernel), convolve(FFTW(), matrix, kernel));
 }
 
 TEST(FFTW, severalThreadsMayShareAnEngine)

@@ -110,8 +110,13 @@ TEST(Kernel, sizesThatExhaustTheMemoryAreRefused)
 
 TEST(Kernel, gaussFromListsKeepsThemAsDefaults)
 {
-  const Gauss gauss(1, {1, 2}, {0, 1}, 5, 2);
+  Gauss gauss(1, {1, 2}, {0, 1}, 5, 2);
   EXPECT_EQ((std::vector<int>{5, 11}), sizesOf(gauss.getKernel()));
+  gauss.setSigma(1, 7);
+  gauss.setShift(1, 7);
+  gauss.getParameter("sigmas")->makeDefault();
+  gauss.getParameter("shifts")->makeDefault();
+  EXPECT_EQ(2, gauss.getSigma(1));
   EXPECT_EQ(1, gauss.getShift(1));
   EXPECT_THROW(Gauss(1, {1, 2}, {0, 1}, 5, 3), FailedAssertionException);
 }
