@@ -68,7 +68,10 @@ struct DroppedTemplate
       const bool isActive = activity.at<float>(i) > 0.5;
       start = isActive ? start : i + 1;
       if (isActive && (i + 1 == activity.rows || activity.at<float>(i + 1) <= 0.5))
+      {
+        EXPECT_LT(i - start, 12) << name << ": a peak should not spread over the field";
         middles.push_back((start + i) / 2);
+      }
     }
     return middles;
   }
@@ -140,6 +143,18 @@ TEST(groupTemplates, holdFieldsThatDifferInWhatTheyKeep)
     field.feed("input", 0, 36);
     field.run(10);
     EXPECT_EQ(row.afterwards, field.peaks()) << row.name;
+  }
+}
+
+TEST(groupTemplates, holdAFieldThatSelectsEvenAmongSimilarInputs)
+{
+  for (const double strength : {6, 8, 12})
+  {
+    DroppedTemplate field("selective field (1D)");
+    field.feed("input", strength, 12);
+    field.feed("input", strength - 0.1, 36);
+    field.run(3);
+    EXPECT_EQ(Places{12}, field.peaks()) << strength;
   }
 }
 
