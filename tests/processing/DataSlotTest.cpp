@@ -50,7 +50,8 @@ protected:
   Events events;
   boost::shared_ptr<TestConnectable> node{new TestConnectable("node")};
   boost::shared_ptr<OpenSlot<ExternalData>> input{new OpenSlot<ExternalData>(DataRole::INPUT, "in", nullptr, true)};
-  boost::shared_ptr<OpenSlot<OwnedData>> output{new OpenSlot<OwnedData>(DataRole::OUTPUT, "out", node.get(), false)};
+  boost::shared_ptr<OpenSlot<OwnedData>> output{
+    new OpenSlot<OwnedData>(DataRole::OUTPUT, "out", node.get(), aux::LOCK_TYPE_WRITE, false)};
 };
 }
 
