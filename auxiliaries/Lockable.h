@@ -4,7 +4,6 @@
 #include "auxiliaries/LockerBase.h"
 
 #include <QReadWriteLock>
-#include <map>
 #include <set>
 #include <string>
 #include <utility>
@@ -39,7 +38,6 @@ public:
     WriteLocker(const Lockable& lockable, unsigned int lockSet);
   };
 
-  Lockable();
   virtual ~Lockable() = default;
 
   /// Takes each lock as its entry says. Unlock on the same thread.
@@ -50,7 +48,7 @@ public:
   void unlockAll(unsigned int lockSet) const;
   /// Whether the calling thread holds the lock through any lockable's lockAll().
   static bool isHeldByThisThread(const QReadWriteLock& lock);
-  size_t getLockCount() const { return mLockSets.front().size(); }
+  size_t getLockCount() const { return mLocks.size(); }
 
 protected:
   unsigned int defineLockSet(const std::string& name);
@@ -59,17 +57,16 @@ protected:
   /// lockAll() or holds the set can still use it.
   void addLock(QReadWriteLock* lock, LOCK_TYPE type, unsigned int lockSet);
   void removeLock(QReadWriteLock* lock, LOCK_TYPE type, unsigned int lockSet);
-  /// For use while no entries change. The entries are in the order in which they are locked.
-  const std::vector<LockEntry>& getLocks(unsigned int lockSet) const;
 
 private:
   void lock(unsigned int lockSet, const LOCK_TYPE* typeForAll) const;
   void checkHandle(unsigned int lockSet) const;
-  void removeFrom(std::vector<LockEntry>& locks, const LockEntry& entry);
 
   mutable QReadWriteLock mLock;
-  std::map<std::string, unsigned int> mLockSetNames;
-  std::vector<std::vector<LockEntry>> mLockSets;
+  // Each entry with the handle of its set, in the order in which the locks are taken. One list for all sets, since
+  // steps have few locks and use them in every cycle.
+  std::vector<std::pair<LockEntry, unsigned int>> mLocks;
+  std::vector<std::string> mLockSets{"all"}; // names by handle
 };
 
 /// Holds the given locks until the end of the scope, taken in the same order as those of every Lockable.
