@@ -2,7 +2,8 @@
 
 #include "auxiliaries/Exceptions.h"
 
-#include <deque>
+#include <utility>
+#include <vector>
 
 namespace lirka::aux
 {
@@ -14,13 +15,12 @@ public:
 
   void append(const T& value)
   {
-    while (mValues.size() >= mMaximumSize)
-    {
-      mSum -= mValues.front();
-      mValues.pop_front();
-    }
+    mNewest = mNewest + 1 < mMaximumSize ? mNewest + 1 : 0;
+    if (mValues.size() < mMaximumSize)
+      mValues.push_back(value);
+    else
+      mSum -= std::exchange(mValues[mNewest], value);
     mSum += value;
-    mValues.push_back(value);
   }
 
   size_t size() const { return mValues.size(); }
@@ -34,12 +34,13 @@ public:
   const T& getNewest() const
   {
     LIRKA_ASSERT(this->size() > 0);
-    return mValues.back();
+    return mValues[mNewest];
   }
 
 private:
-  std::deque<T> mValues;
+  std::vector<T> mValues; // a ring once it is full
   size_t mMaximumSize;
+  size_t mNewest = mMaximumSize - 1;
   T mSum{};
 };
 }

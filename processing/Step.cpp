@@ -24,11 +24,16 @@ Step::WriteLocker::WriteLocker(const Step& step)
   : LockerBase([&step] { step.lock(aux::LOCK_TYPE_WRITE); }, [&step] { step.unlock(aux::LOCK_TYPE_WRITE); }, true)
 {}
 
-Step::Step(bool isLooped) : Triggerable(isLooped)
+namespace
 {
-  registerTimeMeasurement("compute call");
-  registerTimeMeasurement("locking");
-  registerTimeMeasurement("round time");
+/// Over how many computations the times are averaged.
+constexpr size_t TIMES_KEPT = 100;
+}
+
+Step::Step(bool isLooped)
+  : Triggerable(isLooped),
+    mTimeMeasurements(mTimeMeasurementNames.size(), TimeMeasurement(TIMES_KEPT))
+{
   getFinishedTrigger();
   connect(Connectable::getParameter("name").get(), &aux::Parameter::valueChanged, this, &Step::onNameChanged);
 }
@@ -123,7 +128,6 @@ bool Step::computeLocked(const ArgumentsPtr& arguments, const Trigger* trigger)
   const Clock::time_point lockStart = Clock::now();
   ReadLocker locker(*this);
   const Clock::time_point start = Clock::now();
-  setTimeMeasurement(LOCK_TIME, seconds(start - lockStart));
   if (!inputsAreStillValid()) // Whoever exchanged one meanwhile lets the step compute when it is done.
     return false;
   if (!mandatoryConnectionsAreSet())
@@ -133,11 +137,8 @@ bool Step::computeLocked(const ArgumentsPtr& arguments, const Trigger* trigger)
     setState(STATE_BLOCKED, "Unconnected mandatory inputs prevent the step from running. These inputs are:" + names);
     return false;
   }
-  if (mLastRoundStart != Clock::time_point())
-    setTimeMeasurement(ROUND_TIME, seconds(start - mLastRoundStart));
-  mLastRoundStart = start;
   const std::string fault = computeContained(arguments, trigger);
-  setTimeMeasurement(RUN_TIME, seconds(Clock::now() - start));
+  measureCycle(lockStart, start);
   locker.unlock(); // Nothing is announced while others cannot read the data.
   signalPendingState();
   if (!fault.empty())
@@ -145,6 +146,17 @@ bool Step::computeLocked(const ArgumentsPtr& arguments, const Trigger* trigger)
   else if (getState() == STATE_BLOCKED || (!arguments && getState() == STATE_CLEAR))
     setState(STATE_ACTIVE, "");
   return true;
+}
+
+void Step::measureCycle(TimePoint lockStart, TimePoint start)
+{
+  const Clock::time_point end = Clock::now();
+  const QWriteLocker locker(&mTimeMeasurementsLock);
+  mTimeMeasurements[RUN_TIME].append(seconds(end - start));
+  mTimeMeasurements[LOCK_TIME].append(seconds(start - lockStart));
+  if (mLastRoundStart != TimePoint())
+    mTimeMeasurements[ROUND_TIME].append(seconds(start - mLastRoundStart));
+  mLastRoundStart = start;
 }
 
 std::string Step::computeContained(const ArgumentsPtr& arguments, const Trigger* trigger)
@@ -252,7 +264,7 @@ void Step::processChangedSlots()
 {
   if (!mHasChangedSlots)
     return;
-  std::deque<std::string> changed;
+  std::vector<std::string> changed;
   {
     const QWriteLocker locker(&mChangedSlotsLock);
     changed.swap(mChangedSlots); // What is queued meanwhile waits for the next computation.
@@ -369,45 +381,45 @@ void Step::callAction(const std::string& name)
 
 unsigned int Step::registerTimeMeasurement(const std::string& name)
 {
-  mTimeMeasurements.emplace_back();
-  mTimeMeasurements.back().name = name;
+  const QWriteLocker locker(&mTimeMeasurementsLock);
+  mTimeMeasurementNames.push_back(name);
+  mTimeMeasurements.emplace_back(TIMES_KEPT);
   return mTimeMeasurements.size() - 1;
 }
 
 void Step::setTimeMeasurement(unsigned int id, const unit::Time& time)
 {
-  TimeMeasurement& measurement = mTimeMeasurements.at(id);
-  const QWriteLocker locker(&measurement.lock);
-  measurement.average.append(time);
+  const QWriteLocker locker(&mTimeMeasurementsLock);
+  mTimeMeasurements.at(id).append(time);
 }
 
 std::string Step::getTimeMeasurementName(unsigned int id) const
 {
-  LIRKA_ASSERT(id < this->mTimeMeasurements.size());
-  return mTimeMeasurements[id].name;
+  const auto iter = mTimeMeasurementNames.begin() + std::min<size_t>(id, mTimeMeasurementNames.size());
+  LIRKA_ASSERT(iter != this->mTimeMeasurementNames.end());
+  return *iter;
 }
 
 bool Step::hasTimeMeasurement(unsigned int id) const
 {
-  const TimeMeasurement& measurement = mTimeMeasurements.at(id);
-  const QReadLocker locker(&measurement.lock);
-  return measurement.average.size() > 0;
+  const QReadLocker locker(&mTimeMeasurementsLock);
+  return mTimeMeasurements.at(id).size() > 0;
 }
 
 unit::Time Step::getLastTimeMeasurement(unsigned int id) const
 {
   if (!hasTimeMeasurement(id))
     LIRKA_THROW(NoMeasurementException, "No measurements, yet.");
-  const QReadLocker locker(&mTimeMeasurements[id].lock);
-  return mTimeMeasurements[id].average.getNewest();
+  const QReadLocker locker(&mTimeMeasurementsLock);
+  return mTimeMeasurements[id].getNewest();
 }
 
 unit::Time Step::getTimeMeasurementAverage(unsigned int id) const
 {
   if (!hasTimeMeasurement(id))
     LIRKA_THROW(NoMeasurementException, "No measurements, yet.");
-  const QReadLocker locker(&mTimeMeasurements[id].lock);
-  return mTimeMeasurements[id].average.getAverage();
+  const QReadLocker locker(&mTimeMeasurementsLock);
+  return mTimeMeasurements[id].getAverage();
 }
 }
 

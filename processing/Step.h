@@ -9,7 +9,6 @@
 #include <QMutex>
 #include <QObject>
 #include <chrono>
-#include <deque>
 #include <initializer_list>
 #include <opencv2/core/mat.hpp>
 
@@ -57,7 +56,7 @@ public:
   void callAction(const std::string& name);
 
   // Moving averages of what the step's computations take
-  size_t getNumberOfTimeMeasurements() const { return mTimeMeasurements.size(); }
+  size_t getNumberOfTimeMeasurements() const { return mTimeMeasurementNames.size(); }
   std::string getTimeMeasurementName(unsigned int id) const;
   bool hasTimeMeasurement(unsigned int id) const;
   unit::Time getLastTimeMeasurement(unsigned int id) const;
@@ -124,12 +123,8 @@ private:
     LOCK_TIME,
     ROUND_TIME
   };
-  struct TimeMeasurement
-  {
-    std::string name;
-    aux::MovingAverage<unit::Time> average{100};
-    mutable QReadWriteLock lock;
-  };
+  using TimeMeasurement = aux::MovingAverage<unit::Time>;
+  using TimePoint = std::chrono::steady_clock::time_point;
 
   virtual void compute(const Arguments& arguments) = 0;
   void reset() override {}
@@ -141,6 +136,7 @@ private:
   void computeOnce(const ArgumentsPtr& arguments);
   bool firesAfter(bool calledByTrigger) const;
   std::vector<std::string> unconnectedMandatoryInputs() const;
+  void measureCycle(TimePoint lockStart, TimePoint start);
   void logError(const std::string& message) const;
   void lockData() const;
   void unlockData() const;
@@ -148,16 +144,20 @@ private:
   void signalStateChanged() override;
   void signalPendingState();
 
-  mutable QMutex mComputeMutex;
   std::vector<TriggerPtr> mTriggers;
   Actions mActions;
-  std::deque<TimeMeasurement> mTimeMeasurements; // entries stay in place, since they hold locks
-  std::chrono::steady_clock::time_point mLastRoundStart;
-  bool mAutoLockInputsAndOutputs = true;
   std::map<std::string, std::vector<int>> mAnnouncedShapes; // by output
   std::mutex mAnnouncedShapesMutex;
-  std::deque<std::string> mChangedSlots;
+  std::vector<std::string> mChangedSlots;
   QReadWriteLock mChangedSlotsLock;
+  std::vector<std::string> mTimeMeasurementNames{"compute call", "locking", "round time"}; // by id
+
+  // What every computation uses lies together.
+  mutable QMutex mComputeMutex;
+  mutable QReadWriteLock mTimeMeasurementsLock;
+  std::vector<TimeMeasurement> mTimeMeasurements; // by id
+  TimePoint mLastRoundStart;
+  bool mAutoLockInputsAndOutputs = true;
   std::atomic<bool> mHasChangedSlots{false};
   std::atomic<bool> mHasPendingState{false};
   std::atomic<double> mNumberOfStepsMissed{0};
