@@ -42,13 +42,17 @@ public:
   std::vector<std::set<Payload>> getCycles() const
   {
     std::vector<int> components(mPayloads.size());
-    const int count = boost::strong_components(mEdges, components.data());
-    std::vector<std::set<Payload>> members(count);
+    std::vector<int> sizes(boost::strong_components(mEdges, components.data()));
+    for (const int component : components)
+      ++sizes[component];
+    std::map<int, std::set<Payload>> members;
     for (Id node = 0; node < mPayloads.size(); ++node)
-      members[components[node]].insert(mPayloads[node]);
-    members.erase(std::remove_if(members.begin(), members.end(), [](const auto& set) { return set.size() < 2; }),
-                  members.end());
-    return members;
+      if (sizes[components[node]] > 1)
+        members[components[node]].insert(mPayloads[node]);
+    std::vector<std::set<Payload>> cycles;
+    for (auto& [component, cycle] : members)
+      cycles.push_back(std::move(cycle));
+    return cycles;
   }
 
   /// Whether an edge leads from outside into the nodes.

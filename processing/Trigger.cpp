@@ -25,10 +25,9 @@ void Trigger::trigger(ArgumentsPtr arguments)
   const TriggerPtr self = boost::dynamic_pointer_cast<Trigger>(shared_from_this());
   std::unique_ptr<OrderLock> lock;
   // The lock is kept to the end: whoever removes a listener relies on waiting for what still reaches it.
-  for (const auto& level : getOrder(lock).levels)
-    for (const TriggerableWeakPtr& member : level)
-      if (const TriggerablePtr triggerable = member.lock())
-        triggerable->onTrigger(arguments, self);
+  for (const auto& [level, member] : getOrder(lock).members)
+    if (const TriggerablePtr triggerable = member.lock())
+      triggerable->onTrigger(arguments, self);
 }
 
 // Listeners

@@ -80,8 +80,8 @@ private:
     bool isValid() const { return builtVersion == version; }
     std::atomic<unsigned int> version{1}; // counts the changes
     unsigned int builtVersion = 0;
-    // By level. Weak, since the order must keep nobody alive.
-    std::vector<std::vector<TriggerableWeakPtr>> levels;
+    // Each with its level, in ascending order. Weak, since the order must keep nobody alive.
+    std::vector<std::pair<unsigned int, TriggerableWeakPtr>> members;
   };
   using OrderLock = aux::ReadScope<aux::ReentrantReadWriteLock>;
   /// The order, up to date unless the owner's group holds such updates. The caller keeps the lock while it uses it.

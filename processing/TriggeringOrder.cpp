@@ -240,10 +240,10 @@ void Trigger::rebuildOrder(unsigned int version) const
   const auto levels = builder.getGraph().getLongestPathLevels(root);
   const aux::WriteScope writing(mTriggeringOrder.getLock());
   CachedOrder& order = mTriggeringOrder.member();
-  order.levels.assign(levels.size() - 1, {});
-  for (size_t level = 1; level < levels.size(); ++level) // the trigger itself, on level 0, does nothing
+  order.members.clear();
+  for (unsigned int level = 1; level < levels.size(); ++level) // the trigger itself, on level 0, does nothing
     for (Triggerable* member : levels[level])
-      order.levels[level - 1].push_back(builder.getMember(member));
+      order.members.emplace_back(level, builder.getMember(member));
   order.builtVersion = version;
 }
 
@@ -253,11 +253,9 @@ Trigger::TriggeringOrder Trigger::getTriggeringOrder() const
   order[0].insert(
     boost::dynamic_pointer_cast<Triggerable>(boost::const_pointer_cast<aux::Configurable>(shared_from_this())));
   std::unique_ptr<OrderLock> lock;
-  const CachedOrder& cached = getOrder(lock);
-  for (size_t level = 0; level < cached.levels.size(); ++level)
-    for (const TriggerableWeakPtr& member : cached.levels[level])
-      if (const TriggerablePtr triggerable = member.lock())
-        order[level + 1].insert(triggerable);
+  for (const auto& [level, member] : getOrder(lock).members)
+    if (const TriggerablePtr triggerable = member.lock())
+      order[level].insert(triggerable);
   return order;
 }
 
