@@ -24,13 +24,13 @@ const std::string& prettyName(unsigned int role) { return DataRole::type().get(r
 Connectable::Connectable()
 {
   for (const aux::Enum& role : DataRole::type().list())
-    mLockSetsByRole[role.id()] = defineLockSet(role.name());
+    mSlots.at(role.id()).lockSet = defineLockSet(role.name());
 }
 
 Connectable::~Connectable()
 {
-  for (const auto& [role, slots] : mOrderedSlots)
-    for (const DataSlotPtr& slot : slots)
+  for (const SlotsOfRole& slots : mSlots)
+    for (const DataSlotPtr& slot : slots.inOrder)
       release(*slot);
 }
 
@@ -45,14 +45,19 @@ void Connectable::release(DataSlot& slot)
 
 // Finding slots
 
+const Connectable::SlotsOfRole* Connectable::findSlotsOf(unsigned int role) const
+{
+  return role < mSlots.size() && mSlots[role].wereDeclared ? &mSlots[role] : nullptr;
+}
+
 DataSlotPtr Connectable::findSlot(unsigned int role, const std::string& name) const
 {
   const ReadSlots lock(&mSlotLock);
-  const auto slots = mSlotMaps.find(role);
-  if (slots == mSlotMaps.end())
+  const SlotsOfRole* slots = findSlotsOf(role);
+  if (!slots)
     return DataSlotPtr();
-  const auto slot = slots->second.find(name);
-  return slot == slots->second.end() ? DataSlotPtr() : slot->second;
+  const auto slot = slots->byName.find(name);
+  return slot == slots->byName.end() ? DataSlotPtr() : slot->second;
 }
 
 DataSlotPtr Connectable::getSlot(unsigned int role, const std::string& name)
@@ -120,34 +125,34 @@ bool Connectable::hasBufferSlot(const std::string& name, bool) const { return ha
 bool Connectable::hasSlotForRole(unsigned int role) const
 {
   const ReadSlots lock(&mSlotLock);
-  return mSlotMaps.count(role) > 0;
+  return findSlotsOf(role) != nullptr;
 }
 
 const Connectable::SlotMap& Connectable::getDataSlots(unsigned int role) const
 {
   const ReadSlots lock(&mSlotLock);
-  const auto slots = mSlotMaps.find(role);
-  if (slots == mSlotMaps.end())
+  const SlotsOfRole* slots = findSlotsOf(role);
+  if (!slots)
     LIRKA_THROW(InvalidRoleException, "Role " + DataRole::type().get(role).name()
                                         + " not found in lirka::proc::Connectable::getData(DataRole::Id).");
-  return slots->second;
+  return slots->byName;
 }
 
 const Connectable::OrderedSlots& Connectable::getOrderedDataSlots(unsigned int role) const
 {
   const ReadSlots lock(&mSlotLock);
-  const auto slots = mOrderedSlots.find(role);
-  if (slots == mOrderedSlots.end())
+  const SlotsOfRole* slots = findSlotsOf(role);
+  if (!slots)
     LIRKA_THROW(InvalidRoleException, "Role " + DataRole::type().get(role).name()
                                         + " not found in lirka::proc::Connectable::getOrderedDataSlots(DataRole::Id).");
-  return slots->second;
+  return slots->inOrder;
 }
 
 Connectable::OrderedSlots Connectable::copyOfSlots(unsigned int role) const
 {
   const ReadSlots lock(&mSlotLock);
-  const auto slots = mOrderedSlots.find(role);
-  return slots == mOrderedSlots.end() ? OrderedSlots() : slots->second;
+  const SlotsOfRole* slots = findSlotsOf(role);
+  return slots ? slots->inOrder : OrderedSlots();
 }
 
 bool Connectable::ownsDataOf(ConstOwnedDataPtr slot) const
@@ -226,11 +231,11 @@ void Connectable::addSlot(const DataSlotPtr& slot)
   const unsigned int role = slot->getRole();
   {
     const WriteSlots lock(getSlotLockForWriting());
-    SlotMap& slots = mSlotMaps[role];
-    OrderedSlots& orderedSlots = mOrderedSlots[role];
+    SlotsOfRole& slots = mSlots.at(role);
+    slots.wereDeclared = true;
     checkNewSlotName(role, slot->getName());
-    slots[slot->getName()] = slot;
-    orderedSlots.push_back(slot);
+    slots.byName[slot->getName()] = slot;
+    slots.inOrder.push_back(slot);
     updateLocks(*slot);
     updateMandatoryConnections();
   }
@@ -239,7 +244,7 @@ void Connectable::addSlot(const DataSlotPtr& slot)
 
 void Connectable::checkNewSlotName(unsigned int role, const std::string& name) const
 {
-  if (mSlotMaps.at(role).count(name) > 0)
+  if (mSlots.at(role).byName.count(name) > 0)
     LIRKA_THROW(DuplicateNameException,
                 "There is already a " + prettyName(role) + " data-declaration with the name \"" + name + "\".");
   if (name.find('.') != std::string::npos)
@@ -259,8 +264,8 @@ void Connectable::removeSlot(unsigned int role, const std::string& name)
     group->disconnectSlot(role, boost::dynamic_pointer_cast<Connectable>(shared_from_this()), name);
   {
     const WriteSlots lock(getSlotLockForWriting());
-    mSlotMaps[role].erase(name);
-    OrderedSlots& slots = mOrderedSlots[role];
+    mSlots.at(role).byName.erase(name);
+    OrderedSlots& slots = mSlots.at(role).inOrder;
     slots.erase(std::remove(slots.begin(), slots.end(), slot), slots.end());
     release(*slot);
     updateLocks(*slot);
@@ -301,8 +306,9 @@ void Connectable::renameSlot(unsigned int role, const std::string& oldName, cons
     return;
   {
     const WriteSlots lock(getSlotLockForWriting());
-    LIRKA_ASSERT(mSlotMaps.find(role) != mSlotMaps.end());
-    SlotMap& slots = mSlotMaps[role];
+    if (!findSlotsOf(role))
+      LIRKA_THROW(aux::FailedAssertionException, "Assertion failed: mSlotMaps.find(role) != mSlotMaps.end()");
+    SlotMap& slots = mSlots[role].byName;
     if (slots.count(oldName) == 0)
       return;
     checkNewSlotName(role, newName);
@@ -380,8 +386,8 @@ void Connectable::updateLocks(DataSlot& slot)
 void Connectable::updateMandatoryConnections()
 {
   const auto isMissing = [](const DataSlotPtr& slot) { return slot->isMandatory() && !slot->getData(); };
-  mMandatoryConnectionsAreSet = std::none_of(mOrderedSlots.begin(), mOrderedSlots.end(), [&](const auto& slotsOfRole) {
-    return std::any_of(slotsOfRole.second.begin(), slotsOfRole.second.end(), isMissing);
+  mMandatoryConnectionsAreSet = std::none_of(mSlots.begin(), mSlots.end(), [&](const SlotsOfRole& slots) {
+    return std::any_of(slots.inOrder.begin(), slots.inOrder.end(), isMissing);
   });
 }
 
@@ -407,7 +413,7 @@ void Connectable::dataChanged(DataSlot& slot)
 
 // Locks
 
-unsigned int Connectable::getLockSetForRole(unsigned int role) const { return mLockSetsByRole.at(role); }
+unsigned int Connectable::getLockSetForRole(unsigned int role) const { return mSlots.at(role).lockSet; }
 unsigned int Connectable::getInputLockSet() const { return getLockSetForRole(DataRole::INPUT); }
 unsigned int Connectable::getOutputLockSet() const { return getLockSetForRole(DataRole::OUTPUT); }
 unsigned int Connectable::getBufferLockSet() const { return getLockSetForRole(DataRole::BUFFER); }
@@ -442,6 +448,8 @@ void Connectable::emitOutputPropertiesChangedSignal(const std::string& name)
 {
   if (!hasOutputSlot(name))
     LIRKA_THROW(aux::InvalidNameException, "Tried to emit a signal from an output that does not exist.");
+  for (const DataConnectionPtr& connection : getOutputSlot(name)->copyOfDataConnections())
+    connection->revalidate();
   mOutputPropertiesChangedSignal(copyOfName() + "." + name);
 }
 

@@ -2,10 +2,12 @@
 
 #include "auxiliaries/Lockable.h"
 #include "auxiliaries/ReentrantReadWriteLock.h"
+#include "processing/DataRole.h"
 #include "processing/DataSlot.h"
 #include "processing/Element.h"
 #include "units/Units.h"
 
+#include <array>
 #include <map>
 
 namespace lirka::proc
@@ -154,6 +156,7 @@ protected:
 
 private:
   template<class T> friend class InputSlotHelper;
+  friend class DataConnection;
   friend class DataSlot;
   friend class Group;
   friend class OwnedData;
@@ -180,6 +183,15 @@ private:
   void renameSlot(unsigned int role, const std::string& oldName, const std::string& newName);
   /// Null when there is none.
   DataSlotPtr findSlot(unsigned int role, const std::string& name) const;
+  struct SlotsOfRole
+  {
+    SlotMap byName;
+    OrderedSlots inOrder;
+    unsigned int lockSet = 0;
+    bool wereDeclared = false;
+  };
+  /// Null for a role that never had a slot. The caller has locked the slots.
+  const SlotsOfRole* findSlotsOf(unsigned int role) const;
   /// In the order of their declaration; empty for a role without slots.
   OrderedSlots copyOfSlots(unsigned int role) const;
   OrderedSlots getRecordableSlots() const;
@@ -209,12 +221,17 @@ private:
   };
   SortedInputs sortInputs() const;
   DataSlot::VALIDITY judgeInput(const DataSlotPtr& slot) const;
-  void callInputConnectionChanged(const std::string& name) { revalidateInputSlot(name); }
   void callOutputConnectionRemoved(DataSlotPtr slot) { outputConnectionRemoved(slot); }
   /// Stops the recording of this connectable's data; returns the intervals by data path. A renamed connectable is known
   /// to the recorder by its former path.
   std::map<std::string, unit::Time> unregisterRecordedData() const { return unregisterRecordedData(getFullPath()); }
   std::map<std::string, unit::Time> unregisterRecordedData(const std::string& formerPath) const;
+
+  // What every computation reads lies together, behind the lock sets.
+  mutable aux::ReentrantReadWriteLock mSlotLock;
+  std::atomic<bool> mHasInvalidInputs{false};
+  std::atomic<bool> mMandatoryConnectionsAreSet{true};
+  std::array<SlotsOfRole, DataRole::BUFFER + 1> mSlots; // by role
 
   mutable aux::LazySignal<void(unsigned int, const std::string&)> mSlotAddedSignal;
   mutable aux::LazySignal<void(unsigned int, const std::string&, const std::string&)> mSlotRenamedSignal;
@@ -222,14 +239,8 @@ private:
   mutable aux::LazySignal<void(const std::string&)> mOutputPropertiesChangedSignal;
   mutable aux::LazySignal<void(const std::string&)> mInputConnectionChangedSignal;
   mutable aux::LazySignal<void()> mCommentChangedSignal;
-  mutable aux::ReentrantReadWriteLock mSlotLock;
   std::vector<std::string> mInvalidInputs;
-  std::atomic<bool> mHasInvalidInputs{false};
   mutable QReadWriteLock mInvalidInputsLock;
-  std::map<unsigned int, SlotMap> mSlotMaps;
-  std::map<unsigned int, OrderedSlots> mOrderedSlots;
-  std::atomic<bool> mMandatoryConnectionsAreSet{true};
-  std::map<unsigned int, unsigned int> mLockSetsByRole;
   std::string mComment;
 };
 }

@@ -108,10 +108,7 @@ Connectable::SortedInputs Connectable::sortInputs() const
   SortedInputs sorted;
   const bool isComputing = mSlotLock.isReadByThisThread(); // Then no slot can change.
   const aux::ReadScope<aux::ReentrantReadWriteLock> lock(&mSlotLock);
-  const auto inputs = mSlotMaps.find(DataRole::INPUT);
-  if (inputs == mSlotMaps.end())
-    return sorted;
-  for (const auto& [name, slot] : inputs->second)
+  for (const auto& [name, slot] : mSlots[DataRole::INPUT].byName)
   {
     const DataSlot::VALIDITY validity = slot->getValidity();
     if (!isComputing && static_cast<const ExternalData&>(*slot).hasLostData())

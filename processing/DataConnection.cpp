@@ -127,6 +127,20 @@ void DataConnection::takeBack(aux::DataPtr data)
     triggerable->setState(Triggerable::STATE_FAULT, "An exception occured during removing a connection: " + error);
 }
 
+void DataConnection::revalidate() const
+{
+  const ExternalDataPtr target = mTarget.lock();
+  const ConnectablePtr receiver = target ? target->lockParent() : ConnectablePtr();
+  const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(receiver);
+  if (!triggerable) // removed meanwhile by the thread that edits the architecture
+    return;
+  // A neighbour's exception is the neighbour's fault and must not reach the source, which may be computing.
+  triggerable->exceptionWrappedCall([&] { receiver->revalidateInputSlot(target->getName()); },
+                                    "An exception occurred while the input \"" + target->getName()
+                                      + "\" adapted to its source",
+                                    Triggerable::STATE_FAULT);
+}
+
 void DataConnection::disconnect()
 {
   if (mAlreadyDisconnected.exchange(true))

@@ -29,9 +29,6 @@ public:
   OwnedDataPtr lockSource() const { return mSource.lock(); }
   ExternalDataPtr lockTarget() const { return mTarget.lock(); }
 
-  /// Null for a slot that is gone.
-  ConstExternalDataPtr findTarget() const { return mTarget.lock(); }
-
   bool connects(ConstConnectablePtr source, ConstConnectablePtr target) const;
   bool equals(ConstOwnedDataPtr source, ConstExternalDataPtr target) const;
   void disconnect();
@@ -42,6 +39,8 @@ private:
   /// Put data into the input and take it out, which the source's connectable also does when it exchanges its data.
   void handOver(aux::DataPtr data);
   void takeBack(aux::DataPtr data);
+  /// Lets the target adapt to a source whose type or size changed.
+  void revalidate() const;
   static std::string getDataSlotIdentifier(ConstDataSlotPtr slot);
 
   OwnedDataWeakPtr mSource;

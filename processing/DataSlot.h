@@ -48,7 +48,7 @@ public:
 
   virtual aux::ConstDataPtr getData() const = 0;
   virtual aux::DataPtr getData() = 0;
-  virtual VALIDITY getValidity() const { return mValidity; }
+  VALIDITY getValidity() const { return mValidity; }
   /// Announces every call, whether or not the validity is another one.
   virtual void setValidity(VALIDITY validity);
   virtual aux::LOCK_TYPE getLockType() const = 0;
@@ -143,9 +143,6 @@ private:
   aux::LazySignal<void(aux::DataPtr)> mDataRemovedSignal;
   std::atomic<Connectable*> mParent;
   bool mIsMandatory;
-  std::atomic<VALIDITY> mValidity{VALIDITY_UNKNOWN};
-  std::atomic<unsigned int> mQuestion{0};        // counts how often the validity became unknown
-  std::vector<QReadWriteLock*> mRegisteredLocks; // what the connectable's lock sets hold for this slot, sorted
   mutable std::mutex mMutex;
   std::string mName;
   std::string mText;
@@ -155,5 +152,10 @@ private:
   Check mCheck;
   std::vector<DataConnectionPtr> mDataConnections;
   mutable QReadWriteLock mDataConnectionsLock; // held by those who change the list
+
+  // Last, since every computation reads them together with the entries of an input.
+  std::atomic<unsigned int> mQuestion{0}; // counts how often the validity became unknown
+  std::atomic<VALIDITY> mValidity{VALIDITY_UNKNOWN};
+  std::vector<QReadWriteLock*> mRegisteredLocks; // what the connectable's lock sets hold for this slot, sorted
 };
 }

@@ -3,6 +3,7 @@
 #include "auxiliaries/NamedConfigurable.h"
 #include "processing/pointers.h"
 
+#include <atomic>
 #include <set>
 
 namespace lirka::proc
@@ -19,6 +20,9 @@ public:
   ConstGroupPtr getGroup() const;
   /// Only a group that takes the element calls this.
   void setGroup(GroupPtr group);
+  /// The group that follows the element's changes, on whatever thread they happen, or null. Unlike getGroup() this
+  /// keeps no group alive, so that none can end on a thread that computes; a group stops following before it ends.
+  Group* getFollowingGroup() const { return mFollowingGroup; }
   /// Whether the element lies in a group that is being destroyed.
   bool isGroupEnding() const { return !mGroup.empty() && mGroup.expired(); }
   /// The names from below the root group down to the element, joined by ".".
@@ -39,10 +43,13 @@ protected:
   void validateNameStringFormat(const std::string& name) const;
 
 private:
+  friend class Group;
+
   virtual void validateName(const std::string& name) const;
   virtual void reset() {}
 
   GroupWeakPtr mGroup;
+  std::atomic<Group*> mFollowingGroup{nullptr};
   aux::LazySignal<void()> mGroupChangedSignal;
 };
 }

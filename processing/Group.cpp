@@ -53,6 +53,8 @@ Group::~Group()
   for (const CppScriptPtr& script : getScripts()) // Nobody can reach them any more.
     script->requestStop();
   exceptionWrappedCall([this] { removeAll(true); }, "An exception occurred while emptying a group", STATE_FAULT);
+  for (const ElementPtr& element : copyOfElements()) // those that an exception left behind
+    element->mFollowingGroup = nullptr;
 }
 
 // Adding elements
@@ -77,11 +79,7 @@ void Group::add(ElementPtr element)
   element->resetChangedStates(true);
   takeFromOldGroup(element);
   mNewElementAddedSignal(element);
-  if (const auto connectable = boost::dynamic_pointer_cast<Connectable>(element))
-    mRevalidationConnections[element.get()] = connectable->connectToOutputPropertiesChangedSignal(
-      [this, weak = ConnectableWeakPtr(connectable)](const std::string& slot) {
-        revalidateConnections(weak.lock(), slot);
-      });
+  element->mFollowingGroup = this;
   if (const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element))
     adopt(triggerable);
   followSignalsOf(element);
@@ -120,9 +118,6 @@ void Group::takeFromOldGroup(const ElementPtr& element)
 
 void Group::adopt(const TriggerablePtr& triggerable)
 {
-  const TriggerableWeakPtr weak(triggerable);
-  mStateConnections[triggerable.get()] =
-    triggerable->connectToStateChanged([this, weak] { triggerableStateChanged(weak); });
   if (triggerable->isLooped())
   {
     registerLoopedTriggerable(triggerable);

@@ -234,6 +234,9 @@ public:
   CppScriptPtr getScript(const std::string& name) const;
   std::vector<CppScriptPtr> getOrderedScripts() const;
 
+  /// Called by the elements that the group follows.
+  void triggerableStateChanged(const Triggerable& triggerable);
+
   // Changes of the model, announced on the changing thread
   using Connection = boost::signals2::connection;
   Connection connectToSlotChangedSignal(const boost::function<void()>& callback) const;
@@ -321,8 +324,6 @@ private:
   void disconnectTriggerInternal(TriggerPtr trigger, TriggerablePtr triggerable);
   /// Returns false when there is no such connection.
   bool dropTriggerConnection(const TriggerPtr& trigger, const TriggerablePtr& triggerable);
-  void revalidateConnections(const ConnectablePtr& source, const std::string& slotPath);
-  void revalidateTarget(const DataConnection& connection);
   void revalidateInputSlot(const std::string& name) override;
   void inputConnectionChanged(const std::string& name) override;
   void outputConnectionRemoved(DataSlotPtr slot) override;
@@ -343,7 +344,6 @@ private:
   void leaveLoopedTriggers(const TriggerablePtr& triggerable);
   void unregisterLoopedTriggerable(TriggerablePtr triggerable);
   std::vector<TriggerablePtr> copyOfLoopedTriggerables() const;
-  void triggerableStateChanged(TriggerableWeakPtr triggerable);
   void uncountTriggerableState(const Triggerable& triggerable);
   bool holds(const Element& element) const;
 
@@ -382,8 +382,6 @@ private:
   DataConnections mDataConnections;
   std::vector<TriggerConnectionPtr> mTriggerConnections;
   aux::ConfigurationNode mLastReadConfiguration;
-  // By element, since names change.
-  std::map<const Element*, boost::signals2::scoped_connection> mRevalidationConnections;
   std::list<ParameterLinkInfo> mParameterLinks;
   std::vector<TriggerablePtr> mLoopedTriggerables;
   mutable QReadWriteLock mLoopedTriggerablesLock;
@@ -395,7 +393,6 @@ private:
   boost::shared_ptr<TriggerStepper> mTriggerStepper;
   std::set<CppScriptPtr> mScripts;
   mutable QReadWriteLock mScriptsLock;
-  std::map<const Triggerable*, boost::signals2::scoped_connection> mStateConnections;
   std::map<const Triggerable*, State> mCountedStates;
   unsigned int mWarningCount = 0;
   unsigned int mErrorCount = 0;

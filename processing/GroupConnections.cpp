@@ -298,30 +298,6 @@ bool Group::dropTriggerConnection(const TriggerPtr& trigger, const TriggerablePt
 
 // Reactions to changes of slots
 
-void Group::revalidateConnections(const ConnectablePtr& source, const std::string& slotPath)
-{
-  std::string element, slot;
-  aux::splitLast(slotPath, ".", element, slot);
-  DataConnections connections;
-  if (source && source->hasSlot(DataRole::OUTPUT, slot))
-    getDataConnectionsFrom(source, slot, connections);
-  for (const DataConnectionPtr& connection : connections)
-    revalidateTarget(*connection);
-}
-
-void Group::revalidateTarget(const DataConnection& connection)
-{
-  const ConstExternalDataPtr target = connection.findTarget();
-  const ConnectablePtr receiver = target ? target->lockParent() : nullptr;
-  const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(receiver);
-  if (!triggerable) // removed meanwhile by the thread that edits the architecture
-    return;
-  // A neighbour's exception is the neighbour's fault and must not reach the source, which may be computing.
-  triggerable->exceptionWrappedCall(
-    [&] { receiver->callInputConnectionChanged(target->getName()); },
-    "An exception occurred while the input \"" + target->getName() + "\" adapted to its source", STATE_FAULT);
-}
-
 void Group::revalidateInputSlot(const std::string& name)
 {
   setState(STATE_CLEAR, "");

@@ -37,6 +37,7 @@ void Group::cutAllConnections()
 
 void Group::remove(ElementPtr element, bool destructing)
 {
+  element->mFollowingGroup = nullptr;
   if (const auto trigger = boost::dynamic_pointer_cast<LoopedTrigger>(element))
     trigger->stop(); // Its last reference must not fall on its own thread.
   if (const auto group = boost::dynamic_pointer_cast<Group>(element))
@@ -49,7 +50,6 @@ void Group::remove(ElementPtr element, bool destructing)
   mElementRemovedSignal(element);
   if (const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element))
   {
-    mStateConnections.erase(triggerable.get());
     uncountTriggerableState(*triggerable);
     Q_EMIT triggerableStateCountsChanged();
   }
@@ -113,11 +113,7 @@ std::vector<TriggerablePtr> Group::dropTriggerConnectionsOf(const ElementPtr& el
 
 void Group::forget(const ElementPtr& element)
 {
-  if (const auto connectable = boost::dynamic_pointer_cast<Connectable>(element))
-  {
-    mRevalidationConnections.erase(element.get());
-    takeRecordings(element, element->getFullPath());
-  }
+  takeRecordings(element, element->getFullPath());
   if (const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element))
   {
     unregisterLoopedTriggerable(triggerable);
@@ -157,7 +153,8 @@ void Group::updateObjectName(ElementPtr element)
   }
   resumeRecordings(recordings);
   // A change of state while the names differed was taken for one of a foreign element.
-  triggerableStateChanged(boost::dynamic_pointer_cast<Triggerable>(element));
+  if (const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element))
+    triggerableStateChanged(*triggerable);
   Q_EMIT stepNameChanged(oldName, newName);
 }
 }

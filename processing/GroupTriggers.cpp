@@ -230,18 +230,17 @@ bool Group::isErrorState(State state)
   return state == STATE_BLOCKED || state == STATE_FAULT || state == STATE_START_FAULT;
 }
 
-void Group::triggerableStateChanged(TriggerableWeakPtr weak)
+void Group::triggerableStateChanged(const Triggerable& triggerable)
 {
-  const TriggerablePtr triggerable = weak.lock();
-  const auto* element = dynamic_cast<const Element*>(triggerable.get());
+  const auto* element = dynamic_cast<const Element*>(&triggerable);
   if (!element || !holds(*element)) // a late change of an element that has left
     return;
-  uncountTriggerableState(*triggerable);
+  uncountTriggerableState(triggerable);
   {
     const std::lock_guard<std::mutex> guard(mCountsMutex);
-    const State state = triggerable->getState();
+    const State state = triggerable.getState();
     if (isErrorState(state) || state == STATE_CAUTION)
-      if (mCountedStates.emplace(triggerable.get(), state).second)
+      if (mCountedStates.emplace(&triggerable, state).second)
         ++(state == STATE_CAUTION ? mWarningCount : mErrorCount);
   }
   Q_EMIT triggerableStateCountsChanged();

@@ -1,6 +1,7 @@
 #include "processing/Triggerable.h"
 
 #include "auxiliaries/Log.h"
+#include "processing/Group.h"
 #include "processing/Trigger.h"
 #include "processing/exceptions.h"
 
@@ -131,6 +132,14 @@ void Triggerable::setState(State state, const std::string& annotation)
     mHasAnnotation.store(!annotation.empty(), std::memory_order_release);
   }
   signalStateChanged();
+}
+
+void Triggerable::signalStateChanged()
+{
+  const auto* element = dynamic_cast<const Element*>(this);
+  if (Group* group = element ? element->getFollowingGroup() : nullptr)
+    group->triggerableStateChanged(*this);
+  mStateChangedSignal();
 }
 
 void Triggerable::resetState()

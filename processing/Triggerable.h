@@ -79,7 +79,7 @@ protected:
   /// Leaves STATE_START_FAULT as it is.
   void resetState();
   /// Overridden where listeners have to wait.
-  virtual void signalStateChanged() { mStateChangedSignal(); }
+  virtual void signalStateChanged();
   /// Logs what the call throws and makes it the state; returns whether it threw.
   bool exceptionWrappedCall(const boost::function<void()>& call, const std::string& messagePrefix, State errorState);
 
@@ -97,17 +97,18 @@ private:
   /// Those to whom a start or stop is passed on.
   std::vector<TriggerablePtr> listenersOfFinishedTrigger() const;
 
-  mutable aux::LazySignal<void()> mStartedSignal;
-  mutable aux::LazySignal<void()> mStoppedSignal;
-  mutable aux::LazySignal<void()> mLoopedTriggerChangedSignal;
-  mutable aux::LazySignal<void()> mStateChangedSignal;
-  std::atomic<bool> mIsLooped;
-  LoopedTriggerWeakPtr mLoopedTrigger;
-  mutable aux::LockableMember<std::set<TriggerWeakPtr>, aux::ReentrantReadWriteLock> mTriggersListenedTo;
   // What each computation asks, readable without a lock
   std::atomic<size_t> mNumberOfTriggers{0};
   std::atomic<State> mStateValue{STATE_CLEAR};
   std::atomic<bool> mHasAnnotation{false};
+  std::atomic<bool> mIsLooped;
+
+  mutable aux::LazySignal<void()> mStartedSignal;
+  mutable aux::LazySignal<void()> mStoppedSignal;
+  mutable aux::LazySignal<void()> mLoopedTriggerChangedSignal;
+  mutable aux::LazySignal<void()> mStateChangedSignal;
+  LoopedTriggerWeakPtr mLoopedTrigger;
+  mutable aux::LockableMember<std::set<TriggerWeakPtr>, aux::ReentrantReadWriteLock> mTriggersListenedTo;
   mutable aux::LockableMember<std::pair<State, std::string>, QReadWriteLock> mState;
   mutable aux::LockableMember<TriggerPtr, aux::ReentrantReadWriteLock> mFinishedTrigger;
   std::atomic<unsigned int> mStartCalls{0}; // changed under the mutex only
