@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <boost/graph/adjacency_list.hpp>
 #include <boost/graph/strong_components.hpp>
+#include <boost/range/iterator_range.hpp>
 #include <map>
 #include <set>
 #include <vector>
@@ -41,18 +42,15 @@ public:
   /// The groups of two or more nodes that all lead to each other.
   std::vector<std::set<Payload>> getCycles() const
   {
+    if (isWithoutLoops())
+      return {};
     std::vector<int> components(mPayloads.size());
-    std::vector<int> sizes(boost::strong_components(mEdges, components.data()));
-    for (const int component : components)
-      ++sizes[component];
-    std::map<int, std::set<Payload>> members;
+    std::vector<std::set<Payload>> members(boost::strong_components(mEdges, components.data()));
     for (Id node = 0; node < mPayloads.size(); ++node)
-      if (sizes[components[node]] > 1)
-        members[components[node]].insert(mPayloads[node]);
-    std::vector<std::set<Payload>> cycles;
-    for (auto& [component, cycle] : members)
-      cycles.push_back(std::move(cycle));
-    return cycles;
+      members[components[node]].insert(mPayloads[node]);
+    members.erase(std::remove_if(members.begin(), members.end(), [](const auto& set) { return set.size() < 2; }),
+                  members.end());
+    return members;
   }
 
   /// Whether an edge leads from outside into the nodes.
@@ -65,60 +63,70 @@ public:
     });
   }
 
-  /// The nodes that the start leads to, itself on level 0, each on the level of the longest path to it.
-  /// Edges that close a loop do not count.
-  std::vector<std::vector<Payload>> getLongestPathLevels(Id start) const
+  /// The nodes that the start leads to, itself on level 0, each with the level of the longest path to it and after all
+  /// of lower levels. Edges that close a loop do not count.
+  std::vector<std::pair<unsigned int, Payload>> getLongestPathLevels(Id start) const
   {
-    std::vector<std::vector<Id>> successors(mPayloads.size());
-    std::vector<Id> order = topologicalOrder(start, successors);
-    std::vector<size_t> levels(mPayloads.size(), 0);
-    std::vector<std::vector<Payload>> result;
+    const std::vector<Id> order = finishingOrder(start);
+    std::vector<size_t> position(mPayloads.size());
+    for (size_t i = 0; i < order.size(); ++i)
+      position[order[i]] = i;
+    std::vector<unsigned int> levels(mPayloads.size(), 0);
+    std::vector<std::pair<unsigned int, Payload>> result;
     for (auto node = order.rbegin(); node != order.rend(); ++node)
     {
-      if (result.size() <= levels[*node])
-        result.resize(levels[*node] + 1);
-      result[levels[*node]].push_back(mPayloads[*node]);
-      for (const Id successor : successors[*node])
-        levels[successor] = std::max(levels[successor], levels[*node] + 1);
+      result.emplace_back(levels[*node], mPayloads[*node]);
+      for (const Id successor : successorsOf(*node))
+        if (position[successor] < position[*node]) // else the edge closes a loop
+          levels[successor] = std::max(levels[successor], levels[*node] + 1);
     }
+    std::stable_sort(result.begin(), result.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
     return result;
   }
 
 private:
   using Edges = boost::adjacency_list<boost::vecS, boost::vecS, boost::directedS>;
 
-  /// Each reachable node after all that it leads to; fills in the edges that close no loop.
-  std::vector<Id> topologicalOrder(Id start, std::vector<std::vector<Id>>& successors) const
+  auto successorsOf(Id node) const { return boost::make_iterator_range(boost::adjacent_vertices(node, mEdges)); }
+
+  /// Much cheaper than looking for the loops, and nearly always true.
+  bool isWithoutLoops() const
   {
-    enum Mark
-    {
-      UNSEEN,
-      OPEN,
-      DONE
-    };
-    std::vector<Mark> marks(mPayloads.size(), UNSEEN);
+    std::vector<size_t> entries(mPayloads.size(), 0); // from nodes that are not free yet
+    for (Id node = 0; node < mPayloads.size(); ++node)
+      for (const Id successor : successorsOf(node))
+        ++entries[successor];
+    std::vector<Id> free;
+    for (Id node = 0; node < mPayloads.size(); ++node)
+      if (entries[node] == 0)
+        free.push_back(node);
+    for (size_t i = 0; i < free.size(); ++i)
+      for (const Id successor : successorsOf(free[i]))
+        if (--entries[successor] == 0)
+          free.push_back(successor);
+    return free.size() == mPayloads.size();
+  }
+
+  /// Each reachable node after all that it leads to, but for those that lead back to it.
+  std::vector<Id> finishingOrder(Id start) const
+  {
+    std::vector<bool> isSeen(mPayloads.size(), false);
     std::vector<Id> order;
     std::vector<std::pair<Id, boost::graph_traits<Edges>::adjacency_iterator>> path; // chains may be long: no recursion
     const auto open = [&](Id node) {
-      marks[node] = OPEN;
-      path.emplace_back(node, boost::adjacent_vertices(node, mEdges).first);
+      isSeen[node] = true;
+      path.emplace_back(node, successorsOf(node).begin());
     };
     open(start);
     while (!path.empty())
     {
       const Id node = path.back().first;
-      if (path.back().second == boost::adjacent_vertices(node, mEdges).second)
+      if (path.back().second == successorsOf(node).end())
       {
-        marks[node] = DONE;
         order.push_back(node);
         path.pop_back();
-        continue;
       }
-      const Id next = *path.back().second++;
-      if (marks[next] == OPEN)
-        continue;
-      successors[node].push_back(next);
-      if (marks[next] == UNSEEN)
+      else if (const Id next = *path.back().second++; !isSeen[next])
         open(next);
     }
     return order;

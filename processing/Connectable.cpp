@@ -188,7 +188,7 @@ aux::ReentrantReadWriteLock* Connectable::getSlotLockForWriting()
 
 ExternalDataPtr Connectable::declareInput(const std::string& name, bool isMandatory)
 {
-  const ExternalDataPtr slot(new ExternalData(DataRole::INPUT, name, this, isMandatory));
+  const auto slot = boost::make_shared<ExternalData>(DataRole::INPUT, name, this, isMandatory);
   addSlot(slot);
   return slot;
 }
@@ -219,7 +219,7 @@ OwnedDataPtr Connectable::declareOwnedData(unsigned int role, const std::string&
                                            aux::LOCK_TYPE lockType, bool isShared)
 {
   LIRKA_ASSERT(data);
-  const OwnedDataPtr slot(new OwnedData(role, name, this, lockType, isShared));
+  const auto slot = boost::make_shared<OwnedData>(role, name, this, lockType, isShared);
   slot->mData = data; // Before anybody sees the slot, so that a running step never finds it empty.
   addSlot(slot);
   data->setOwner(this);

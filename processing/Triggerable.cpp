@@ -169,7 +169,7 @@ TriggerPtr Triggerable::getFinishedTrigger()
   TriggerPtr& trigger = mFinishedTrigger.member();
   if (!trigger)
   {
-    trigger.reset(new Trigger("processingDone"));
+    trigger = boost::make_shared<Trigger>("processingDone");
     trigger->setOwner(this);
     trigger->setListenersStarted(mStartCalls > 0);
   }

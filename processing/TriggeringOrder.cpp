@@ -237,12 +237,13 @@ void Trigger::rebuildOrder(unsigned int version) const
 {
   TriggeringOrderBuilder builder;
   const TriggerGraph::Id root = builder.build(const_cast<Trigger&>(*this));
-  const auto levels = builder.getGraph().getLongestPathLevels(root);
+  const auto reached = builder.getGraph().getLongestPathLevels(root);
   const aux::WriteScope writing(mTriggeringOrder.getLock());
   CachedOrder& order = mTriggeringOrder.member();
   order.members.clear();
-  for (unsigned int level = 1; level < levels.size(); ++level) // the trigger itself, on level 0, does nothing
-    for (Triggerable* member : levels[level])
+  order.members.reserve(reached.size());
+  for (const auto& [level, member] : reached)
+    if (level > 0) // The trigger itself does nothing.
       order.members.emplace_back(level, builder.getMember(member));
   order.builtVersion = version;
 }
