@@ -89,6 +89,7 @@ TEST_F(SettingsTest, canBeReadByStepsWhileSomebodyEditsThem)
 {
   const auto strategy = settings()->getParameterAs<EnumParameter>("FFTW planning strategy");
   const auto folder = settings()->getRecorderWorkspaceParameter();
+  folder->setValue(QDir("/some/folder/0"), true);
   std::atomic<bool> isDone{false};
   std::thread step([&] {
     while (!isDone)
