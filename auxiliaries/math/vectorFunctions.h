@@ -20,7 +20,7 @@ extern "C"
 }
 
 /// Functions for loops over matrices, free of branches and tables so that the compiler can compute many at once.
-/// Those of floats differ from the double result by at most 2 units in the last place, whatever the argument.
+/// For floats the result is within 3 units in the last place of the double one, mostly 1, whatever the argument.
 namespace lirka::aux::math
 {
 template<class To, class From> To withBitsOf(From value)
