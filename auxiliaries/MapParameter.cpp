@@ -1,5 +1,6 @@
 #include "auxiliaries/MapParameter.h"
 
+#include "auxiliaries/ParameterTemplate.h"
 #include "auxiliaries/stringFunctions.h"
 #include "auxiliaries/valueText.h"
 
@@ -26,7 +27,15 @@ template<class T> void MapParameter<T>::readFromNode(const ConfigurationNode& no
 {
   mValues.clear();
   for (const auto& [key, entry] : node)
-    mValues[key] = valueFromText<T>(entry.data());
+    try
+    {
+      mValues[key] = valueFromText<T>(entry.data());
+    }
+    catch (const ConversionFailedException& error) // It must not keep others from being read.
+    {
+      ParameterTemplateDetails::warnOfUnreadableValue(*this, error.getMessage());
+      mValues.erase(key);
+    }
 }
 
 template<class T> void MapParameter<T>::writeUnder(const std::string& name, ConfigurationNode& root) const

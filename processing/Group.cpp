@@ -20,6 +20,9 @@ namespace lirka::proc
 namespace
 {
 const char* const DEFAULT_THREAD = "default thread";
+// For signals that carry it from one thread to another.
+[[maybe_unused]] const int connectionChangeType =
+  qRegisterMetaType<Group::ConnectionChange>("lirka::proc::Group::ConnectionChange");
 
 boost::intrusive_ptr<aux::TimeParameter> timeParameter(Group* group, const std::string& name)
 {

@@ -33,12 +33,21 @@ void computeAnew(const TriggerablePtr& owner, const std::string& input)
 }
 
 GroupPtr groupOf(const DataSlotPtr& slot) { return slot->getParentPtr()->getGroup(); }
+
+[[noreturn]] void throwMissingConnection(const std::string& group)
+{
+  LIRKA_THROW(MissingConnectionException, "The data connection between in group " + group + " does not exist!");
+}
 }
 
 // Connecting
 
 void Group::connectSlots(OwnedDataPtr source, ExternalDataPtr target)
 {
+  for (const DataSlotPtr& slot : {DataSlotPtr(source), DataSlotPtr(target)})
+    if (!holds(*slot->getParentPtr())) // A file could not name it.
+      LIRKA_THROW(aux::InvalidNameException, "No element of the name \"" + slot->getParent()
+                                               + "\" was found in the group \"" + getName() + "\".");
   if (target->getParentPtr()->ownsDataOf(source))
     LIRKA_THROW(DeadlockException, "This connection would lead to a deadlock.");
   const auto connection = boost::make_shared<DataConnection>(source, target);
@@ -124,7 +133,7 @@ void Group::disconnectSlots(ConstOwnedDataPtr source, ConstExternalDataPtr targe
       removeDataConnection(connection);
       return mDataConnectionChangedSignal(source, target, CONNECTION_REMOVED);
     }
-  LIRKA_THROW(MissingConnectionException, "The data connection between in group " + getName() + " does not exist!");
+  throwMissingConnection(getName());
 }
 
 void Group::disconnectSlots(std::list<DataConnectionPtr> connections)
@@ -159,7 +168,10 @@ void Group::removeDataConnection(const DataConnectionPtr& connection)
   const TriggerablePtr target = ownerOf(connection->getTarget());
   const Connectable* sender = connection->getSource()->getParentPtr();
   const Connectable* receiver = connection->getTarget()->getParentPtr();
-  mDataConnections.erase(std::find(mDataConnections.begin(), mDataConnections.end(), connection));
+  const auto position = std::find(mDataConnections.begin(), mDataConnections.end(), connection);
+  if (position == mDataConnections.end()) // It belongs to another group.
+    throwMissingConnection(getName());
+  mDataConnections.erase(position);
   dropDataConnection(connection);
   if (target->isLooped() && !isGroup(target))
     return;

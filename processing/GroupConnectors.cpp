@@ -43,8 +43,19 @@ void Group::addConnectorInternal(const std::string& name, bool isInput)
 
 void Group::processConnectors()
 {
+  Errors errors;
   for (const auto& [name, isInput] : std::map<std::string, bool>(getConnectorMap()))
-    addConnectorInternal(name, isInput);
+    try
+    {
+      addConnectorInternal(name, isInput);
+    }
+    catch (const aux::ExceptionBase& error)
+    {
+      errors.push_back(error.getMessage());
+      mConnectors->erase(name); // Without its slot it would make every search for a free connector fail.
+    }
+  if (!errors.empty())
+    LIRKA_RAISE(ArchitectureLoadingException(errors));
 }
 
 std::string Group::getNewConnectorName(bool isInput) const

@@ -37,6 +37,8 @@ void Group::cutAllConnections()
 
 void Group::remove(ElementPtr element, bool destructing)
 {
+  if (!holds(*element))
+    return;
   element->mFollowingGroup = nullptr;
   if (const auto trigger = boost::dynamic_pointer_cast<LoopedTrigger>(element))
     trigger->stop(); // Its last reference must not fall on its own thread.
@@ -44,9 +46,7 @@ void Group::remove(ElementPtr element, bool destructing)
     group->stopTriggers(true); // Outside it would be taken for an architecture of its own, and stop the clock.
   disconnectDataOf(element);
   const std::vector<TriggerablePtr> orphans = disconnectTriggersOf(element);
-  const auto entry = mElements.find(element->getName());
-  if (entry != mElements.end() && entry->second == element)
-    forget(element);
+  forget(element);
   mElementRemovedSignal(element);
   if (const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element))
   {

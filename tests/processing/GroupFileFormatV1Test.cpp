@@ -130,6 +130,7 @@ TEST(GroupFileFormatV1, readsAllButTheBadEntries)
       "lirka.processing.sources.GaussInput": {"name": "good", "amplitude": "2"},
       "lirka.processing.steps.Sum": {"name": "sum"}
     },
+    "time factor": "0.5", "connectors": {"a.b": "true", "in": "true", "odd": "perhaps"},
     "groups": {"part": {"meta": {"format": "x"}, "steps": {"lirka.processing.steps.Sum": {"name": "sum"}}}},
     "connections": [
       {"source": "nobody.output", "target": "sum.terms"},
@@ -146,10 +147,12 @@ TEST(GroupFileFormatV1, readsAllButTheBadEntries)
     "scripts": [{"type": "no script"}, {"type": "testscripts.Note"}]
   })");
   for (const char* entry : {"gone", "lirka.processing.steps.Missing", "nobody", "to \"\"", "no trigger", "missing step",
-                            "sum[OUTPUT].sum", "element \"lost\"", "name \"x\"", "odd", "no link", "no script"})
+                            "sum[OUTPUT].sum", "element \"lost\"", "name \"x\"", "odd", "no link", "no script", "a.b"})
     EXPECT_NE(std::string::npos, errors.find(entry)) << entry << " is not in:\n" << errors;
   EXPECT_TRUE(stepOf(group, "sum")->getInput("terms"));
   EXPECT_TRUE(group->contains("thread"));
+  EXPECT_EQ((std::map<std::string, bool>{{"in", true}}), group->getConnectorMap());
+  EXPECT_EQ(0.5, group->getTimeFactor());
   EXPECT_TRUE(group->nameExists("part.sum"));
   EXPECT_EQ(1u, group->getScripts().size());
   const auto recorded = aux::Singleton<aux::Recorder>::getInstance()->getRegisteredData();

@@ -213,6 +213,14 @@ TEST_F(Groups, refuseWhatCannotBeConnected)
   root->connectSlots("sum.sum", "other.terms");
   EXPECT_THROW(root->connectSlots("sum.sum", "other.terms"), proc::DuplicateConnectionException);
   EXPECT_EQ(1u, root->getDataConnections().size());
+
+  const GroupPtr group = addGroup(root, "group");
+  const OwnedDataPtr output = stepOf(root, "sum")->getOutputSlot("sum");
+  const ExternalDataPtr input = stepOf(root, "other")->getInputSlot("terms");
+  EXPECT_THROW(group->connectSlots(output, input), aux::InvalidNameException);
+  EXPECT_THROW(group->disconnectSlots(output, input), proc::MissingConnectionException);
+  EXPECT_NO_THROW(group->remove(stepOf(root, "sum")));
+  EXPECT_TRUE(root->isConnected("sum.sum", "other.terms")) << "these connections are no business of the group";
   EXPECT_EQ(1u, root->getElementAs<Step>(GroupPath("other"))->getInputSlot("terms")->getDataCount());
 }
 
