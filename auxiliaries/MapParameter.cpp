@@ -26,16 +26,9 @@ template<class T> void MapParameter<T>::set(const std::string& key, const T& val
 template<class T> void MapParameter<T>::readFromNode(const ConfigurationNode& node)
 {
   mValues.clear();
-  for (const auto& [key, entry] : node)
-    try
-    {
-      mValues[key] = valueFromText<T>(entry.data());
-    }
-    catch (const ConversionFailedException& error) // It must not keep others from being read.
-    {
-      ParameterTemplateDetails::warnOfUnreadableValue(*this, error.getMessage());
-      mValues.erase(key);
-    }
+  for (const auto& entry : node) // A bad one must not keep the others from being read.
+    ParameterTemplateDetails::readOrWarn(*this,
+                                         [&] { mValues[entry.first] = valueFromText<T>(entry.second.data()); });
 }
 
 template<class T> void MapParameter<T>::writeUnder(const std::string& name, ConfigurationNode& root) const

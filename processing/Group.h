@@ -357,6 +357,8 @@ private:
   /// Frames a read: no triggering order follows single connections, and everything settles once at the end.
   void readWhole(const boost::function<void(Errors&)>& read);
   void settle(Errors& errors);
+  /// Lets everything compute once that follows from inputs which never change, in this group and below.
+  void triggerSources();
   void keepLastRead(const aux::ConfigurationNode& node);
   /// Whether a group above this one is linked to the same group of the same file.
   bool isReadingItself() const;

@@ -228,13 +228,18 @@ ElementPtr Reader::takeOrCreate(const std::string& name, const std::string& clas
 
 void Reader::readSteps(const ConfigurationNode& node)
 {
+  std::set<std::string> names;
   for (const auto& entry : node)
   {
-    const std::string description = describe("step", textOf(entry.second, "name"), entry.first);
+    const std::string name = textOf(entry.second, "name");
+    const std::string description = describe("step", name, entry.first);
     ElementPtr element;
     bool isNew = false;
-    if (!readEntry(mErrors, description,
-                   [&] { element = takeOrCreate(textOf(entry.second, "name"), entry.first, isNew); }))
+    if (!readEntry(mErrors, description, [&] {
+          if (!name.empty() && !names.insert(name).second)
+            LIRKA_THROW(DuplicateNameException, "There is another step of this name.");
+          element = takeOrCreate(name, entry.first, isNew);
+        }))
       continue;
     readEntry(mErrors, description, [&] { element->readConfiguration(entry.second); });
     if (isNew)

@@ -51,10 +51,17 @@ void Group::settle(Errors& errors)
       errors.push_back(error.getMessage());
     }
   }
+  triggerSources();
+}
+
+void Group::triggerSources()
+{
   for (const ElementPtr& element : copyOfElements())
   {
     const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element);
-    if (triggerable && triggerable->isTriggerSource() && !triggerable->isLooped())
+    if (const auto group = boost::dynamic_pointer_cast<Group>(element))
+      group->triggerSources();
+    else if (triggerable && triggerable->isTriggerSource() && !triggerable->isLooped())
       triggerable->onTrigger(ArgumentsPtr(), TriggerPtr());
   }
 }

@@ -173,12 +173,16 @@ private:
       for (const DataConnectionPtr& connection : output->copyOfDataConnections())
       {
         const ExternalDataPtr target = connection->lockTarget();
-        if (ownerOf(target).get() != &group)
-          continue;
-        const ElementPtr inside = group.findDirectElement(target->getName());
-        if (auto* triggerable = dynamic_cast<Triggerable*>(inside.get()))
-          mGraph.addEdge(node, addNode(*triggerable));
+        if (ownerOf(target).get() == &group)
+          enterGroup(group, target->getName(), node);
       }
+  }
+
+  void enterGroup(const Group& group, const std::string& connector, TriggerGraph::Id node)
+  {
+    const ElementPtr inside = group.findDirectElement(connector);
+    if (auto* triggerable = dynamic_cast<Triggerable*>(inside.get()))
+      mGraph.addEdge(node, addNode(*triggerable));
   }
 
   /// A sink leads straight to the consumers outside its group.
@@ -189,11 +193,12 @@ private:
       return;
     for (const DataConnectionPtr& connection : connectionsOf(*group, DataRole::OUTPUT, sink.getName()))
     {
-      const ConnectablePtr target = ownerOf(connection->lockTarget());
+      const ExternalDataPtr input = connection->lockTarget();
+      const ConnectablePtr target = ownerOf(input);
       if (auto* outerSink = dynamic_cast<sinks::GroupSink*>(target.get()))
         exploreSink(*outerSink, node);
       else if (auto* otherGroup = dynamic_cast<Group*>(target.get()))
-        exploreGroup(group.get(), *otherGroup, node);
+        enterGroup(*otherGroup, input->getName(), node);
       else if (auto* triggerable = dynamic_cast<Triggerable*>(target.get()); triggerable && !triggerable->isLooped())
         mGraph.addEdge(node, addNode(*triggerable));
     }

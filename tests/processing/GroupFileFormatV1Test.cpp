@@ -105,6 +105,16 @@ TEST(GroupFileFormatV1, givesBackTheSameArchitecture)
   EXPECT_NEAR(4, maximum, 1e-6);
 }
 
+TEST(GroupFileFormatV1, computesWhatFollowsFromInputsInsideGroups)
+{
+  const GroupPtr root = createGroup();
+  const StepPtr first = addSum(root, "first"), second = addSum(root, "second");
+  connect(first, second); // before anything reaches the first one
+  connect(addValue(addGroup(root, "group"), "value", 3), first);
+  EXPECT_EQ(3, valueOf(second));
+  EXPECT_EQ(3, valueOf(stepOf(read(write(root)), "second")));
+}
+
 TEST(GroupFileFormatV1, addsAPartToWhatIsThere)
 {
   const GroupPtr root = createArchitecture();
@@ -128,7 +138,8 @@ TEST(GroupFileFormatV1, readsAllButTheBadEntries)
     "steps": {
       "lirka.processing.steps.Missing": {"name": "gone"},
       "lirka.processing.sources.GaussInput": {"name": "good", "amplitude": "2"},
-      "lirka.processing.steps.Sum": {"name": "sum"}
+      "lirka.processing.steps.Sum": {"name": "sum"},
+      "lirka.processing.sources.GaussInput": {"name": "sum"}
     },
     "time factor": "0.5", "connectors": {"a.b": "true", "in": "true", "odd": "perhaps"},
     "groups": {"part": {"meta": {"format": "x"}, "steps": {"lirka.processing.steps.Sum": {"name": "sum"}}}},
@@ -147,7 +158,8 @@ TEST(GroupFileFormatV1, readsAllButTheBadEntries)
     "scripts": [{"type": "no script"}, {"type": "testscripts.Note"}]
   })");
   for (const char* entry : {"gone", "lirka.processing.steps.Missing", "nobody", "to \"\"", "no trigger", "missing step",
-                            "sum[OUTPUT].sum", "element \"lost\"", "name \"x\"", "odd", "no link", "no script", "a.b"})
+                            "sum[OUTPUT].sum", "element \"lost\"", "name \"x\"", "odd", "no link", "no script", "a.b",
+                            "step \"sum\" (lirka.processing.sources.GaussInput)"})
     EXPECT_NE(std::string::npos, errors.find(entry)) << entry << " is not in:\n" << errors;
   EXPECT_TRUE(stepOf(group, "sum")->getInput("terms"));
   EXPECT_TRUE(group->contains("thread"));
