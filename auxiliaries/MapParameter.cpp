@@ -27,8 +27,7 @@ template<class T> void MapParameter<T>::readFromNode(const ConfigurationNode& no
 {
   mValues.clear();
   for (const auto& entry : node) // A bad one must not keep the others from being read.
-    ParameterTemplateDetails::readOrWarn(*this,
-                                         [&] { mValues[entry.first] = valueFromText<T>(entry.second.data()); });
+    ParameterTemplateDetails::readOrWarn(*this, [&] { mValues[entry.first] = valueFromText<T>(entry.second.data()); });
 }
 
 template<class T> void MapParameter<T>::writeUnder(const std::string& name, ConfigurationNode& root) const

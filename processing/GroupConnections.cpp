@@ -22,14 +22,24 @@ TriggerablePtr ownerOf(const DataSlotPtr& slot) { return boost::dynamic_pointer_
 
 bool isGroup(const TriggerablePtr& triggerable) { return bool(boost::dynamic_pointer_cast<Group>(triggerable)); }
 
-/// Lets what an input feeds compute with the data that is there now. In a group that is what its connector feeds.
-void computeAnew(const TriggerablePtr& owner, const std::string& input)
+/// Lets what an input feeds compute with the data that is there now, also behind the connectors of groups.
+void computeAnew(const ExternalDataPtr& input)
 {
+  const TriggerablePtr owner = ownerOf(input);
+  if (const auto sink = boost::dynamic_pointer_cast<sinks::GroupSink>(owner))
+  {
+    const GroupPtr group = sink->getGroup();
+    if (group && group->hasSlot(DataRole::OUTPUT, sink->getName()))
+      for (const DataConnectionPtr& connection : group->getOutputSlot(sink->getName())->copyOfDataConnections())
+        computeAnew(connection->getTarget());
+    return;
+  }
   const auto group = boost::dynamic_pointer_cast<Group>(owner);
-  const TriggerablePtr receiver =
-    group && group->contains(input) ? group->getElementAs<Triggerable>(input) : TriggerablePtr();
-  if (const TriggerablePtr& triggerable = group ? receiver : owner)
-    triggerable->onTrigger(ArgumentsPtr(), TriggerPtr());
+  const TriggerablePtr inside =
+    group && group->contains(input->getName()) ? group->getElementAs<Triggerable>(input->getName()) : TriggerablePtr();
+  const TriggerablePtr receiver = group ? inside : owner;
+  if (receiver && !receiver->isLooped()) // Others are driven by their looped triggers.
+    receiver->onTrigger(ArgumentsPtr(), TriggerPtr());
 }
 
 GroupPtr groupOf(const DataSlotPtr& slot) { return slot->getParentPtr()->getGroup(); }
@@ -46,8 +56,8 @@ void Group::connectSlots(OwnedDataPtr source, ExternalDataPtr target)
 {
   for (const DataSlotPtr& slot : {DataSlotPtr(source), DataSlotPtr(target)})
     if (!holds(*slot->getParentPtr())) // A file could not name it.
-      LIRKA_THROW(aux::InvalidNameException, "No element of the name \"" + slot->getParent()
-                                               + "\" was found in the group \"" + getName() + "\".");
+      LIRKA_THROW(aux::InvalidNameException,
+                  "No element of the name \"" + slot->getParent() + "\" was found in the group \"" + getName() + "\".");
   if (target->getParentPtr()->ownsDataOf(source))
     LIRKA_THROW(DeadlockException, "This connection would lead to a deadlock.");
   const auto connection = boost::make_shared<DataConnection>(source, target);
@@ -62,7 +72,7 @@ void Group::connectSlots(OwnedDataPtr source, ExternalDataPtr target)
       connectTrigger(sender->getFinishedTrigger(), receiver);
     else
       followDataConnections(*sender);
-    computeAnew(receiver, target->getName());
+    computeAnew(target);
   }
   mDataConnectionChangedSignal(source, target, CONNECTION_ADDED);
 }
@@ -179,7 +189,7 @@ void Group::removeDataConnection(const DataConnectionPtr& connection)
     disconnectTrigger(source->getFinishedTrigger(), target);
   else
     followDataConnections(*source);
-  computeAnew(target, connection->getTarget()->getName());
+  computeAnew(connection->getTarget());
 }
 
 /// What a source reaches inside a group, or behind one, depends on the connectors that it feeds.

@@ -59,6 +59,31 @@ TEST_F(GroupConnectors, passANewSizeOnOnce)
   EXPECT_EQ(3u, boost::dynamic_pointer_cast<const aux::MatData>(last->getData())->getData().total());
 }
 
+TEST_F(GroupConnectors, leadToConsumersThatAreThereAlready)
+{
+  const StepPtr result = addSum(root, "result"), last = addSum(root, "last");
+  connect(result, last);
+  group->addConnector("out", false);
+  root->connectSlots("group.out", "result.terms");
+  addValue(group, "value", 3);
+  group->connectSlots("value.Gauss input", "out.input");
+  EXPECT_EQ(3, valueOf(last));
+}
+
+TEST_F(GroupConnectors, letGroupsFeedEachOtherWithoutALoop)
+{
+  const GroupPtr other = addGroup(root, "other");
+  const StepPtr first = addValue(group, "first", 3), fourth = addSum(group, "fourth");
+  const StepPtr second = addSum(other, "second"), third = addSum(other, "third"), last = addSum(group, "last");
+  connect(first, second);
+  connect(second, fourth);
+  connect(fourth, third);
+  connect(third, last);
+  EXPECT_EQ(3, valueOf(last));
+  const GroupPtr reread = read(write(root)); // which would report a loop
+  EXPECT_EQ(3, valueOf(stepOf(reread, "group.last")));
+}
+
 TEST_F(GroupConnectors, refuseNamesThatWouldLoseThem)
 {
   group->addConnector("in", true);

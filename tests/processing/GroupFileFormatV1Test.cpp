@@ -107,6 +107,7 @@ TEST(GroupFileFormatV1, givesBackTheSameArchitecture)
 
 TEST(GroupFileFormatV1, computesWhatFollowsFromInputsInsideGroups)
 {
+  aux::Singleton<aux::Recorder>::getInstance()->clear();
   const GroupPtr root = createGroup();
   const StepPtr first = addSum(root, "first"), second = addSum(root, "second");
   connect(first, second); // before anything reaches the first one
