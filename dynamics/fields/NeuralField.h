@@ -80,7 +80,7 @@ private:
   void eulerStep(const unit::Time& time) override;
   cv::Mat computeOutput(double seconds);
   void updateOutputState();
-  void updateInputSum();
+  bool updateInputSum();
   void updateNoise();
   void integrate(const unit::Time& time);
   void reset() override;

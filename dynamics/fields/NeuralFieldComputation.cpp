@@ -28,7 +28,8 @@ void NeuralField::eulerStep(const unit::Time& time)
 {
   // While the other buffers are locked nobody else writes the activation and the output. So they are locked only where
   // others could read what is being written, and never two at once: fields that feed each other would wait in a circle.
-  updateInputSum();
+  if (!updateInputSum())
+    return;
   const cv::Mat output = computeOutput(time.value());
   {
     const QWriteLocker locker(&mSigmoidalActivation->getLock());
@@ -70,7 +71,16 @@ void NeuralField::updateOutputState()
   mIsActive = maximum > threshold || (mIsActive && maximum == threshold);
 }
 
-void NeuralField::updateInputSum() { proc::steps::Sum::sumSlot(mInput, mInputSum->getData(), true); }
+/// Returns false when an input or the field got another shape a moment ago: the input is about to be judged anew.
+bool NeuralField::updateInputSum()
+{
+  proc::steps::Sum::sumSlot(mInput, mInputSum->getData(), true);
+  const cv::Mat& activation = mActivation->getData();
+  if (mInputSum->getData().size == activation.size)
+    return true;
+  mInputSum->setData(cv::Mat::zeros(activation.dims, activation.size.p, CV_32F));
+  return false;
+}
 
 void NeuralField::updateNoise()
 {

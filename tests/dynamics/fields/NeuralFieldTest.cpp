@@ -137,6 +137,21 @@ TEST(NeuralField, acceptsWhatFitsItsShape)
   }
 }
 
+TEST(NeuralField, goesOnAfterAnInputWasResizedWhileItRan)
+{
+  StepTester field = quietField("1");
+  const auto input = boost::make_shared<aux::MatData>(cv::Mat(50, 1, CV_32F, cv::Scalar(1)));
+  field->setInput("input", input);
+  field.advance(0.01);
+  const float before = buffer(field, "activation").at<float>(0);
+  input->setData(cv::Mat(30, 1, CV_32F, cv::Scalar(1))); // and not yet announced
+  field.advance(0.01);
+  EXPECT_EQ(before, buffer(field, "activation").at<float>(0));
+  input->setData(cv::Mat(50, 1, CV_32F, cv::Scalar(1)));
+  field.advance(0.01);
+  EXPECT_LT(before, buffer(field, "activation").at<float>(0));
+}
+
 TEST(NeuralField, showsItsActivationAsOutputOnDemand)
 {
   StepTester field = quietField("1");
