@@ -182,7 +182,7 @@ aux::ReentrantReadWriteLock* Connectable::getSlotLockForWriting()
 {
   if (mSlotLock.isReadByThisThread())
     LIRKA_THROW(aux::ThreadingErrorException,
-                "The data slots of \"" + getName() + "\" cannot be changed by its own computation.");
+                "The data slots of \"" + getName() + "\" cannot be changed while the same thread has them locked.");
   return &mSlotLock;
 }
 
@@ -432,7 +432,14 @@ void Connectable::lockSlotsAndData(unsigned int lockSet) const
 void Connectable::unlockSlotsAndData(unsigned int lockSet) const
 {
   unlockAll(lockSet);
+  unlockSlots();
+}
+
+void Connectable::unlockSlots() const
+{
   mSlotLock.unlock();
+  if (!mSlotLock.isReadByThisThread())
+    const_cast<Connectable*>(this)->catchUp(); // Locking counts as reading, so its functions are constant.
 }
 
 void Connectable::lockInputs() const { lockSlotsAndData(getInputLockSet()); }

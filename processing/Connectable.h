@@ -211,6 +211,9 @@ private:
 
   void lockSlotsAndData(unsigned int lockSet) const;
   void unlockSlotsAndData(unsigned int lockSet) const;
+  void unlockSlots() const;
+  /// Called when the thread holds the data no longer, for what had to wait for that.
+  virtual void catchUp() {}
 
   void reportChangedInput(const DataSlotPtr& slot);
   struct SortedInputs

@@ -22,6 +22,18 @@ DataSlot::DataSlot(unsigned int role, const std::string& name, Connectable* pare
     mRole(role)
 {}
 
+std::string DataSlot::getName() const
+{
+  const std::lock_guard<std::mutex> guard(mMutex);
+  return mName;
+}
+
+void DataSlot::setName(const std::string& name)
+{
+  const std::lock_guard<std::mutex> guard(mMutex);
+  mName = name;
+}
+
 // The connectable
 
 std::string DataSlot::getParent() const
@@ -33,7 +45,7 @@ std::string DataSlot::getParent() const
 DataPath DataSlot::getDataPath() const
 {
   const Connectable* parent = mParent;
-  return DataPath(GroupPath(parent ? parent->getFullPath() : ""), mRole, mName);
+  return DataPath(GroupPath(parent ? parent->getFullPath() : ""), mRole, getName());
 }
 
 void DataSlot::resetParentPointer()
@@ -132,7 +144,7 @@ void DataSlot::answer(unsigned int question, VALIDITY validity)
 DataSlot::VALIDITY DataSlot::checkValidityOf(aux::ConstDataPtr data) const
 {
   if (!hasValidityCheck())
-    LIRKA_THROW(NoCheckException, "No check set for data slot \"" + mName + "\".");
+    LIRKA_THROW(NoCheckException, "No check set for data slot \"" + getName() + "\".");
   setValidityInfo("");
   std::string info;
   const VALIDITY validity = mCheck(shared_from_this(), data, info);

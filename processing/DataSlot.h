@@ -53,7 +53,8 @@ public:
   virtual void setValidity(VALIDITY validity);
   virtual aux::LOCK_TYPE getLockType() const = 0;
 
-  const std::string& getName() const { return mName; }
+  /// A copy, since users rename connectors while triggers look them up.
+  std::string getName() const;
   /// The text to show: the name unless another one was set.
   const std::string& getText() const { return mText.empty() ? mName : mText; }
   void setText(const std::string& text) { mText = text; }
@@ -126,7 +127,7 @@ protected:
   std::mutex& getMutex() const { return mMutex; }
 
 private:
-  void setName(const std::string& name) { mName = name; }
+  void setName(const std::string& name);
   void resetParentPointer();
 
   /// One object for each entry, null where there is none.

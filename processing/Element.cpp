@@ -5,9 +5,15 @@
 #include "processing/GroupPath.h"
 
 #include <boost/property_tree/ptree.hpp>
+#include <mutex>
 
 namespace lirka::proc
 {
+namespace
+{
+std::mutex groupsMutex; // Triggers ask for the groups of elements while these move.
+}
+
 Element::Element()
 {
   const auto name = getParameterAs<aux::StringParameter>("name");
@@ -15,13 +21,26 @@ Element::Element()
   name->setValidator([this](const std::string& newName) { validateName(newName); });
 }
 
-GroupPtr Element::getGroup() { return mGroup.lock(); }
+GroupPtr Element::getGroup()
+{
+  const std::lock_guard<std::mutex> guard(groupsMutex);
+  return mGroup.lock();
+}
 
-ConstGroupPtr Element::getGroup() const { return mGroup.lock(); }
+ConstGroupPtr Element::getGroup() const { return const_cast<Element*>(this)->getGroup(); }
+
+bool Element::isGroupEnding() const
+{
+  const std::lock_guard<std::mutex> guard(groupsMutex);
+  return !mGroup.empty() && mGroup.expired();
+}
 
 void Element::setGroup(GroupPtr group)
 {
-  mGroup = group;
+  {
+    const std::lock_guard<std::mutex> guard(groupsMutex);
+    mGroup = group;
+  }
   mGroupChangedSignal();
 }
 

@@ -24,7 +24,7 @@ public:
   /// keeps no group alive, so that none can end on a thread that computes; a group stops following before it ends.
   Group* getFollowingGroup() const { return mFollowingGroup; }
   /// Whether the element lies in a group that is being destroyed.
-  bool isGroupEnding() const { return !mGroup.empty() && mGroup.expired(); }
+  bool isGroupEnding() const;
   /// The names from below the root group down to the element, joined by ".".
   std::string getFullPath() const;
 

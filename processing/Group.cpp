@@ -73,18 +73,20 @@ void Group::add(ElementPtr element)
   const std::string name = element->getName();
   if (name.empty())
     LIRKA_THROW(aux::InvalidNameException, "Cannot add an element that has an empty name.");
-  {
-    const QWriteLocker locker(&mElementsLock);
-    if (!mElements.emplace(name, element).second)
-      LIRKA_THROW(DuplicateNameException,
-                  "Duplicate element name entry \"" + name + "\" in group \"" + getName() + "\"");
-  }
+  if (contains(name))
+    LIRKA_THROW(DuplicateNameException, "Duplicate element name entry \"" + name + "\" in group \"" + getName() + "\"");
   element->resetChangedStates(true);
   takeFromOldGroup(element);
+  // From here on the element is started whenever the group is.
+  const bool isLate = isStarted();
+  {
+    const QWriteLocker locker(&mElementsLock);
+    mElements.emplace(name, element);
+  }
   mNewElementAddedSignal(element);
   element->mFollowingGroup = this;
   if (const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element))
-    adopt(triggerable);
+    adopt(triggerable, isLate);
   followSignalsOf(element);
 }
 
@@ -119,7 +121,7 @@ void Group::takeFromOldGroup(const ElementPtr& element)
     trigger->start();
 }
 
-void Group::adopt(const TriggerablePtr& triggerable)
+void Group::adopt(const TriggerablePtr& triggerable, bool isLate)
 {
   if (triggerable->isLooped())
   {
@@ -127,7 +129,7 @@ void Group::adopt(const TriggerablePtr& triggerable)
     if (isRoot())
       connectTrigger(getDefaultThread(), triggerable);
   }
-  if (isStarted())
+  if (isLate)
     triggerable->callOnStart();
 }
 

@@ -284,7 +284,8 @@ private:
   void takeFromOldGroup(const ElementPtr& element);
   /// Gives parameter links whose elements have left to the nearest group that holds them, where they can be stored.
   void passOnParameterLinks();
-  void adopt(const TriggerablePtr& triggerable);
+  /// Late is who comes to a group that has been started.
+  void adopt(const TriggerablePtr& triggerable, bool isLate);
   void followSignalsOf(const ElementPtr& element);
   /// The looped trigger that drives the looped elements of a root group.
   LoopedTriggerPtr getDefaultThread();

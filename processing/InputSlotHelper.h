@@ -9,8 +9,8 @@
 
 namespace lirka::proc
 {
-/// A member of a step that declares one of its inputs, keeps the data at this input at hand for compute(), and shapes
-/// outputs after it. T is the kind of data that the step expects there.
+/// A member of a step that declares one of its inputs, gives compute() the data there, and shapes outputs after it. T
+/// is the kind of data that the step expects.
 template<class T> class InputSlotHelper
 {
 public:
@@ -26,8 +26,9 @@ public:
   InputSlotHelper(const InputSlotHelper&) = delete;
 
   const ExternalDataPtr& getSlot() const { return mSlot; }
-  /// Null while the slot holds nothing or other data.
-  const ConstTPtr& getData() const { return mData; }
+  /// Null while the slot holds nothing or other data. Always what the slot holds now, since that is what is locked
+  /// while the step computes.
+  ConstTPtr getData() const { return boost::dynamic_pointer_cast<const T>(mSlot->getData()); }
   void addOutputRelation(OutputRelationPtr relation) { mOutputRelations.push_back(relation); }
 
 private:
@@ -41,17 +42,16 @@ private:
   std::vector<std::string> updateOutputs()
   {
     const Connectable::Locker locker(*mpConnectable);
-    mData = boost::dynamic_pointer_cast<const T>(mSlot->getData());
+    const ConstTPtr data = getData();
     std::vector<std::string> changed;
     for (const OutputRelationPtr& relation : mOutputRelations)
-      if (relation->apply(mData, relation->getOutput()->getData()))
+      if (relation->apply(data, relation->getOutput()->getData()))
         changed.push_back(relation->getOutput()->getName());
     return changed;
   }
 
   Connectable* mpConnectable;
   ExternalDataPtr mSlot;
-  ConstTPtr mData;
   boost::signals2::scoped_connection mConnection;
   std::vector<OutputRelationPtr> mOutputRelations;
 };

@@ -135,10 +135,10 @@ void LoopedTrigger::removeListener(Triggerable* listener)
 
 bool LoopedTrigger::startWithAll() const { return aux::lockedValue(mStartWithAll); }
 
-aux::MovingAverage<unit::Time> LoopedTrigger::getStatistics() const
+boost::shared_ptr<const aux::MovingAverage<unit::Time>> LoopedTrigger::getStatistics() const
 {
   const std::lock_guard<std::mutex> guard(mStatisticsMutex);
-  return mStatistics;
+  return boost::make_shared<aux::MovingAverage<unit::Time>>(mStatistics);
 }
 
 void LoopedTrigger::setPreviousCustomCPUStepSize(unit::Time stepSize)

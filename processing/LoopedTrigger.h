@@ -29,7 +29,7 @@ public:
 
   bool startWithAll() const;
   /// The step times of the last cycles; a copy, since the thread goes on.
-  aux::MovingAverage<unit::Time> getStatistics() const;
+  boost::shared_ptr<const aux::MovingAverage<unit::Time>> getStatistics() const;
   void setPreviousCustomCPUStepSize(unit::Time stepSize);
   void setUseDefaultCPUStepSize(bool useDefault);
 

@@ -77,7 +77,7 @@ void Step::unlock(aux::LOCK_TYPE type) const
   // The slot lock goes last: until then nobody can exchange the data whose locks are released here.
   unlockData();
   unlockParameters(type);
-  getSlotLock().unlock();
+  unlockSlots();
 }
 
 void Step::lockData() const { lockAll(mAutoLockInputsAndOutputs ? 0 : getBufferLockSet()); }
@@ -111,6 +111,11 @@ try
     const std::unique_lock<QMutex> computing(mComputeMutex, std::try_to_lock);
     if (!computing.owns_lock()) // Still computing: the caller must not fall behind because of this step.
       return;
+    if (getSlotLock().isReadByThisThread()) // as in an action, for whose end the computation would wait
+    {
+      mHasPendingTrigger = true;
+      return;
+    }
     if (!computeLocked(arguments, trigger))
       return;
     processChangedSlots();
@@ -140,7 +145,6 @@ bool Step::computeLocked(const ArgumentsPtr& arguments, const Trigger* trigger)
   const std::string fault = computeContained(arguments, trigger);
   measureCycle(lockStart, start);
   locker.unlock(); // Nothing is announced while others cannot read the data.
-  signalPendingState();
   if (!fault.empty())
     setState(STATE_FAULT, fault);
   else if (getState() == STATE_BLOCKED || (!arguments && getState() == STATE_CLEAR))
@@ -230,22 +234,31 @@ void Step::callReset()
     reset();
   };
   exceptionWrappedCall(resetLocked, "An exception occurred while resetting the step", STATE_FAULT);
-  signalPendingState();
   getFinishedTrigger()->trigger(ArgumentsPtr());
 }
 
 void Step::signalStateChanged()
 {
-  if (getSlotLock().isReadByThisThread()) // compute() or reset() set the state, and listeners may want the data.
+  if (getSlotLock().isReadByThisThread()) // Listeners may want the data.
     mHasPendingState = true;
   else
     Triggerable::signalStateChanged();
 }
 
-void Step::signalPendingState()
+void Step::catchUp()
+try
 {
   if (mHasPendingState.exchange(false))
     signalStateChanged();
+  if (mHasChangedSlots)
+    if (const std::unique_lock<QMutex> idle(mComputeMutex, std::try_to_lock); idle.owns_lock())
+      processChangedSlots(); // else whoever computes does it
+  if (mHasPendingTrigger.exchange(false))
+    onTrigger(ArgumentsPtr(), TriggerPtr());
+}
+catch (const std::exception& error) // from a listener; the end of a Locker must not throw
+{
+  logError(error.what());
 }
 
 // Announcing changed outputs
@@ -253,7 +266,7 @@ void Step::signalPendingState()
 void Step::emitOutputPropertiesChangedSignal(const std::string& name)
 {
   const std::unique_lock<QMutex> idle(mComputeMutex, std::try_to_lock);
-  if (idle.owns_lock())
+  if (idle.owns_lock() && !getSlotLock().isReadByThisThread())
     return Connectable::emitOutputPropertiesChangedSignal(name);
   const QWriteLocker locker(&mChangedSlotsLock);
   mChangedSlots.push_back(name);
@@ -328,8 +341,13 @@ aux::ConstMatDataPtr Step::getMatrixInput(const std::string& name) const
 
 void Step::triggerOnChangeOf(std::initializer_list<aux::ParameterPtr> parameters)
 {
+  const auto computeAnew = [this] {
+    if (getState() == STATE_FAULT) // which the old value may have caused
+      resetState();
+    onTrigger(ArgumentsPtr(), TriggerPtr());
+  };
   for (const aux::ParameterPtr& parameter : parameters)
-    connect(parameter.get(), &aux::Parameter::valueChanged, this, [this] { onTrigger(ArgumentsPtr(), TriggerPtr()); });
+    connect(parameter.get(), &aux::Parameter::valueChanged, this, computeAnew);
 }
 
 bool Step::isXMLExportable()
@@ -371,9 +389,14 @@ void Step::callAction(const std::string& name)
   if (action == mActions.end())
     LIRKA_THROW(aux::InvalidNameException, "Unknown action name: " + name);
   const auto [function, autoLock] = action->second;
-  std::unique_ptr<aux::Lockable::WriteLocker> locker;
-  if (autoLock)
-    locker = std::make_unique<aux::Lockable::WriteLocker>(*this, 0);
+  if (!autoLock)
+    return function();
+  const auto lockAllForWriting = [this] {
+    getSlotLock().lockForRead();
+    lockAll(aux::LOCK_TYPE_WRITE, 0);
+  };
+  const aux::LockerBase locker(
+    lockAllForWriting, [this] { unlockSlotsAndData(0); }, true);
   function();
 }
 

@@ -19,8 +19,8 @@ namespace lirka::proc
 ///
 /// While compute() runs, its inputs and parameters are locked for reading, its outputs and buffers for writing: lock,
 /// clone or serialize none of them, set no parameter with its lock flag, declare, set or remove no slot. Outside,
-/// change the step's data only inside a Locker, announce after it, and recompute with callComputeWithoutTriggering().
-/// What compute() throws becomes the step's fault state.
+/// change the step's data only inside a Locker, and recompute with callComputeWithoutTriggering(). What is announced or
+/// triggered while the data is locked waits until it is free. What compute() throws becomes the step's fault state.
 class Step : public QObject, public Connectable, public Triggerable
 {
   Q_OBJECT
@@ -42,7 +42,7 @@ public:
   bool isXMLExportable();
   /// Steps say so by their flag; those that only weigh what passes through them depend on their connections.
   virtual bool isXMLExportable(std::string& reason);
-  /// During a computation the announcement waits until the step's data is unlocked.
+  /// While the step's data is locked the announcement waits.
   void emitOutputPropertiesChangedSignal(const std::string& name) override;
   void updateTriggerChains(std::set<Trigger*>& visited) override;
 
@@ -103,8 +103,7 @@ protected:
   aux::MatDataPtr declareMatrixOutput(const std::string& name, const cv::Mat& initial = cv::Mat());
   aux::ConstMatDataPtr getMatrixInput(const std::string& name) const;
   void triggerOnChangeOf(std::initializer_list<aux::ParameterPtr> parameters);
-  /// Announces an output whose type or size is not the one that was announced last. May be called inside compute(),
-  /// and outside where no lock of the step is held.
+  /// Announces an output whose type or size is not the one that was announced last.
   void announceIfChanged(const std::string& output);
 
   void registerFunction(const std::string& name, boost::function<void()> function, bool autoLock = true);
@@ -142,7 +141,7 @@ private:
   void unlockData() const;
   void processChangedSlots();
   void signalStateChanged() override;
-  void signalPendingState();
+  void catchUp() override;
 
   std::vector<TriggerPtr> mTriggers;
   Actions mActions;
@@ -160,6 +159,7 @@ private:
   bool mAutoLockInputsAndOutputs = true;
   std::atomic<bool> mHasChangedSlots{false};
   std::atomic<bool> mHasPendingState{false};
+  std::atomic<bool> mHasPendingTrigger{false};
   std::atomic<double> mNumberOfStepsMissed{0};
   static constexpr double BEFORE_ALL_TIME = -1;
   std::atomic<double> mLastGlobalTimeStamp{BEFORE_ALL_TIME}; // in seconds

@@ -178,7 +178,7 @@ TEST_F(ConnectableTest, refusesToChangeSlotsInsideAComputation)
   node->declareInput("in");
   const aux::ReadScope computation(&node->getSlotLock());
   EXPECT_EQ(messageOf<aux::ThreadingErrorException>([&] { node->setInput("in", matrix()); }),
-            "The data slots of \"node\" cannot be changed by its own computation.");
+            "The data slots of \"node\" cannot be changed while the same thread has them locked.");
 }
 
 TEST_F(ConnectableTest, judgesInputsWhenTheyChange)

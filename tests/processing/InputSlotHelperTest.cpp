@@ -25,8 +25,11 @@ TEST(InputSlotHelper, shapesOutputsAfterItsInput)
     helper.addOutputRelation(
       boost::make_shared<CopyMatrixProperties>(node->declareOutput("bytes", bytes), true, CV_8UC3));
 
+    // A running step may compute with new data before the change is announced.
+    node->onInputChange = [&](const std::string&) { EXPECT_EQ(helper.getData(), node->getInput("in")); };
     const aux::MatDataPtr input = matrix(2, 3);
     node->setInput("in", input);
+    node->onInputChange.clear();
     EXPECT_EQ(helper.getData(), input);
     EXPECT_EQ(same->getData().size(), cv::Size(3, 2));
     EXPECT_EQ(same->getCvType(), CV_32F);

@@ -157,8 +157,8 @@ TEST(LoopedTrigger, handsOutTheTimeThatPasses)
   trigger->stop();
   EXPECT_LT(least, step->seconds);
   EXPECT_GT(seconds(), step->seconds);
-  EXPECT_EQ(50u, trigger->getStatistics().size());
-  EXPECT_LT(50 * trigger->getStatistics().getAverage().value(), step->seconds);
+  EXPECT_EQ(50u, trigger->getStatistics()->size());
+  EXPECT_LT(50 * trigger->getStatistics()->getAverage().value(), step->seconds);
   root->setLoopMode(aux::LoopMode::FakeDT);
 }
 

@@ -28,6 +28,7 @@ public:
   using Step::registerTimeMeasurement;
   using Step::setState;
   using Step::setTimeMeasurement;
+  using Step::triggerOnChangeOf;
 
   QReadWriteLock& outputLock() { return getOutput("out")->getLock(); }
   /// Whether another thread can write the output.
@@ -128,6 +129,22 @@ TEST(Step, turnsExceptionsIntoItsFaultUntilItIsReset)
   }
 }
 
+TEST(Step, triesAgainWhenAParameterThatItFollowsIsCorrected)
+{
+  const WorkerPtr worker = makeWorker();
+  const boost::intrusive_ptr<aux::UIntParameter> size(new aux::UIntParameter(worker.get(), "size", 1));
+  worker->triggerOnChangeOf({size});
+  worker->whenComputing = [&] {
+    if (size->getValue() > 5)
+      throw std::runtime_error("too large");
+  };
+  size->setValue(6);
+  EXPECT_EQ(Triggerable::STATE_FAULT, worker->getState());
+  size->setValue(5);
+  EXPECT_EQ(Triggerable::STATE_ACTIVE, worker->getState());
+  EXPECT_EQ(2, worker->computations);
+}
+
 TEST(Step, containsWhatOthersThrowAroundItsComputation)
 {
   const auto fail = [] { throw std::runtime_error("x"); };
@@ -215,6 +232,35 @@ TEST(Step, announcesWhatItsComputationChangedWhenItsDataIsFree)
   EXPECT_EQ((std::vector<std::string>{"state", "worker.out", "worker.out"}), announced);
   worker->emitOutputPropertiesChangedSignal("out");
   EXPECT_EQ(4u, announced.size());
+}
+
+// Actions and resets do what sets parameters, changes outputs and computes, and must not wait for themselves.
+TEST(Step, leavesForLaterWhatNeedsTheDataThatItHasLocked)
+{
+  const WorkerPtr worker = makeWorker();
+  std::vector<std::string> events;
+  const auto note = [&](const std::string& what) {
+    events.push_back(what + (worker->isOutputFree() ? "" : " while locked"));
+  };
+  worker->connectToOutputPropertiesChangedSignal(note);
+  worker->connectToStateChanged([&] { note("state"); });
+  worker->whenReset = [&] {
+    worker->setState(Triggerable::STATE_ACTIVE, "");
+    worker->emitOutputPropertiesChangedSignal("out");
+    worker->callComputeWithoutTriggering();
+    events.push_back("end");
+  };
+  const std::vector<std::string> expected = {"end", "state", "worker.out"};
+  worker->callReset();
+  EXPECT_EQ(expected, events);
+  EXPECT_EQ(1, worker->computations);
+
+  worker->registerFunction("reset", worker->whenReset, true);
+  worker->setState(Triggerable::STATE_CLEAR, "");
+  events.clear();
+  worker->callAction("reset");
+  EXPECT_EQ(expected, events);
+  EXPECT_EQ(2, worker->computations);
 }
 
 TEST(Step, runsActionsWithItsDataLockedIfTheyWantThat)
