@@ -361,8 +361,6 @@ private:
   /// Lets everything compute once that follows from inputs which never change, in this group and below.
   void triggerSources();
   void keepLastRead(const aux::ConfigurationNode& node);
-  /// Whether a group above this one is linked to the same group of the same file.
-  bool isReadingItself() const;
   void readLinkedContent();
   void importElement(const ElementPtr& element, const std::string& temporaryName, aux::ConfigurationNode& node);
 

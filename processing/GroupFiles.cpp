@@ -165,38 +165,44 @@ aux::ConfigurationNode readGroupNode(const std::string& groupName, const aux::Pa
 }
 }
 
-bool Group::isReadingItself() const
-{
-  for (ConstGroupPtr outer = getGroup(); outer; outer = outer->getGroup())
-    if (outer->mLinkedGroupName == mLinkedGroupName
-        && outer->mLinkedFile.absolute().toString() == mLinkedFile.absolute().toString())
-      return true;
-  return false;
-}
-
 void Group::readLinkedGroup(const std::string& groupName, const aux::Path& path)
 {
-  // Kept even when the file is missing now: saving must not lose the link.
-  mLinkedFile = path;
-  mLinkedGroupName = groupName;
+  // The definition may be linked in turn, or its file missing now. Saving must not lose or change this link.
+  const auto keepLink = [this, groupName, path, templateName = mLinkedTemplateName] {
+    mLinkedGroupName = groupName;
+    mLinkedFile = path;
+    mLinkedTemplateName = templateName;
+  };
+  keepLink();
   try
   {
     readLinkedContent();
   }
   catch (...)
   {
+    keepLink();
     mLinkedChangedSignal(true);
     throw;
   }
+  keepLink();
   mLinkedChangedSignal(true);
+}
+
+namespace
+{
+/// The definitions of linked groups that this thread is reading, one because of the other.
+thread_local std::vector<std::string> definitionsBeingRead;
 }
 
 void Group::readLinkedContent()
 {
-  if (isReadingItself())
+  const std::string definition = mLinkedGroupName + " of " + mLinkedFile.absolute().toString();
+  if (std::count(definitionsBeingRead.begin(), definitionsBeingRead.end(), definition) != 0)
     LIRKA_THROW(aux::InvalidValueException, "The group \"" + getFullPath() + "\" is linked to the group \""
                                               + mLinkedGroupName + "\" of " + mLinkedFile.toString(true)
                                               + ", which contains it.");
+  definitionsBeingRead.push_back(definition);
+  const aux::CallOnScopeExit isRead([] { definitionsBeingRead.pop_back(); });
   aux::ConfigurationNode node = readGroupNode(mLinkedGroupName, mLinkedFile);
   aux::ParameterTemplateDetails::writeText(node, "name", getName());
   readConfiguration(node);

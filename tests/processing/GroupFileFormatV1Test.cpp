@@ -233,9 +233,12 @@ TEST(GroupFileFormatV1, keepsLinksThatCannotBeFollowed)
   const QTemporaryDir folder;
   const std::string file = folder.filePath("circle.json").toStdString();
   const std::string link = R"("linked file": "absolute://)" + file + R"(", "linked group name": "a")";
-  for (const std::string& content : {link, std::string(R"("linked group template": "missing")")})
+  const std::string missing = R"("linked group template": "missing")";
+  for (const auto& [content, place] : {std::make_pair(link, R"("groups": {"b": {)"),
+                                       std::make_pair(missing, R"("groups": {"b": {)"), std::make_pair(link, "")})
   {
-    const std::string text = R"({"meta": {"format": "1"}, "groups": {"a": {"groups": {"b": {)" + content + "}}}}}";
+    const std::string text =
+      R"({"meta": {"format": "1"}, "groups": {"a": {)" + std::string(place) + content + (*place ? "}}}}}" : "}}}");
     aux::writeJsonFile(file, parse(text));
     const GroupPtr group = createGroup();
     EXPECT_NE("", errorsOf(group, text));
@@ -243,4 +246,20 @@ TEST(GroupFileFormatV1, keepsLinksThatCannotBeFollowed)
     EXPECT_NE(std::string::npos, saved.find(content.substr(0, 20))) << saved;
     EXPECT_NE("", errorsOf(createGroup(), saved)) << "the link is still there";
   }
+}
+
+TEST(GroupFileFormatV1, keepsLinksToWhatIsLinkedInTurn)
+{
+  const QTemporaryDir folder;
+  const std::string first = folder.filePath("first.json").toStdString();
+  const std::string second = folder.filePath("second.json").toStdString();
+  aux::Singleton<aux::Recorder>::getInstance()->clear();
+  const GroupPtr definition = createGroup(), between = createGroup(), root = createGroup();
+  addSum(addGroup(definition, "part"), "sum");
+  definition->writeJson(first);
+  between->createLinkedGroup("part", first);
+  between->writeJson(second);
+  root->createLinkedGroup("part", second);
+  EXPECT_TRUE(root->nameExists("part.sum"));
+  EXPECT_EQ(second, root->getElementAs<Group>("part")->getLinkedFile().toString());
 }
