@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <opencv2/core.hpp>
 
 // Loops in functions with this mark are compiled once for each generation of processors; the loader picks the best.
@@ -21,6 +22,16 @@ LIRKA_FOR_ALL_PROCESSORS void transformRun(const T* elements, T* results, size_t
   for (size_t i = 0; i < size; ++i)
     results[i] = static_cast<T>(function(elements[i]));
 }
+
+/// Shares the elements of a large matrix among the processor's cores. Small ones are not worth waking others.
+template<class T, class Function> void transformBlocks(const T* elements, T* results, size_t size, Function function)
+{
+  constexpr size_t blockSize = 1 << 16;
+  cv::parallel_for_(cv::Range(0, static_cast<int>((size + blockSize - 1) / blockSize)), [&](const cv::Range& blocks) {
+    const size_t begin = blocks.start * blockSize;
+    transformRun(elements + begin, results + begin, std::min(size, blocks.end * blockSize) - begin, function);
+  });
+}
 }
 
 /// Writes function(element) for each element of a matrix of elements T, whatever its number of dimensions.
@@ -33,6 +44,6 @@ template<class T, class Function> void transformElements(const cv::Mat& matrix, 
   uchar* data[2];
   cv::NAryMatIterator plane(planes, data, 2);
   for (size_t i = 0; i < plane.nplanes; ++i, ++plane)
-    detail::transformRun(reinterpret_cast<const T*>(data[0]), reinterpret_cast<T*>(data[1]), plane.size, function);
+    detail::transformBlocks(reinterpret_cast<const T*>(data[0]), reinterpret_cast<T*>(data[1]), plane.size, function);
 }
 }
