@@ -34,14 +34,14 @@ Triggerable::~Triggerable()
 
 unsigned int Triggerable::numberOfStartCalls() const
 {
-  const std::lock_guard<std::mutex> guard(mStartCallMutex);
+  const std::lock_guard<std::recursive_mutex> guard(mStartCallMutex);
   return mStartCalls;
 }
 
 void Triggerable::callOnStart()
 {
   {
-    const std::lock_guard<std::mutex> guard(mStartCallMutex);
+    const std::lock_guard<std::recursive_mutex> guard(mStartCallMutex);
     if (mStartCalls > 0)
     {
       ++mStartCalls;
@@ -64,7 +64,7 @@ void Triggerable::callOnStop()
 {
   bool isLast = false;
   {
-    const std::lock_guard<std::mutex> guard(mStartCallMutex);
+    const std::lock_guard<std::recursive_mutex> guard(mStartCallMutex);
     if (mStartCalls == 0)
     {
       if (getState() == STATE_START_FAULT)

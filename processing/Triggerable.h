@@ -111,7 +111,7 @@ private:
   mutable aux::LockableMember<std::set<TriggerWeakPtr>, aux::ReentrantReadWriteLock> mTriggersListenedTo;
   mutable aux::LockableMember<std::pair<State, std::string>, QReadWriteLock> mState;
   mutable aux::LockableMember<TriggerPtr, aux::ReentrantReadWriteLock> mFinishedTrigger;
-  std::atomic<unsigned int> mStartCalls{0}; // changed under the mutex only
-  mutable std::mutex mStartCallMutex;
+  std::atomic<unsigned int> mStartCalls{0};     // changed under the mutex only
+  mutable std::recursive_mutex mStartCallMutex; // onStart() may ask whether it is started
 };
 }

@@ -312,6 +312,7 @@ TEST(Step, isStartedAndStoppedWithTheStepsThatLeadToIt)
   root->add(second, "second");
   root->add(late, "late");
   root->connectSlots("first.out", "second.in");
+  first->whenStarting = [&] { EXPECT_FALSE(first->isStarted()); };
   first->callOnStart();
   first->callOnStart();
   EXPECT_EQ(1, first->starts);
