@@ -43,19 +43,19 @@ TEST_F(GroupConnectors, passANewSizeOnOnce)
 {
   const StepPtr value = addValue(root, "value");
   OwnedDataPtr last = value->getOutputSlot("Gauss input");
-  int numberOfChanges = 0;
+  const auto numberOfChanges = std::make_shared<int>(0); // outlives the test, as the group does
   for (int i = 0; i < 6; ++i)
   {
     const GroupPtr next = addGroup(root, "group " + std::to_string(i));
     next->create("lirka.processing.StaticGain", "gain");
     const StepPtr gain = stepOf(next, "gain");
     Group::connectAcrossGroups(last, gain->getInputSlot("input"));
-    gain->connectToInputConnectionChangedSignal([&](const std::string&) { ++numberOfChanges; });
+    gain->connectToInputConnectionChangedSignal([=](const std::string&) { ++*numberOfChanges; });
     last = gain->getOutputSlot("output");
   }
-  numberOfChanges = 0;
+  *numberOfChanges = 0;
   value->getParameterAs<aux::UIntVectorParameter>("sizes")->setValue({3});
-  EXPECT_EQ(6, numberOfChanges);
+  EXPECT_EQ(6, *numberOfChanges);
   EXPECT_EQ(3u, boost::dynamic_pointer_cast<const aux::MatData>(last->getData())->getData().total());
 }
 

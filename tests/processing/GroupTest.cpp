@@ -162,7 +162,7 @@ TEST_F(Groups, announceTriggerConnectionsAsTheyAre)
   const auto slow = root->getElementAs<LoopedTrigger>("slow");
   root->connectTrigger(slow, group->getElementAs<Triggerable>("inner"));
   int changes = 0;
-  root->connectToTriggerConnectionChangedSignal(
+  const boost::signals2::scoped_connection connection = root->connectToTriggerConnectionChangedSignal(
     [&](const TriggerPtr& trigger, const TriggerablePtr& triggerable, bool isAdded) {
       ++changes;
       EXPECT_EQ(isAdded, trigger->isListener(triggerable));
