@@ -260,6 +260,10 @@ catch (const std::exception& error) // from a listener; the end of a Locker must
 {
   logError(error.what());
 }
+catch (...)
+{
+  logError("A listener has thrown an exception of unknown type.");
+}
 
 // Announcing changed outputs
 
