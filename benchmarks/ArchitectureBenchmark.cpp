@@ -9,6 +9,7 @@
 #include <QApplication>
 #include <benchmark/benchmark.h>
 #include <boost/property_tree/ptree.hpp>
+#include <malloc.h>
 
 using namespace lirka;
 using namespace lirka::proc;
@@ -105,11 +106,24 @@ aux::ConfigurationNode createFile(int number)
   return node;
 }
 
+/// Leaves new memory and cold caches, as they are for somebody who opens or saves an architecture now and then.
+void forget(benchmark::State& state)
+{
+  state.PauseTiming();
+  malloc_trim(0);
+  static std::vector<char> others(1 << 28);
+  std::fill(others.begin(), others.end(), static_cast<char>(others.front() + 1));
+  state.ResumeTiming();
+}
+
 void loadAndClose(benchmark::State& state)
 {
   const aux::ConfigurationNode node = createFile(static_cast<int>(state.range(0)));
   for (auto _ : state)
+  {
+    forget(state);
     createGroup()->readConfiguration(node);
+  }
   state.SetComplexityN(state.range(0));
 }
 
@@ -119,6 +133,7 @@ void save(benchmark::State& state)
   group->readConfiguration(createFile(static_cast<int>(state.range(0))));
   for (auto _ : state)
   {
+    forget(state);
     aux::ConfigurationNode node;
     group->writeConfiguration(node);
   }
