@@ -44,9 +44,13 @@ boost::shared_ptr<aux::kernel::Gauss> createKernel(unsigned int dimensionality, 
 
 NeuralField::DataLocker::DataLocker(const NeuralField& field)
   : buffers(field, field.getBufferLockSet()),
-    activation(&field.mActivation->getLock()),
-    output(&field.mSigmoidalActivation->getLock())
+    outputs(field.outputLocks())
 {}
+
+std::set<aux::LockEntry> NeuralField::outputLocks() const
+{
+  return {{&mActivation->getLock(), aux::LOCK_TYPE_WRITE}, {&mSigmoidalActivation->getLock(), aux::LOCK_TYPE_WRITE}};
+}
 
 NeuralField::NeuralField()
   : mActivation(new MatData),

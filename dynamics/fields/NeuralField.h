@@ -1,12 +1,12 @@
 #pragma once
 
+#include "auxiliaries/Lockable.h"
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/ObjectListParameterTemplate.h"
 #include "auxiliaries/VectorParameter.h"
 #include "auxiliaries/math/Limits.h"
 #include "dynamics/Dynamics.h"
 
-#include <QWriteLocker>
 #include <atomic>
 
 namespace lirka::aux
@@ -71,9 +71,11 @@ private:
     explicit DataLocker(const NeuralField& field);
 
     const Locker buffers;
-    const QWriteLocker activation;
-    const QWriteLocker output;
+    const aux::LockSetLocker outputs;
   };
+
+  /// The locks of the activation and the output. Steps that read both wait for them by address, and so must the field.
+  std::set<aux::LockEntry> outputLocks() const;
 
   // The step
   void onTrigger(proc::ArgumentsPtr arguments, proc::TriggerPtr trigger) override;

@@ -11,6 +11,7 @@
 #include "processing/matrixSnapshot.h"
 #include "processing/steps/Sum.h"
 
+#include <QWriteLocker>
 #include <opencv2/core.hpp>
 
 namespace lirka::dyn
@@ -120,8 +121,7 @@ void NeuralField::integrate(const unit::Time& time)
 
 void NeuralField::reset()
 {
-  const QWriteLocker activation(&mActivation->getLock());
-  const QWriteLocker output(&mSigmoidalActivation->getLock());
+  const aux::LockSetLocker locker(outputLocks());
   mActivation->getData().setTo(getRestingLevel());
   for (const aux::MatDataPtr& data : {mLateralInteraction, mSigmoidalActivation})
     data->getData().setTo(0);

@@ -7,7 +7,9 @@
 #include "processing/GroupPath.h"
 #include "tests/processing/StepTester.h"
 
+#include <QReadLocker>
 #include <opencv2/core.hpp>
+#include <thread>
 
 namespace lirka::dyn
 {
@@ -166,6 +168,41 @@ TEST(NeuralField, showsItsActivationAsOutputOnDemand)
     field.advance(0.01);
     EXPECT_EQ(field->getState(), proc::Triggerable::STATE_CLEAR) << field->getStateAnnotation();
   }
+}
+
+TEST(NeuralField, canBeResetWhileAStepReadsItsActivationAndOutput)
+{
+  // Steps lock by address. So the best field to try is one whose activation lies behind its output, which depends on
+  // what memory is free.
+  std::vector<StepTester> fields;
+  const auto outputLock = [&] { return &fields.back()->getOutput("sigmoided activation")->getLock(); };
+  const auto activationLock = [&] { return &fields.back()->getBuffer("activation")->getLock(); };
+  do
+  {
+    std::vector<std::unique_ptr<aux::MatData>> gaps(20);
+    for (auto& gap : gaps)
+      gap = std::make_unique<aux::MatData>();
+    for (auto& gap : gaps)
+      gap.reset();
+    fields.push_back(quietField("0"));
+  } while (activationLock() < outputLock() && fields.size() < 100);
+
+  std::atomic<bool> isDone{false};
+  std::thread resetting([&] {
+    for (int i = 0; i < 1000; ++i)
+      fields.back()->callReset();
+    isDone = true;
+  });
+  bool wasReadable = true;
+  while (!isDone && wasReadable)
+  {
+    const QReadLocker output(outputLock());
+    wasReadable = activationLock()->tryLockForRead(5000);
+    if (wasReadable)
+      activationLock()->unlock();
+  }
+  resetting.join();
+  EXPECT_TRUE(wasReadable) << "the field and the step wait for each other";
 }
 
 TEST(NeuralField, tellsWhenItsOutputBecomesActive)
