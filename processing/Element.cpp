@@ -66,7 +66,7 @@ void Element::validateName(const std::string& name) const
   if (group->hasConnector(name))
     LIRKA_THROW(aux::ValidationFailedException,
                 "This element cannot have the same name as inputs or outputs of its group.");
-  if (group->nameExists(GroupPath(name)))
+  if (group->nameExists(GroupPath(name)) && group->getElement(GroupPath(name)).get() != this)
     LIRKA_THROW(aux::ValidationFailedException,
                 "There is already an element with the name \"" + name + "\" in this element's group.");
 }

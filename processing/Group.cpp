@@ -75,6 +75,8 @@ void Group::add(ElementPtr element)
     LIRKA_THROW(aux::InvalidNameException, "Cannot add an element that has an empty name.");
   if (contains(name))
     LIRKA_THROW(DuplicateNameException, "Duplicate element name entry \"" + name + "\" in group \"" + getName() + "\"");
+  if (isInside(*element)) // It would leave the architecture with all that it holds.
+    LIRKA_THROW(InvalidObjectException, "Cannot add the group \"" + name + "\" to itself.");
   element->resetChangedStates(true);
   takeFromOldGroup(element);
   // From here on the element is started whenever the group is.
@@ -197,6 +199,8 @@ void Group::add(std::list<ElementPtr> elements)
   dropUnmovable(elements);
   if (elements.empty())
     return;
+  if (isDefinedElsewhere()) // Nobody would save them.
+    return warnOfMove("You cannot move elements into group " + getName() + ", whose contents are linked.");
   const GroupPtr oldGroup = elements.front()->getGroup();
   if (std::any_of(elements.begin(), elements.end(),
                   [&](const ElementPtr& element) { return element->getGroup() != oldGroup; }))
@@ -222,7 +226,9 @@ void Group::dropUnmovable(std::list<ElementPtr>& elements) const
   });
   elements.remove_if([&](const ElementPtr& element) {
     const std::string& name = element->getName();
-    if (const GroupPtr group = element->getGroup(); group && group->hasConnector(name))
+    if (isInside(*element))
+      warnOfMove("Group " + name + " cannot be moved into itself.");
+    else if (const GroupPtr group = element->getGroup(); group && group->hasConnector(name))
       warnOfMove("Element " + name + " is a connector of group " + group->getName() + " and stays there.");
     else if (hasConnector(name))
       warnOfMove("Element " + name + " cannot have the same name as group inputs and outputs in group " + getName()
@@ -296,8 +302,17 @@ Group::Recordings Group::takeRecordings(const ElementPtr& element, const std::st
 void Group::resumeRecordings(const Recordings& recordings)
 {
   for (const Recording& recording : recordings)
-    aux::Singleton<aux::Recorder>::getInstance()->registerData(recording.slot->getData(), recording.interval,
-                                                               recording.slot->getDataPath().toString());
+    try
+    {
+      aux::Singleton<aux::Recorder>::getInstance()->registerData(recording.slot->getData(), recording.interval,
+                                                                 recording.slot->getDataPath().toString());
+    }
+    catch (const std::exception& error) // which must not keep the element from arriving at its new place
+    {
+      aux::Singleton<aux::Log>::getInstance()->error("The recording of \"" + recording.slot->getDataPath().toString()
+                                                       + "\" has ended: " + error.what(),
+                                                     "lirka::proc::Group::resumeRecordings()");
+    }
 }
 
 // Signals

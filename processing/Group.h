@@ -291,6 +291,10 @@ private:
   LoopedTriggerPtr getDefaultThread();
   void dropUnmovable(std::list<ElementPtr>& elements) const;
   void warnOfMove(const std::string& message) const;
+  /// Whether the group is the element or lies somewhere in it.
+  bool isInside(const Element& element) const;
+  /// Whether a link says what the group holds, so that its elements are not saved with this architecture.
+  bool isDefinedElsewhere() const;
   /// The data connections that elements have with others, resolved across the connectors of groups.
   Links linksOf(const std::list<ElementPtr>& elements, const ConstGroupPtr& newGroup);
   /// Stops all recordings at and below an element whose path changes; they are known by the former path.

@@ -63,6 +63,13 @@ std::string textOf(const ConfigurationNode& node, const std::string& key)
 
 bool has(const ConfigurationNode& node, const std::string& key) { return node.find(key) != node.not_found(); }
 
+/// True for a single text too.
+bool isList(const ConfigurationNode& node)
+{
+  return std::all_of(node.begin(), node.end(),
+                     [](const auto& entry) { return entry.first.empty() && entry.second.empty(); });
+}
+
 std::string describe(const std::string& kind, const std::string& name, const std::string& classId)
 {
   return "Could not read " + kind + " \"" + name + "\" (" + classId + ")";
@@ -193,10 +200,11 @@ void Reader::keepOverridesOfMissingDefinition(const ConfigurationNode& node)
   std::set<std::string> known = {"linked file", "linked group name", "linked group template", "comments"};
   for (const aux::ParameterPtr& parameter : mGroup.getParameters())
     known.insert(parameter->getName());
-  // Values of the definition's own parameters wait as texts until it is back.
+  // Values of the definition's own parameters wait as texts and lists of numbers until it is back.
   for (const auto& entry : node)
-    if (entry.second.empty() && known.insert(entry.first).second)
-      mGroup.addCustomParameter("lirka.aux.StringParameter", entry.first);
+    if (isList(entry.second) && known.insert(entry.first).second)
+      mGroup.addCustomParameter(
+        entry.second.empty() ? "lirka.aux.StringParameter" : "lirka.aux.DoubleVectorParameterPtr", entry.first);
 }
 
 void Reader::readConnectors()

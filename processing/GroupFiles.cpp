@@ -147,6 +147,12 @@ void Group::readData(const aux::ConfigurationNode& node)
 
 bool Group::isLinked() const { return !mLinkedFile.empty() && !mLinkedGroupName.empty(); }
 
+bool Group::isDefinedElsewhere() const
+{
+  const ConstGroupPtr parent = getGroup();
+  return isLinked() || !mLinkedTemplateName.empty() || (parent && parent->isDefinedElsewhere());
+}
+
 namespace
 {
 /// Finds a group in an architecture file.

@@ -73,6 +73,14 @@ bool Group::contains(ConstElementPtr element) const
   return false;
 }
 
+bool Group::isInside(const Element& element) const
+{
+  if (this == &element)
+    return true;
+  const ConstGroupPtr parent = getGroup();
+  return parent && parent->isInside(element);
+}
+
 bool Group::holds(const Element& element) const { return findDirectElement(element.copyOfName()).get() == &element; }
 
 std::string Group::findPath(const Element* element) const

@@ -90,6 +90,38 @@ TEST_F(Groups, keepEveryConnectionOfAMovedSelection)
   }
 }
 
+TEST_F(Groups, loseNothingThatCannotBeMoved)
+{
+  const GroupPtr outer = addGroup(root, "outer"), inner = addGroup(outer, "inner");
+  const StepPtr sum = addSum(root, "sum");
+  for (const GroupPtr& target : {outer, inner})
+  {
+    EXPECT_THROW(target->add(outer), InvalidObjectException);
+    target->add(std::list<ElementPtr>{outer, sum});
+    EXPECT_TRUE(root->contains("outer"));
+    EXPECT_TRUE(target->contains("sum")) << "the rest moves";
+    root->add(std::list<ElementPtr>{sum});
+  }
+
+  const QTemporaryDir folder;
+  const std::string file = folder.filePath("library.json").toStdString();
+  root->writeJson(file);
+  const auto linked = boost::dynamic_pointer_cast<Group>(root->createLinkedGroup("outer", file));
+  for (const GroupPtr& target : {linked, linked->getElementAs<Group>("inner")})
+  {
+    target->add(std::list<ElementPtr>{sum});
+    EXPECT_TRUE(root->contains("sum")) << "what is added to a linked group is not saved";
+  }
+
+  const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
+  recorder->clear();
+  recorder->registerData(sum->getOutput("sum"), unit::Time::from_value(0.5), "sum[OUTPUT].sum");
+  recorder->registerData(boost::make_shared<aux::MatData>(), unit::Time::from_value(0.5), "outer.sum[OUTPUT].sum");
+  outer->add(std::list<ElementPtr>{sum});
+  EXPECT_TRUE(outer->contains("sum")) << "although its recording cannot go on";
+  recorder->clear();
+}
+
 TEST_F(Groups, keepRecordingsOfWhatIsMovedOrRenamed)
 {
   const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
