@@ -1,6 +1,7 @@
 #include "auxiliaries/Configurable.h"
 
 #include "auxiliaries/Exceptions.h"
+#include "auxiliaries/FirstFailure.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/Path.h"
 #include "auxiliaries/jsonFile.h"
@@ -330,12 +331,16 @@ void Configurable::readChildren(const ConfigurationNode& node, void (Configurabl
 
 void Configurable::readConfiguration(const ConfigurationNode& node)
 {
+  FirstFailure failure;
   for (const ParameterPtr& parameter : copyOfParameters())
-    readParameter(*parameter, node, parameter->getName());
-  readChildren(node, &Configurable::readConfiguration,
-               [this](const std::string& name) { return findParameter(name) != nullptr; });
+    failure.attempt([&] { readParameter(*parameter, node, parameter->getName()); });
+  failure.attempt([&] {
+    readChildren(node, &Configurable::readConfiguration,
+                 [this](const std::string& name) { return findParameter(name) != nullptr; });
+  });
   mIsConfigured = true;
-  configurationLoaded();
+  failure.attempt([this] { configurationLoaded(); });
+  failure.rethrow();
 }
 
 void Configurable::configurationLoaded()

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "auxiliaries/FirstFailure.h"
 #include "auxiliaries/ObjectListParameter.h"
 #include "auxiliaries/ObjectParameterTemplate.h"
 
@@ -91,12 +92,14 @@ public:
   void readFromNode(const ConfigurationNode& node) override
   {
     removeAll();
-    for (const auto& [typeId, content] : node)
-    {
-      const ObjectPtr object = ObjectTypes<T>::create(typeId);
-      pushBack(object);
-      object->readConfiguration(content);
-    }
+    FirstFailure failure;
+    for (const auto& entry : node)
+      failure.attempt([&] {
+        const ObjectPtr object = ObjectTypes<T>::create(entry.first);
+        pushBack(object);
+        object->readConfiguration(entry.second);
+      });
+    failure.rethrow();
   }
 
 protected:

@@ -17,10 +17,10 @@ void Connectable::writeConfiguration(aux::ConfigurationNode& node) const
 
 void Connectable::readConfiguration(const aux::ConfigurationNode& node)
 {
-  Element::readConfiguration(node);
   const auto comment = node.find("comments");
   if (comment != node.not_found())
     setCommentString(comment->second.data());
+  Element::readConfiguration(node);
   const auto data = node.find("stored data");
   if (data != node.not_found())
     readData(data->second);

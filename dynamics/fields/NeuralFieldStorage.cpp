@@ -1,4 +1,5 @@
 // A neural field in files: older forms of its configuration, and the exchange of networks as XML.
+#include "auxiliaries/FirstFailure.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/annotation/SizesRangeHint.h"
@@ -34,13 +35,16 @@ ConfigurationNode withTypeOfSigmoid(ConfigurationNode node, const std::string& t
 
 void NeuralField::readConfiguration(const ConfigurationNode& node)
 {
+  aux::FirstFailure failure;
   {
     const boost::signals2::shared_connection_block adding(mKernelAddedConnection);
     const boost::signals2::shared_connection_block removing(mKernelRemovedConnection);
-    Dynamics::readConfiguration(withTypeOfSigmoid(node, mSigmoid->getTypeOfObject(mSigmoid->getValue())));
+    failure.attempt(
+      [&] { Dynamics::readConfiguration(withTypeOfSigmoid(node, mSigmoid->getTypeOfObject(mSigmoid->getValue()))); });
   }
   transferKernelsToConvolution();
   readLegacyKernels(node);
+  failure.rethrow();
 }
 
 void NeuralField::readLegacyKernels(const ConfigurationNode& node)

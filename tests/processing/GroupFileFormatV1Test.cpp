@@ -173,6 +173,39 @@ TEST(GroupFileFormatV1, readsAllButTheBadEntries)
   EXPECT_EQ("good[OUTPUT].Gauss input", recorded.begin()->first);
 }
 
+TEST(GroupFileFormatV1, readsAllOfAStepButTheBadEntries)
+{
+  const GroupPtr library = createGroup();
+  library->create("lirka.dynamics.NeuralField", "field");
+  const StepPtr field = stepOf(library, "field");
+  field->setCommentString("keep me");
+  field->getParameterAs<aux::DoubleParameter>("global inhibition")->setValue(-0.5); // stands behind the sigmoid
+  const std::string text = write(library);
+  const std::string damaged =
+    aux::replaceAll(aux::replaceAll(text, "lirka.aux.math.AbsSigmoid", "lirka.aux.math.Unknown"),
+                    R"("lateral kernels": {)", R"("lateral kernels": {"lirka.aux.kernel.Unknown": "", )");
+  ASSERT_NE(std::string::npos, damaged.find("lirka.aux.kernel.Unknown"));
+  const GroupPtr root = createGroup();
+  EXPECT_NE(std::string::npos, errorsOf(root, damaged).find("lirka.aux.math.Unknown"));
+  EXPECT_EQ(text, write(root));
+
+  const QTemporaryDir folder;
+  const std::string file = folder.filePath("library.json").toStdString();
+  aux::writeJsonFile(file, parse(damaged));
+  const GroupPtr other = createGroup();
+  EXPECT_THROW(other->importStepFromFile("field", file), aux::UnknownTypeException);
+  ASSERT_TRUE(other->contains("field"));
+  EXPECT_EQ("keep me", stepOf(other, "field")->getCommentString());
+}
+
+TEST(GroupFileFormatV1, keepsAGroupWhoseNameIsTakenUnderItsKey)
+{
+  const GroupPtr root = createGroup();
+  EXPECT_NE("", errorsOf(root, R"({"meta": {"format": "1"}, "steps": {"lirka.processing.steps.Sum": {"name": "taken"}},
+                                   "groups": {"key": {"name": "taken", "groups": {"inner": {}}}}})"));
+  EXPECT_TRUE(read(write(root))->nameExists("key.inner"));
+}
+
 TEST(GroupFileFormatV1, takesTheTimingOfOlderFilesFromTheirTriggers)
 {
   const std::string text = R"({
@@ -199,6 +232,7 @@ TEST(GroupFileFormatV1, keepsLinksToGroupsOfOtherFiles)
   const std::string file = folder.filePath("library.json").toStdString();
   const GroupPtr library = createArchitecture();
   library->getElementAs<Group>("group")->addCustomParameter("lirka.aux.DoubleParameter", "speed");
+  library->getElementAs<Group>("group")->addCustomParameter("lirka.aux.DoubleVectorParameterPtr", "gains");
   library->writeJson(file);
   aux::Singleton<aux::Recorder>::getInstance()->clear();
 
@@ -206,6 +240,7 @@ TEST(GroupFileFormatV1, keepsLinksToGroupsOfOtherFiles)
   const ElementPtr linked = root->createLinkedGroup("group", file);
   ASSERT_TRUE(root->nameExists("group.sum"));
   linked->getParameterAs<aux::DoubleParameter>("speed")->setValue(2.5);
+  linked->getParameterAs<aux::DoubleVectorParameter>("gains")->setValue({0.1, 2});
   addValue(root, "input");
   root->connectSlots("input.Gauss input", "group.external input");
   const std::string text = write(root);

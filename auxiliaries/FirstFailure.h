@@ -1,0 +1,34 @@
+#pragma once
+
+#include <exception>
+
+namespace lirka::aux
+{
+/// For reading many entries: a bad one must not keep the others out, since what is not read is lost with the next save.
+class FirstFailure
+{
+public:
+  template<class Action> void attempt(Action action)
+  {
+    try
+    {
+      action();
+    }
+    catch (...)
+    {
+      if (!mFailure)
+        mFailure = std::current_exception();
+    }
+  }
+
+  /// Throws what the first failed attempt has thrown, if any has.
+  void rethrow() const
+  {
+    if (mFailure)
+      std::rethrow_exception(mFailure);
+  }
+
+private:
+  std::exception_ptr mFailure;
+};
+}
