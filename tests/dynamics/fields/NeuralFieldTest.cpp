@@ -194,12 +194,13 @@ TEST(NeuralField, canBeResetWhileAStepReadsItsActivationAndOutput)
     isDone = true;
   });
   bool wasReadable = true;
+  const auto [first, second] = std::minmax({activationLock(), outputLock()});
   while (!isDone && wasReadable)
   {
-    const QReadLocker output(outputLock());
-    wasReadable = activationLock()->tryLockForRead(5000);
+    const QReadLocker locker(first);
+    wasReadable = second->tryLockForRead(5000);
     if (wasReadable)
-      activationLock()->unlock();
+      second->unlock();
   }
   resetting.join();
   EXPECT_TRUE(wasReadable) << "the field and the step wait for each other";
