@@ -1,5 +1,6 @@
 // What a connectable writes to files and reads from them.
 #include "auxiliaries/Exceptions.h"
+#include "auxiliaries/FirstFailure.h"
 #include "auxiliaries/jsonFile.h"
 #include "processing/Connectable.h"
 #include "processing/DataRole.h"
@@ -56,6 +57,7 @@ void Connectable::writeData(aux::ConfigurationNode& node) const
 
 void Connectable::readData(const aux::ConfigurationNode& node)
 {
+  aux::FirstFailure failure;
   for (const aux::Enum& role : DataRole::type().list())
   {
     const auto stored = node.find(role.name());
@@ -66,11 +68,14 @@ void Connectable::readData(const aux::ConfigurationNode& node)
       const DataSlotPtr slot = findSlot(role.id(), name);
       if (!slot) // A later version of the step may lack it.
         continue;
-      LIRKA_ASSERT(slot->getData());
-      std::istringstream stream(text.data());
-      slot->readData(stream);
+      failure.attempt([&, &content = text.data()] {
+        LIRKA_ASSERT(slot->getData());
+        std::istringstream stream(content);
+        slot->readData(stream);
+      });
     }
   }
+  failure.rethrow();
 }
 
 void Connectable::writeDataFile(const aux::Path& path) const

@@ -1,5 +1,6 @@
 #include "processing/GroupFileFormatV1.h"
 
+#include "auxiliaries/FirstFailure.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/LoopMode.h"
 #include "auxiliaries/ParameterDeclaration.h"
@@ -439,11 +440,13 @@ void Reader::readParameterLink(const ConfigurationNode& node)
   const ElementPtr target = getLinkElement(node, "target element");
   if (const auto configuration = node.find("configuration"); configuration != node.not_found())
     link->readConfiguration(configuration->second);
+  aux::FirstFailure failure; // The target may refuse the source's present value, which is no reason to lose the link.
   if (const aux::ParameterPtr parameter = getLinkParameter(source, node, "source parameter"))
-    link->setSource(parameter);
+    failure.attempt([&] { link->setSource(parameter); });
   if (const aux::ParameterPtr parameter = getLinkParameter(target, node, "target parameter"))
-    link->setTarget(parameter);
+    failure.attempt([&] { link->setTarget(parameter); });
   mGroup.addParameterLink(source, target, link);
+  failure.rethrow();
 }
 
 ElementPtr Reader::getLinkElement(const ConfigurationNode& node, const std::string& key)

@@ -241,6 +241,12 @@ TEST(GroupFileFormatV1, keepsLinksToGroupsOfOtherFiles)
   ASSERT_TRUE(root->nameExists("group.sum"));
   linked->getParameterAs<aux::DoubleParameter>("speed")->setValue(2.5);
   linked->getParameterAs<aux::DoubleVectorParameter>("gains")->setValue({0.1, 2});
+  root->addCustomParameter("lirka.aux.DoubleParameter", "pace");
+  root->getParameterAs<aux::DoubleParameter>("pace")->setValue(2.5);
+  const auto link = boost::make_shared<aux::DirectParameterLink>();
+  link->postConstructor();
+  link->setLinkedParameters(root->getParameter("pace"), linked->getParameter("speed"));
+  root->addParameterLink(root, linked, link);
   addValue(root, "input");
   root->connectSlots("input.Gauss input", "group.external input");
   const std::string text = write(root);

@@ -313,6 +313,7 @@ TEST_F(Groups, keepStoredDataByPath)
   root->writeData(stored);
   EXPECT_EQ(1u, stored.size());
   stored.push_front({"an element that is gone", aux::ConfigurationNode()});
+  stored.get_child("group.sum").push_front({"INPUT", parse(R"({"terms": "data for an input that is not connected"})")});
   stored.push_front({"misfit", parse(R"({"INPUT": {"terms": "data for an input that is not connected"}})")});
 
   const GroupPtr other = createGroup();
