@@ -20,9 +20,6 @@ public:
   ConstGroupPtr getGroup() const;
   /// Only a group that takes the element calls this.
   void setGroup(GroupPtr group);
-  /// The group that follows the element's changes, on whatever thread they happen, or null. Unlike getGroup() this
-  /// keeps no group alive, so that none can end on a thread that computes; a group stops following before it ends.
-  Group* getFollowingGroup() const { return mFollowingGroup; }
   /// Whether the element lies in a group that is being destroyed.
   bool isGroupEnding() const;
   /// The names from below the root group down to the element, joined by ".".
@@ -49,6 +46,7 @@ private:
   virtual void reset() {}
 
   GroupWeakPtr mGroup;
+  // The group that hears of the element's states. It is not kept alive, so that none can end on a thread that computes.
   std::atomic<Group*> mFollowingGroup{nullptr};
   aux::LazySignal<void()> mGroupChangedSignal;
 };

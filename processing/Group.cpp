@@ -58,6 +58,7 @@ Group::~Group()
   exceptionWrappedCall([this] { removeAll(true); }, "An exception occurred while emptying a group", STATE_FAULT);
   for (const ElementPtr& element : copyOfElements()) // those that an exception left behind
     element->mFollowingGroup = nullptr;
+  awaitAnnouncedStates();
 }
 
 // Adding elements

@@ -234,8 +234,8 @@ public:
   CppScriptPtr getScript(const std::string& name) const;
   std::vector<CppScriptPtr> getOrderedScripts() const;
 
-  /// Called by the elements that the group follows.
-  void triggerableStateChanged(const Triggerable& triggerable);
+  /// Tells the group that follows a triggerable, if any, of its new state, on whatever thread that changed.
+  static void announceState(const Triggerable& triggerable);
 
   // Changes of the model, announced on the changing thread
   using Connection = boost::signals2::connection;
@@ -349,6 +349,9 @@ private:
   void leaveLoopedTriggers(const TriggerablePtr& triggerable);
   void unregisterLoopedTriggerable(TriggerablePtr triggerable);
   std::vector<TriggerablePtr> copyOfLoopedTriggerables() const;
+  void triggerableStateChanged(const Triggerable& triggerable);
+  /// Waits for other threads that are still telling some group of a state.
+  static void awaitAnnouncedStates();
   void uncountTriggerableState(const Triggerable& triggerable);
   bool holds(const Element& element) const;
 

@@ -230,6 +230,34 @@ bool Group::isErrorState(State state)
   return state == STATE_BLOCKED || state == STATE_FAULT || state == STATE_START_FAULT;
 }
 
+namespace
+{
+/// Read by those who tell a group of a state. One for all groups, since it must outlive each of them, and never
+/// destroyed, since some end with the process.
+aux::ReentrantReadWriteLock& announcementLock()
+{
+  static auto* const lock = new aux::ReentrantReadWriteLock;
+  return *lock;
+}
+}
+
+void Group::announceState(const Triggerable& triggerable)
+{
+  const auto* element = dynamic_cast<const Element*>(&triggerable);
+  if (!element || !element->mFollowingGroup)
+    return;
+  const aux::ReadScope lock(&announcementLock());
+  if (Group* group = element->mFollowingGroup)
+    group->triggerableStateChanged(triggerable);
+}
+
+void Group::awaitAnnouncedStates()
+{
+  if (announcementLock().isReadByThisThread()) // A listener lets the group end, and would wait for itself.
+    return;
+  const aux::WriteScope lock(&announcementLock());
+}
+
 void Group::triggerableStateChanged(const Triggerable& triggerable)
 {
   const auto* element = dynamic_cast<const Element*>(&triggerable);

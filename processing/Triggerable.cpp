@@ -136,9 +136,7 @@ void Triggerable::setState(State state, const std::string& annotation)
 
 void Triggerable::signalStateChanged()
 {
-  const auto* element = dynamic_cast<const Element*>(this);
-  if (Group* group = element ? element->getFollowingGroup() : nullptr)
-    group->triggerableStateChanged(*this);
+  Group::announceState(*this);
   mStateChangedSignal();
 }
 

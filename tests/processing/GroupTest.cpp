@@ -22,6 +22,16 @@ class Groups : public ::testing::Test
 protected:
   const GroupPtr root = createGroup();
 };
+
+/// Its state can be set from outside.
+class Patient : public Step
+{
+public:
+  using Step::setState;
+
+private:
+  void compute(const Arguments&) override {}
+};
 }
 
 TEST_F(Groups, keepElementsUnderTheirPresentNames)
@@ -358,4 +368,28 @@ TEST_F(Groups, countTheElementsInTrouble)
   EXPECT_EQ(1u, root->getTriggerablesInErrorStateCount());
   group->remove(sum);
   EXPECT_EQ(0u, root->getTriggerablesInErrorStateCount());
+}
+
+TEST_F(Groups, mayEndWhileAnotherThreadChangesTheStatesOfTheirElements)
+{
+  for (int i = 0; i < 100; ++i)
+  {
+    GroupPtr group = createGroup();
+    const auto patient = boost::make_shared<Patient>();
+    group->add(patient, "patient");
+    std::atomic<bool> hasBegun{false}, isDone{false};
+    std::thread other([&] {
+      while (!isDone)
+      {
+        patient->setState(Triggerable::STATE_FAULT, "ill");
+        patient->setState(Triggerable::STATE_CLEAR, "");
+        hasBegun = true;
+      }
+    });
+    while (!hasBegun)
+      std::this_thread::yield();
+    group.reset();
+    isDone = true;
+    other.join();
+  }
 }
