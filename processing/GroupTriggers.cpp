@@ -261,11 +261,12 @@ void Group::awaitAnnouncedStates()
 void Group::triggerableStateChanged(const Triggerable& triggerable)
 {
   const auto* element = dynamic_cast<const Element*>(&triggerable);
-  if (!element || !holds(*element)) // a late change of an element that has left
-    return;
   uncountTriggerableState(triggerable);
   {
     const std::lock_guard<std::mutex> guard(mCountsMutex);
+    // Asked under the mutex, since an element that leaves is taken out of the counts after it is no longer held.
+    if (!element || !holds(*element))
+      return;
     const State state = triggerable.getState();
     if (isErrorState(state) || state == STATE_CAUTION)
       if (mCountedStates.emplace(&triggerable, state).second)
