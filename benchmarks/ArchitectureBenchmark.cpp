@@ -10,6 +10,7 @@
 #include <benchmark/benchmark.h>
 #include <boost/property_tree/ptree.hpp>
 #include <malloc.h>
+#include <unistd.h>
 
 using namespace lirka;
 using namespace lirka::proc;
@@ -146,6 +147,12 @@ BENCHMARK(save)->RangeMultiplier(10)->Range(100, 10000)->Unit(benchmark::kMillis
 
 int main(int argc, char** argv)
 {
+  // With large memory pages, as ./run gives them to the runner; the C library looks for this as a process begins.
+  if (!qEnvironmentVariableIsSet("GLIBC_TUNABLES"))
+  {
+    qputenv("GLIBC_TUNABLES", "glibc.malloc.hugetlb=1");
+    execv("/proc/self/exe", argv);
+  }
   qputenv("QT_QPA_PLATFORM", "offscreen");
   const QApplication application(argc, argv);
   benchmark::Initialize(&argc, argv);
