@@ -1,4 +1,5 @@
 #include "auxiliaries/MatData.h"
+#include "processing/DataConnection.h"
 #include "processing/ExternalData.h"
 #include "processing/Group.h"
 #include "processing/GroupPath.h"
@@ -93,6 +94,99 @@ void triggerChain(benchmark::State& state) { triggerSteps(state, false); }
 void triggerLattice(benchmark::State& state) { triggerSteps(state, true); }
 BENCHMARK(triggerChain)->Arg(1)->Arg(10)->Arg(100)->Arg(1000);
 BENCHMARK(triggerLattice)->Arg(10)->Arg(100)->Arg(1000);
+
+/// What users do to a few steps, which must not take longer among many.
+void edit(benchmark::State& state, const std::function<void(const GroupPtr&)>& change)
+{
+  const GroupPtr group = createSteps(static_cast<int>(state.range(0)), true);
+  group->add(createGroup(), "part");
+  group->add(boost::make_shared<Copy>(), "new");
+  for (auto _ : state)
+    change(group);
+}
+
+void addAndRemove(benchmark::State& state)
+{
+  edit(state, [](const GroupPtr& group) {
+    group->add(boost::make_shared<Copy>(), group->getUniqueIdentifier("other"));
+    group->remove(group->getElement("other"));
+  });
+}
+
+void connectAndDisconnect(benchmark::State& state)
+{
+  const std::string last = nameOf(static_cast<int>(state.range(0)) - 1) + ".out";
+  edit(state, [&](const GroupPtr& group) {
+    group->connectSlots(last, "new.in");
+    group->disconnectSlots(last, "new.in");
+  });
+}
+
+void rename(benchmark::State& state)
+{
+  edit(state, [](const GroupPtr& group) {
+    group->getElement("new")->setName("renamed");
+    group->getElement("renamed")->setName("new");
+  });
+}
+
+void groupAndUngroup(benchmark::State& state)
+{
+  edit(state, [&](const GroupPtr& group) {
+    std::list<ElementPtr> steps;
+    for (int i = 1; i <= 10; ++i)
+      steps.push_back(group->getElement(nameOf(static_cast<int>(state.range(0)) - i)));
+    group->getElementAs<Group>("part")->add(steps);
+    group->add(steps);
+  });
+}
+
+BENCHMARK(addAndRemove)->Arg(50)->Arg(5000);
+BENCHMARK(connectAndDisconnect)->Arg(50)->Arg(5000);
+BENCHMARK(rename)->Arg(50)->Arg(5000);
+BENCHMARK(groupAndUngroup)->Arg(50)->Arg(5000);
+
+/// Hands a matrix into nested groups and takes it back.
+void handIntoGroups(benchmark::State& state)
+{
+  const GroupPtr root = createGroup();
+  root->add(boost::make_shared<Copy>(), "source");
+  GroupPtr group = root;
+  for (int i = 0; i < state.range(0); ++i)
+  {
+    const GroupPtr inner = createGroup();
+    inner->addConnector("in", true);
+    group->add(inner, "group");
+    if (i > 0)
+      group->connectSlots("in.output", "group.in");
+    group = inner;
+  }
+  group->add(boost::make_shared<Copy>(), "inside");
+  group->connectSlots("in.output", "inside.in");
+  const OwnedDataPtr output = root->getElementAs<Step>("source")->getOutputSlot("out");
+  const ExternalDataPtr input = root->getElementAs<Group>("group")->getInputSlot("in");
+  for (auto _ : state)
+    DataConnection(output, input);
+  state.SetComplexityN(state.range(0));
+}
+BENCHMARK(handIntoGroups)->RangeMultiplier(2)->Range(4, 128)->Complexity();
+
+/// Connects one more term to a sum of many.
+void addTerm(benchmark::State& state)
+{
+  const GroupPtr group = createGroup();
+  group->create("lirka.processing.steps.Sum", "sum");
+  for (int i = 0; i <= state.range(0); ++i)
+    group->add(boost::make_shared<Copy>(), nameOf(i));
+  for (int i = 0; i < state.range(0); ++i)
+    group->connectSlots(nameOf(i) + ".out", "sum.terms");
+  const OwnedDataPtr output = group->getElementAs<Step>(GroupPath(nameOf(state.range(0))))->getOutputSlot("out");
+  const ExternalDataPtr terms = group->getElementAs<Step>("sum")->getInputSlot("terms");
+  for (auto _ : state)
+    DataConnection(output, terms);
+  state.SetComplexityN(state.range(0));
+}
+BENCHMARK(addTerm)->RangeMultiplier(2)->Range(50, 800)->Complexity();
 
 aux::ConfigurationNode createFile(int number)
 {

@@ -221,6 +221,8 @@ OwnedDataPtr Connectable::declareOwnedData(unsigned int role, const std::string&
   LIRKA_ASSERT(data);
   const auto slot = boost::make_shared<OwnedData>(role, name, this, lockType, isShared);
   slot->mData = data; // Before anybody sees the slot, so that a running step never finds it empty.
+  if (isShared)
+    slot->mOwnObject = data;
   addSlot(slot);
   data->setOwner(this);
   return slot;
@@ -340,6 +342,7 @@ void Connectable::setData(unsigned int role, const std::string& name, aux::DataP
                 "The requested " + prettyName(role) + " name \"" + name + "\" does not exist.");
   LIRKA_ASSERT(data || role == DataRole::INPUT);
   slot->setData(data);
+  reportChange(slot);
   if (role == DataRole::INPUT)
     revalidateInputSlot(name);
 }
@@ -350,8 +353,10 @@ void Connectable::freeData(unsigned int role, aux::DataPtr data, const std::stri
   if (!data)
     data = slot->getData();
   slot->setValidity(DataSlot::VALIDITY_UNKNOWN);
-  if (data)
-    slot->removeData(data);
+  if (!data)
+    return;
+  slot->removeData(data);
+  reportChange(slot);
 }
 
 void Connectable::changeData(DataSlot& slot, const boost::function<void()>& exchange)
@@ -391,24 +396,13 @@ void Connectable::updateMandatoryConnections()
   });
 }
 
-void Connectable::dataSet(DataSlot& slot, const aux::DataPtr& data)
+void Connectable::reportChange(const DataSlotPtr& slot)
 {
-  if (slot.getRole() != DataRole::INPUT)
-    for (const DataConnectionPtr& connection : slot.copyOfDataConnections())
-      connection->handOver(data);
-}
-
-void Connectable::dataRemoved(DataSlot& slot, const aux::DataPtr& data)
-{
-  if (slot.getRole() != DataRole::INPUT)
-    for (const DataConnectionPtr& connection : slot.copyOfDataConnections())
-      connection->takeBack(data);
-}
-
-void Connectable::dataChanged(DataSlot& slot)
-{
-  if (slot.getRole() == DataRole::INPUT)
-    reportChangedInput(slot.shared_from_this());
+  if (slot->getRole() == DataRole::INPUT)
+    reportChangedInput(slot);
+  else
+    for (const DataConnectionPtr& connection : slot->copyOfDataConnections())
+      connection->revalidate();
 }
 
 // Locks
@@ -455,9 +449,13 @@ void Connectable::emitOutputPropertiesChangedSignal(const std::string& name)
 {
   if (!hasOutputSlot(name))
     LIRKA_THROW(aux::InvalidNameException, "Tried to emit a signal from an output that does not exist.");
-  for (const DataConnectionPtr& connection : getOutputSlot(name)->copyOfDataConnections())
-    connection->revalidate();
-  mOutputPropertiesChangedSignal(copyOfName() + "." + name);
+  announceProperties(getOutputSlot(name));
+}
+
+void Connectable::announceProperties(const OwnedDataPtr& output)
+{
+  reportChange(output);
+  mOutputPropertiesChangedSignal(copyOfName() + "." + output->getName());
 }
 
 boost::signals2::connection Connectable::connectToSlotAddedSignal(const RoleAndName& callback) const

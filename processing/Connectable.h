@@ -160,13 +160,14 @@ private:
   friend class DataSlot;
   friend class Group;
   friend class OwnedData;
+  friend class SelectionMove;
   friend class Step;
   friend class TriggeringOrderBuilder;
   friend class sinks::GroupSink; // sets its group's output
 
   friend class sources::GroupSource; // declares a shared output
 
-  /// Called whenever an input's data changed, on any thread, and more than once for one connection. It must be
+  /// Called whenever an input's data changed, on any thread, and more than once for one setInput(). It must be
   /// repeatable, and must not wait for a compute mutex.
   virtual void inputConnectionChanged(const std::string&) {}
   /// Judges data for inputs that have no check of their own.
@@ -196,11 +197,8 @@ private:
   OrderedSlots copyOfSlots(unsigned int role) const;
   OrderedSlots getRecordableSlots() const;
 
-  // A slot whose data changes calls these: the first to exchange it, the others without any lock, afterwards.
+  /// A slot calls this to exchange what it holds.
   void changeData(DataSlot& slot, const boost::function<void()>& exchange);
-  void dataSet(DataSlot& slot, const aux::DataPtr& data);
-  void dataRemoved(DataSlot& slot, const aux::DataPtr& data);
-  void dataChanged(DataSlot& slot);
 
   // The caller has locked the slots for writing.
   void updateLocks(DataSlot& slot);
@@ -215,7 +213,11 @@ private:
   /// Called when the thread holds the data no longer, for what had to wait for that.
   virtual void catchUp() {}
 
+  /// Lets all who use a slot's data adapt to it: this connectable, or the targets of an output or buffer.
+  void reportChange(const DataSlotPtr& slot);
+  /// Behind the input of a connector, this goes on with the targets of its output.
   void reportChangedInput(const DataSlotPtr& slot);
+  void announceProperties(const OwnedDataPtr& output);
   struct SortedInputs
   {
     std::vector<std::string> invalid;

@@ -3,6 +3,7 @@
 #include "processing/Connectable.h"
 #include "processing/DataRole.h"
 #include "processing/ExternalData.h"
+#include "processing/OwnedData.h"
 
 #include <QReadLocker>
 #include <QWriteLocker>
@@ -15,6 +16,9 @@ void Connectable::reportChangedInput(const DataSlotPtr& slot)
   inputConnectionChanged(name);
   mInputConnectionChangedSignal(name);
   updateInputValidity(slot);
+  const OwnedDataPtr behind = static_cast<const ExternalData&>(*slot).getSlotBehind();
+  if (const ConnectablePtr connector = behind ? behind->lockParent() : ConnectablePtr())
+    connector->announceProperties(behind);
 }
 
 void Connectable::revalidateInputSlot(const std::string& name)

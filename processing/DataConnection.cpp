@@ -21,13 +21,19 @@ template<class SlotPtr> SlotPtr orThrow(SlotPtr slot)
 
 DataConnection::DataConnection(OwnedDataPtr source, ExternalDataPtr target) : mSource(source), mTarget(target)
 {
-  handOver(source->getData());
+  if (target->leadsTo(source))
+    LIRKA_THROW(DeadlockException, "This connection would let connectors feed nothing but each other.");
+  const std::string failure = "An exception occurred while connecting \"" + getDataSlotIdentifier(source) + "\" to \""
+                              + getDataSlotIdentifier(target) + "\"";
+  handOver(failure);
+  revalidate(failure);
 }
 
 DataConnection::DataConnection(const DataConnection& other)
   : mSource(other.mSource),
     mTarget(other.mTarget),
-    mAlreadyDisconnected(other.mAlreadyDisconnected.load())
+    mAlreadyDisconnected(other.mAlreadyDisconnected.load()),
+    mHandedOver(other.mHandedOver)
 {}
 
 DataConnection& DataConnection::operator=(const DataConnection& other)
@@ -35,6 +41,7 @@ DataConnection& DataConnection::operator=(const DataConnection& other)
   mSource = other.mSource;
   mTarget = other.mTarget;
   mAlreadyDisconnected = other.mAlreadyDisconnected.load();
+  mHandedOver = other.mHandedOver;
   return *this;
 }
 
@@ -71,82 +78,63 @@ bool DataConnection::equals(ConstOwnedDataPtr source, ConstExternalDataPtr targe
   return mSource.lock() == source && mTarget.lock() == target;
 }
 
-void DataConnection::handOver(aux::DataPtr data)
-{
-  const OwnedDataPtr source = mSource.lock();
-  const ExternalDataPtr target = mTarget.lock();
-  const ConnectablePtr owner = target ? target->lockParent() : ConnectablePtr();
-  if (!source || !owner || mAlreadyDisconnected)
-    return;
-  std::string error;
-  try
-  {
-    owner->setInput(target->getName(), data);
-  }
-  catch (const std::exception& exception)
-  {
-    error = exception.what();
-  }
-  if (mAlreadyDisconnected) // on another thread, which may have freed the input too early
-    takeBack(data);
-  auto* triggerable = dynamic_cast<Triggerable*>(owner.get());
-  if (error.empty() || !triggerable)
-    return;
-  const std::string message = "An exception occurred while connecting \"" + getDataSlotIdentifier(source) + "\" to \""
-                              + getDataSlotIdentifier(target) + "\": " + error;
-  triggerable->setState(Triggerable::STATE_FAULT, message);
-  aux::Singleton<aux::Log>::getInstance()->error(
-    message, "lirka::proc::DataConnection::DataConnection(lirka::proc::OwnedDataPtr, lirka::proc::ExternalDataPtr)");
-  target->setValidityInfo(message);
-}
-
-void DataConnection::takeBack(aux::DataPtr data)
-{
-  const ExternalDataPtr target = mTarget.lock();
-  const ConnectablePtr owner = target ? target->lockParent() : ConnectablePtr();
-  if (!owner || !target->hasData(data))
-    return;
-  std::string error;
-  try
-  {
-    return owner->freeInput(target->getName(), data);
-  }
-  catch (const aux::ExceptionBase& exception)
-  {
-    if (aux::Singleton<aux::Log>::getInstance()->getDontCatchExceptions())
-      throw;
-    error = exception.getMessage();
-  }
-  catch (const std::exception& exception)
-  {
-    if (aux::Singleton<aux::Log>::getInstance()->getDontCatchExceptions())
-      throw;
-    error = exception.what();
-  }
-  if (auto* triggerable = dynamic_cast<Triggerable*>(owner.get()))
-    triggerable->setState(Triggerable::STATE_FAULT, "An exception occured during removing a connection: " + error);
-}
-
-void DataConnection::revalidate() const
-{
-  const ExternalDataPtr target = mTarget.lock();
-  const ConnectablePtr receiver = target ? target->lockParent() : ConnectablePtr();
-  const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(receiver);
-  if (!triggerable) // removed meanwhile by the thread that edits the architecture
-    return;
-  // A neighbour's exception is the neighbour's fault and must not reach the source, which may be computing.
-  triggerable->exceptionWrappedCall([&] { receiver->revalidateInputSlot(target->getName()); },
-                                    "An exception occurred while the input \"" + target->getName()
-                                      + "\" adapted to its source",
-                                    Triggerable::STATE_FAULT);
-}
-
 void DataConnection::disconnect()
 {
-  if (mAlreadyDisconnected.exchange(true))
+  if (mAlreadyDisconnected.exchange(true) || !mSource.lock())
     return;
-  if (const OwnedDataPtr source = mSource.lock())
-    takeBack(source->getData());
+  const std::string failure = "An exception occured during removing a connection";
+  handOver(failure);
+  revalidate(failure);
+}
+
+void DataConnection::handOver(const std::string& failure)
+{
+  callTarget(failure, [this](ExternalData& target, Connectable&) {
+    const OwnedDataPtr source = mSource.lock();
+    aux::DataPtr former, data;
+    {
+      const std::lock_guard<std::mutex> guard(mMutex);
+      data = source && !mAlreadyDisconnected ? source->getData() : aux::DataPtr();
+      const aux::DataPtr handedOver = mHandedOver.lock();
+      if (data == handedOver)
+        return;
+      former = target.exchange(handedOver, data);
+      mHandedOver = data;
+    }
+    target.passOn(former, data);
+  });
+}
+
+void DataConnection::revalidate(const std::string& failure) const
+{
+  callTarget(failure, [](ExternalData& target, Connectable& owner) {
+    try
+    {
+      owner.revalidateInputSlot(target.getName());
+    }
+    catch (const aux::InvalidNameException&)
+    {
+      if (target.getParentPtr()) // else the slot was removed meanwhile
+        throw;
+    }
+  });
+}
+
+void DataConnection::callTarget(const std::string& failure,
+                                const boost::function<void(ExternalData&, Connectable&)>& call) const
+{
+  const ExternalDataPtr target = mTarget.lock();
+  const ConnectablePtr owner = target ? target->lockParent() : ConnectablePtr();
+  if (!owner) // removed meanwhile by the thread that edits the architecture
+    return;
+  const auto callThis = [&] { call(*target, *owner); };
+  auto* triggerable = dynamic_cast<Triggerable*>(owner.get());
+  if (!triggerable || (mAlreadyDisconnected && aux::Singleton<aux::Log>::getInstance()->getDontCatchExceptions()))
+    return callThis();
+  const std::string adapting =
+    "An exception occurred while the input \"" + target->getName() + "\" adapted to its source";
+  if (triggerable->exceptionWrappedCall(callThis, failure.empty() ? adapting : failure, Triggerable::STATE_FAULT))
+    target->setValidityInfo(triggerable->getStateAnnotation());
 }
 
 std::string DataConnection::getDataSlotIdentifier(ConstDataSlotPtr slot)

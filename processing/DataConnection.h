@@ -4,6 +4,7 @@
 
 #include <atomic>
 #include <boost/function.hpp>
+#include <mutex>
 #include <string>
 
 namespace lirka::proc
@@ -13,7 +14,8 @@ namespace lirka::proc
 class DataConnection
 {
 public:
-  /// An error of the target becomes its fault state; the connection exists all the same.
+  /// An error of the target becomes its fault state; the connection exists all the same. Throws DeadlockException for
+  /// one that would close a ring of connectors, which nothing feeds.
   DataConnection(OwnedDataPtr source, ExternalDataPtr target);
   /// The copy frees the input as well when it ends.
   DataConnection(const DataConnection& other);
@@ -35,16 +37,21 @@ public:
 
 private:
   friend class Connectable;
+  friend class OwnedData;
 
-  /// Put data into the input and take it out, which the source's connectable also does when it exchanges its data.
-  void handOver(aux::DataPtr data);
-  void takeBack(aux::DataPtr data);
-  /// Lets the target adapt to a source whose type or size changed.
-  void revalidate() const;
+  /// Lets the target hold what the source holds now, or nothing once the connection has ended.
+  void handOver(const std::string& failure = "");
+  /// Lets the target adapt to what it holds by now.
+  void revalidate(const std::string& failure = "") const;
+  /// An error of the target becomes its fault state, which begins with the given text. It must not reach the source,
+  /// which may be computing.
+  void callTarget(const std::string& failure, const boost::function<void(ExternalData&, Connectable&)>& call) const;
   static std::string getDataSlotIdentifier(ConstDataSlotPtr slot);
 
   OwnedDataWeakPtr mSource;
   ExternalDataWeakPtr mTarget;
   std::atomic<bool> mAlreadyDisconnected{false};
+  boost::weak_ptr<aux::Data> mHandedOver;
+  std::mutex mMutex; // Held while the target's data is exchanged, so that whoever comes last leaves the newest there.
 };
 }

@@ -82,41 +82,6 @@ void DataSlot::exchangeData(const boost::function<void()>& exchange)
   mValidity = VALIDITY_UNKNOWN;
 }
 
-void DataSlot::setData(aux::DataPtr data)
-{
-  setDataInternal(data);
-  emitDataSet(data);
-  emitDataChanged();
-}
-
-void DataSlot::removeData(aux::DataPtr data)
-{
-  removeDataInternal(data);
-  emitDataRemoved(data);
-  emitDataChanged();
-}
-
-void DataSlot::emitDataChanged()
-{
-  if (Connectable* parent = mParent)
-    parent->dataChanged(*this);
-  mDataChangedSignal();
-}
-
-void DataSlot::emitDataSet(aux::DataPtr data)
-{
-  if (Connectable* parent = mParent)
-    parent->dataSet(*this, data);
-  mDataSetSignal(data);
-}
-
-void DataSlot::emitDataRemoved(aux::DataPtr data)
-{
-  if (Connectable* parent = mParent)
-    parent->dataRemoved(*this, data);
-  mDataRemovedSignal(data);
-}
-
 // Validity
 
 void DataSlot::setValidity(VALIDITY validity)
@@ -141,13 +106,27 @@ void DataSlot::answer(unsigned int question, VALIDITY validity)
   mValidityChangedSignal();
 }
 
+void DataSlot::setCheck(const Check& check)
+{
+  auto next = check ? boost::make_shared<const Check>(check) : boost::shared_ptr<const Check>();
+  const std::lock_guard<std::mutex> guard(mMutex);
+  mCheck.swap(next);
+}
+
+boost::shared_ptr<const DataSlot::Check> DataSlot::copyOfCheck() const
+{
+  const std::lock_guard<std::mutex> guard(mMutex);
+  return mCheck;
+}
+
 DataSlot::VALIDITY DataSlot::checkValidityOf(aux::ConstDataPtr data) const
 {
-  if (!hasValidityCheck())
+  const auto check = copyOfCheck();
+  if (!check)
     LIRKA_THROW(NoCheckException, "No check set for data slot \"" + getName() + "\".");
   setValidityInfo("");
   std::string info;
-  const VALIDITY validity = mCheck(shared_from_this(), data, info);
+  const VALIDITY validity = (*check)(shared_from_this(), data, info);
   setValidityInfo(info);
   return validity;
 }

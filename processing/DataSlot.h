@@ -76,8 +76,8 @@ public:
   /// A copy, since checks write their reason on any thread.
   std::string getValidityInfo() const;
   void setValidityInfo(const std::string& info) const;
-  bool hasValidityCheck() const { return !mCheck.empty(); }
-  void setCheck(const Check& check) { mCheck = check; }
+  bool hasValidityCheck() const { return bool(copyOfCheck()); }
+  void setCheck(const Check& check);
   VALIDITY checkValidityOf(aux::ConstDataPtr data) const;
 
   const std::vector<DataConnectionPtr>& getDataConnections() const { return mDataConnections; }
@@ -105,20 +105,16 @@ protected:
   friend class TriggeringOrderBuilder;
   friend class gui::Connection;
 
-  virtual void setDataInternal(aux::DataPtr data) = 0;
-  virtual void removeDataInternal(aux::DataPtr data) = 0;
-  virtual void clearInternal() = 0;
-
-  // Whoever changes a slot's data sees to it that the slot's connectable lives meanwhile.
-  void setData(aux::DataPtr data);
-  void removeData(aux::DataPtr data);
-  void clear() { clearInternal(); }
+  // These exchange the data here and wherever it arrives, also behind the connectors of groups, and emit the signals of
+  // all these slots. Connectables are not told: whoever calls lets them adapt afterwards, and keeps this slot's alive.
+  virtual void setData(aux::DataPtr data) = 0;
+  virtual void removeData(aux::DataPtr data) = 0;
+  virtual void clear() = 0;
   void addConnection(DataConnectionPtr connection);
   void removeConnection(DataConnectionPtr connection);
-  // Each tells the connectable first.
-  void emitDataChanged();
-  void emitDataSet(aux::DataPtr data);
-  void emitDataRemoved(aux::DataPtr data);
+  void emitDataChanged() { mDataChangedSignal(); }
+  void emitDataSet(aux::DataPtr data) { mDataSetSignal(data); }
+  void emitDataRemoved(aux::DataPtr data) { mDataRemovedSignal(data); }
 
   /// Runs a function that exchanges what the slot holds, while no computation of the connectable uses it. The lock sets
   /// of the connectable change in the same step. The function must call nothing else.
@@ -137,6 +133,7 @@ private:
   void readData(std::istream& stream);
   /// Stores and announces a validity unless it has become unknown again since the question was asked.
   void answer(unsigned int question, VALIDITY validity);
+  boost::shared_ptr<const Check> copyOfCheck() const;
 
   aux::LazySignal<void()> mValidityChangedSignal;
   aux::LazySignal<void()> mDataChangedSignal;
@@ -150,7 +147,7 @@ private:
   mutable std::string mValidityInfo;
   unsigned int mRole;
   bool mIsSerializable = false;
-  Check mCheck;
+  boost::shared_ptr<const Check> mCheck; // exchanged as a whole, since sources let it run on their threads
   std::vector<DataConnectionPtr> mDataConnections;
   mutable QReadWriteLock mDataConnectionsLock; // held by those who change the list
 

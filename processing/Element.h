@@ -2,9 +2,11 @@
 
 #include "auxiliaries/NamedConfigurable.h"
 #include "processing/pointers.h"
+#include "units/Units.h"
 
 #include <atomic>
 #include <set>
+#include <vector>
 
 namespace lirka::proc
 {
@@ -45,7 +47,15 @@ private:
   virtual void validateName(const std::string& name) const;
   virtual void reset() {}
 
+  struct Recording
+  {
+    DataSlotPtr slot;
+    unit::Time interval;
+  };
+
   GroupWeakPtr mGroup;
+  std::string mListedName;                 // by which the group finds the element, also while that is being renamed
+  std::vector<Recording> mEndedRecordings; // of the element and of all inside it, which go on in its next group
   // The group that hears of the element's states. It is not kept alive, so that none can end on a thread that computes.
   std::atomic<Group*> mFollowingGroup{nullptr};
   aux::LazySignal<void()> mGroupChangedSignal;

@@ -1,7 +1,9 @@
 #include "processing/ExternalData.h"
 
 #include "auxiliaries/Data.h"
+#include "processing/DataConnection.h"
 #include "processing/DataRole.h"
+#include "processing/OwnedData.h"
 #include "processing/exceptions.h"
 
 #include <algorithm>
@@ -60,47 +62,74 @@ bool ExternalData::hasLostData() const
 
 // Changing
 
-boost::weak_ptr<aux::Data>& ExternalData::entryForNewData()
+aux::DataPtr ExternalData::exchange(const aux::DataPtr& old, const aux::DataPtr& data)
 {
+  const auto isOld = [&](const boost::weak_ptr<aux::Data>& entry) { return old && entry.lock() == old; };
   const auto isFree = [this](const boost::weak_ptr<aux::Data>& entry) { return !mIsCollection || entry.expired(); };
-  const auto entry = std::find_if(mEntries.begin(), mEntries.end(), isFree);
-  return entry != mEntries.end() ? *entry : mEntries.emplace_back();
-}
-
-void ExternalData::setDataInternal(aux::DataPtr data)
-{
   aux::DataPtr former;
   change([&] {
-    boost::weak_ptr<aux::Data>& entry = entryForNewData();
-    former = entry.lock();
-    entry = data;
+    auto entry = std::find_if(mEntries.begin(), mEntries.end(), isOld);
+    if (data && entry == mEntries.end())
+      entry = std::find_if(mEntries.begin(), mEntries.end(), isFree);
+    if (data && entry == mEntries.end())
+      entry = mEntries.emplace(entry);
+    if (entry == mEntries.end())
+      return;
+    former = entry->lock();
+    *entry = data;
+    if (!data)
+      mEntries.erase(entry);
   });
-  setValidity(VALIDITY_UNKNOWN);
-  if (former && former != data)
-    emitDataRemoved(former);
-  setValidity(VALIDITY_UNKNOWN);
+  return former;
 }
 
-void ExternalData::removeDataInternal(aux::DataPtr data)
+void ExternalData::passOn(const aux::DataPtr& former, const aux::DataPtr& data)
+{
+  if (!former && !data)
+    return;
+  if (const OwnedDataPtr behind = getSlotBehind())
+    behind->follow(*this);
+  if (data)
+    setValidity(VALIDITY_UNKNOWN);
+  if (former && former != data)
+    emitDataRemoved(former);
+  if (data)
+  {
+    setValidity(VALIDITY_UNKNOWN);
+    emitDataSet(data);
+  }
+  emitDataChanged();
+}
+
+void ExternalData::setData(aux::DataPtr data) { replace(mIsCollection ? aux::DataPtr() : getData(), data); }
+
+void ExternalData::removeData(aux::DataPtr data)
 {
   if (!hasData(data))
     LIRKA_THROW(DataNotFoundException,
                 "The given data object could not be removed because it was not found in the slot \"" + getName()
                   + "\".");
-  change([&] {
-    const auto isData = [&](const boost::weak_ptr<aux::Data>& entry) { return entry.lock() == data; };
-    const auto entry = std::find_if(mEntries.begin(), mEntries.end(), isData);
-    if (entry != mEntries.end())
-      mEntries.erase(entry);
-  });
+  replace(data, aux::DataPtr());
 }
 
-void ExternalData::clearInternal()
+void ExternalData::clear()
 {
-  while (getDataCount() > 0)
-    if (const aux::DataPtr last = getData(getDataCount() - 1))
-      removeData(last);
-    else
-      change([this] { mEntries.pop_back(); });
+  const std::vector<aux::DataPtr> all = getAllData();
+  for (auto data = all.rbegin(); data != all.rend(); ++data)
+    if (*data)
+      replace(*data, aux::DataPtr());
+  change([this] { mEntries.clear(); }); // of what ended without notice
+}
+
+bool ExternalData::leadsTo(const ConstOwnedDataPtr& output) const
+{
+  const OwnedDataPtr behind = getSlotBehind();
+  if (!behind || behind == output)
+    return bool(behind);
+  const std::vector<DataConnectionPtr> connections = behind->copyOfDataConnections();
+  return std::any_of(connections.begin(), connections.end(), [&](const DataConnectionPtr& connection) {
+    const ExternalDataPtr next = connection->lockTarget();
+    return next && next->leadsTo(output);
+  });
 }
 }

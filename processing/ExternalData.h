@@ -4,7 +4,8 @@
 
 namespace lirka::proc
 {
-/// The slot of an input. It refers weakly to data that outputs elsewhere own; as a collection to several at once.
+/// The slot of an input. It refers weakly to data that outputs elsewhere own; as a collection to several at once. That
+/// of a connector leads on: an output behind it shows whatever it receives.
 class ExternalData : public DataSlot
 {
 public:
@@ -23,22 +24,37 @@ public:
   aux::DataPtr getData(unsigned int index);
   bool hasData(aux::ConstDataPtr data) const;
 
+  /// Null unless this is the input of a connector.
+  OwnedDataPtr getSlotBehind() const { return mSlotBehind.lock(); }
+  /// Call it before anything is connected here.
+  void setSlotBehind(const OwnedDataPtr& output) { mSlotBehind = output; }
+  /// Whether what arrives here arrives at the output, too, by connectors alone.
+  bool leadsTo(const ConstOwnedDataPtr& output) const;
+
   void addIncomingConnection(DataConnectionPtr connection) { addConnection(connection); }
   void removeIncomingConnection(DataConnectionPtr connection) { removeConnection(connection); }
 
+protected:
+  void setData(aux::DataPtr data) override;
+  void removeData(aux::DataPtr data) override;
+  void clear() override;
+
 private:
   friend class Connectable;
+  friend class DataConnection;
 
-  void setDataInternal(aux::DataPtr data) override;
-  void removeDataInternal(aux::DataPtr data) override;
-  void clearInternal() override;
   std::vector<aux::DataPtr> getAllData() const override;
+  void replace(const aux::DataPtr& old, const aux::DataPtr& data) { passOn(exchange(old, data), data); }
+  /// Puts an object in the place of another one; null stands for none. Returns what has left.
+  aux::DataPtr exchange(const aux::DataPtr& old, const aux::DataPtr& data);
+  /// What must follow an exchange, without any lock.
+  void passOn(const aux::DataPtr& former, const aux::DataPtr& data);
   /// Whether data ended without being taken out, so that the connectable's lock sets still hold its lock. The caller
   /// holds the slot lock.
   bool hasLostData() const;
-  boost::weak_ptr<aux::Data>& entryForNewData();
 
   std::vector<boost::weak_ptr<aux::Data>> mEntries;
+  OwnedDataWeakPtr mSlotBehind;
   bool mIsCollection = false;
 };
 }

@@ -10,6 +10,7 @@
 #include "processing/ExternalData.h"
 #include "processing/LoopedTrigger.h"
 #include "processing/OwnedData.h"
+#include "processing/SelectionMove.h"
 #include "processing/Step.h"
 #include "processing/TriggerConnection.h"
 #include "processing/TriggerStepper.h"
@@ -78,53 +79,42 @@ void Group::add(ElementPtr element)
     LIRKA_THROW(DuplicateNameException, "Duplicate element name entry \"" + name + "\" in group \"" + getName() + "\"");
   if (isInside(*element)) // It would leave the architecture with all that it holds.
     LIRKA_THROW(InvalidObjectException, "Cannot add the group \"" + name + "\" to itself.");
+  if (const GroupPtr oldGroup = element->getGroup())
+    oldGroup->disconnectDataOf(element);
+  take(element);
+}
+
+void Group::take(const ElementPtr& element)
+{
   element->resetChangedStates(true);
   takeFromOldGroup(element);
-  // From here on the element is started whenever the group is.
-  const bool isLate = isStarted();
   {
     const QWriteLocker locker(&mElementsLock);
-    mElements.emplace(name, element);
+    mElements.emplace(element->getName(), element);
   }
+  element->mListedName = element->getName();
   mNewElementAddedSignal(element);
   element->mFollowingGroup = this;
   if (const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element))
-    adopt(triggerable, isLate);
+    adopt(triggerable);
   followSignalsOf(element);
-}
-
-namespace
-{
-std::vector<LoopedTriggerPtr> listRunningTriggers(const ElementPtr& element)
-{
-  std::vector<LoopedTriggerPtr> triggers;
-  if (const auto group = boost::dynamic_pointer_cast<Group>(element))
-    triggers = group->listLoopedTriggers(true);
-  else if (const auto trigger = boost::dynamic_pointer_cast<LoopedTrigger>(element))
-    triggers = {trigger};
-  triggers.erase(std::remove_if(triggers.begin(), triggers.end(),
-                                [](const LoopedTriggerPtr& trigger) { return !trigger->isRunning(); }),
-                 triggers.end());
-  return triggers;
-}
 }
 
 void Group::takeFromOldGroup(const ElementPtr& element)
 {
   const GroupPtr oldGroup = element->getGroup();
-  const Recordings recordings = oldGroup ? takeRecordings(element, element->getFullPath()) : Recordings();
-  const std::vector<LoopedTriggerPtr> runningTriggers = listRunningTriggers(element);
+  const std::vector<LoopedTriggerPtr> runningTriggers = listRunningTriggers(*element);
   if (oldGroup)
-    oldGroup->remove(element, false);
+    oldGroup->release(element, false);
   element->setGroup(boost::dynamic_pointer_cast<Group>(shared_from_this()));
-  resumeRecordings(recordings);
+  resumeRecordings(std::exchange(element->mEndedRecordings, {}));
   for (GroupPtr group = oldGroup; group; group = group->getGroup())
     group->passOnParameterLinks();
   for (const LoopedTriggerPtr& trigger : runningTriggers)
     trigger->start();
 }
 
-void Group::adopt(const TriggerablePtr& triggerable, bool isLate)
+void Group::adopt(const TriggerablePtr& triggerable)
 {
   if (triggerable->isLooped())
   {
@@ -132,8 +122,7 @@ void Group::adopt(const TriggerablePtr& triggerable, bool isLate)
     if (isRoot())
       connectTrigger(getDefaultThread(), triggerable);
   }
-  if (isLate)
-    triggerable->callOnStart();
+  triggerable->follow(mActivity);
 }
 
 void Group::followSignalsOf(const ElementPtr& element)
@@ -145,6 +134,7 @@ void Group::followSignalsOf(const ElementPtr& element)
   }
   if (const auto group = boost::dynamic_pointer_cast<Group>(element))
   {
+    mSubgroups.push_back(group.get());
     connect(group.get(), &Group::loopedChanged, this, &Group::onLoopedChanged);
     connect(group.get(), &Group::triggerableStateCountsChanged, this, &Group::triggerableStateCountsChanged);
   }
@@ -206,29 +196,27 @@ void Group::add(std::list<ElementPtr> elements)
   if (std::any_of(elements.begin(), elements.end(),
                   [&](const ElementPtr& element) { return element->getGroup() != oldGroup; }))
     return warnOfMove("You cannot move elements from different parent groups into group " + getName() + ".");
-  const Links links =
-    oldGroup ? oldGroup->linksOf(elements, boost::dynamic_pointer_cast<Group>(shared_from_this())) : Links();
-  for (const auto& [source, target] : links)
-    disconnectAcrossGroups(source, target);
+  if (oldGroup)
+    return SelectionMove(oldGroup, boost::dynamic_pointer_cast<Group>(shared_from_this()), elements).run();
   for (const ElementPtr& element : elements)
     add(element);
-  for (const auto& [source, target] : links)
-    connectAcrossGroups(source, target);
 }
 
 void Group::dropUnmovable(std::list<ElementPtr>& elements) const
 {
-  const std::list<ElementPtr> all = elements;
+  const std::set<ElementPtr> all(elements.begin(), elements.end());
   elements.remove_if([&](const ElementPtr& element) {
-    return std::any_of(all.begin(), all.end(), [&](const ElementPtr& other) {
-      const auto group = boost::dynamic_pointer_cast<const Group>(other);
-      return group && group->contains(element); // It moves with that group.
-    });
+    GroupPtr group = element->getGroup();
+    while (group && !all.count(group))
+      group = group->getGroup();
+    return bool(group); // It moves with that group.
   });
   elements.remove_if([&](const ElementPtr& element) {
     const std::string& name = element->getName();
     if (isInside(*element))
       warnOfMove("Group " + name + " cannot be moved into itself.");
+    else if (name == DEFAULT_THREAD)
+      warnOfMove("Element " + name + " drives the other elements of its group and stays there.");
     else if (const GroupPtr group = element->getGroup(); group && group->hasConnector(name))
       warnOfMove("Element " + name + " is a connector of group " + group->getName() + " and stays there.");
     else if (hasConnector(name))
@@ -246,34 +234,6 @@ void Group::warnOfMove(const std::string& message) const
 {
   aux::Singleton<aux::Log>::getInstance()->warning(
     message, "lirka::proc::Group::addElements(std::list<lirka::proc::ElementPtr> elements)");
-}
-
-Group::Links Group::linksOf(const std::list<ElementPtr>& elements, const ConstGroupPtr& newGroup)
-{
-  const auto isMoved = [&](const Connectable* connectable) {
-    return std::any_of(elements.begin(), elements.end(), [&](const ElementPtr& element) {
-      return dynamic_cast<const Connectable*>(element.get()) == connectable;
-    });
-  };
-  Links links;
-  std::set<DataSlotPtr> handled; // with all their connections
-  for (const DataConnectionPtr& connection : DataConnections(mDataConnections))
-  {
-    const OwnedDataPtr source = connection->getSource();
-    const ExternalDataPtr target = connection->getTarget();
-    if (isMoved(source->getParentPtr()))
-    {
-      if (handled.insert(source).second)
-        for (const ExternalDataPtr& realTarget : getRealTargets(source, newGroup))
-          if (!handled.count(realTarget))
-            links.emplace_back(source, realTarget);
-    }
-    else if (isMoved(target->getParentPtr()) && handled.insert(target).second)
-      for (const OwnedDataPtr& realSource : getRealSources(target, newGroup))
-        if (!handled.count(realSource))
-          links.emplace_back(realSource, target);
-  }
-  return links;
 }
 
 // Recordings follow an element to its new path.

@@ -270,22 +270,19 @@ private Q_SLOTS:
   void triggerStopped();
 
 private:
+  friend class SelectionMove;
   friend class TriggeringOrderBuilder;
 
-  using Links = std::vector<std::pair<OwnedDataPtr, ExternalDataPtr>>;
-  struct Recording
-  {
-    DataSlotPtr slot;
-    unit::Time interval;
-  };
+  using TriggerLink = std::pair<TriggerWeakPtr, TriggerableWeakPtr>;
   using Recordings = std::vector<Recording>;
 
   // Adding
+  /// Adds an element whose data connections stay as they are.
+  void take(const ElementPtr& element);
   void takeFromOldGroup(const ElementPtr& element);
   /// Gives parameter links whose elements have left to the nearest group that holds them, where they can be stored.
   void passOnParameterLinks();
-  /// Late is who comes to a group that has been started.
-  void adopt(const TriggerablePtr& triggerable, bool isLate);
+  void adopt(const TriggerablePtr& triggerable);
   void followSignalsOf(const ElementPtr& element);
   /// The looped trigger that drives the looped elements of a root group.
   LoopedTriggerPtr getDefaultThread();
@@ -295,14 +292,13 @@ private:
   bool isInside(const Element& element) const;
   /// Whether a link says what the group holds, so that its elements are not saved with this architecture.
   bool isDefinedElsewhere() const;
-  /// The data connections that elements have with others, resolved across the connectors of groups.
-  Links linksOf(const std::list<ElementPtr>& elements, const ConstGroupPtr& newGroup);
   /// Stops all recordings at and below an element whose path changes; they are known by the former path.
   static Recordings takeRecordings(const ElementPtr& element, const std::string& path);
   static Recordings takeOwnRecordings(Connectable& connectable, const std::string& path);
   static void resumeRecordings(const Recordings& recordings);
   static std::string findNewIdentifier(const std::string& basis,
                                        const boost::function<bool(const std::string&)>& isTaken);
+  bool nameExistsHereOrBelow(const GroupPath& path) const;
   std::vector<ElementPtr> copyOfElements() const;
   ElementPtr findDirectElement(const std::string& name) const;
   static bool isErrorState(State state);
@@ -311,42 +307,57 @@ private:
   // Removing
   void cutAllConnections();
   void disconnectDataOf(const ElementPtr& element);
-  std::vector<TriggerablePtr> disconnectTriggersOf(const ElementPtr& element);
-  /// Cuts this group's trigger connections of an element and of all inside it. Returns what its triggers led to.
-  std::vector<TriggerablePtr> dropTriggerConnectionsOf(const ElementPtr& element);
+  /// Removes an element whose data connections stay as they are.
+  void release(const ElementPtr& element, bool destructing);
+  /// Cuts this group's trigger connections of an element and of all inside it.
+  void dropTriggerConnectionsOf(const ElementPtr& element);
+  static std::vector<TriggerLink> triggerLinksOf(const ElementPtr& element);
   void forget(const ElementPtr& element);
 
-  // Connections
+  // Connections. These change one, or the list of them, and let nobody compute with other data yet.
+  void link(const OwnedDataPtr& source, const ExternalDataPtr& target);
+  static void linkAcrossGroups(const OwnedDataPtr& source, const ExternalDataPtr& target);
+  void unlink(const DataConnectionPtr& connection);
+  /// Whether a step would read its own data, and wait for itself, or connectors would hand data on in a circle.
+  static bool leadsBack(const OwnedDataPtr& source, const ExternalDataPtr& target);
+  /// Enters a connection, with the trigger connection that goes with it.
+  void list(const DataConnectionPtr& connection);
+  /// Throws for a connection that belongs to another group.
+  void unlist(const DataConnectionPtr& connection);
+  void announce(const DataConnectionPtr& connection, ConnectionChange change) const;
+  /// Lets what an input feeds compute with the data that is there now, also behind the connectors of groups.
+  static void computeAnew(const ExternalDataPtr& input);
   /// Cuts a connection that has left the group's list.
   static void dropDataConnection(const DataConnectionPtr& connection);
-  void removeDataConnection(const DataConnectionPtr& connection);
   static void followDataConnections(Triggerable& source);
   bool areConnected(const Connectable* source, const Connectable* target) const;
-  /// Where data goes on that enters or leaves a group through an input; null for the inputs of steps.
-  static OwnedDataPtr findSlotBehind(const ExternalDataPtr& input);
   void findSlots(const std::string& source, const std::string& target, OwnedDataPtr& output, ExternalDataPtr& input);
   std::string getOrAddConnector(unsigned int role);
   void disconnectTriggerInternal(TriggerPtr trigger, TriggerablePtr triggerable);
   /// Returns false when there is no such connection.
   bool dropTriggerConnection(const TriggerPtr& trigger, const TriggerablePtr& triggerable);
   void revalidateInputSlot(const std::string& name) override;
-  void inputConnectionChanged(const std::string& name) override;
   void outputConnectionRemoved(DataSlotPtr slot) override;
-  std::vector<OwnedDataPtr> getRealSources(ConstExternalDataPtr target, ConstGroupPtr targetGroup);
-  std::vector<ExternalDataPtr> getRealTargets(ConstOwnedDataPtr source, ConstGroupPtr targetGroup);
   void onParentGroupChanged();
 
   // Connectors
   void addConnectorInternal(const std::string& name, bool isInput);
-  bool isConnectorUsed(const std::string& name, bool isInput) const;
+  /// A connector has a slot on each side of its group's border. Returns the other one, or null for all other slots.
+  static DataSlotPtr findOtherSide(const DataSlotPtr& slot);
+  bool isConnectorUsed(const std::string& name, bool isInput);
   bool isNameFree(const std::string& name, std::string& error) const;
   void removeAllConnectors();
 
   // Running
-  void onStart() override;
-  void onStop() override;
+  /// Those of the element and of all inside it.
+  static std::vector<LoopedTriggerPtr> listRunningTriggers(Element& element);
+  /// All elements, too.
+  std::vector<TriggerablePtr> copyOfFollowers() const override;
+  /// Only roots in simulated time do: a stepper inside them would advance the time of all once more.
+  bool usesTriggerStepper() const;
+  /// Does something while nothing runs, and lets those triggers run on that ran before.
+  void pauseFor(const boost::function<void()>& change);
   void registerLoopedTriggerable(TriggerablePtr triggerable);
-  void leaveLoopedTriggers(const TriggerablePtr& triggerable);
   void unregisterLoopedTriggerable(TriggerablePtr triggerable);
   std::vector<TriggerablePtr> copyOfLoopedTriggerables() const;
   void triggerableStateChanged(const Triggerable& triggerable);
@@ -386,11 +397,13 @@ private:
   mutable aux::LazySignal<void(const std::string&)> mScriptRemovedSignal;
 
   ElementMap mElements;
+  std::vector<const Group*> mSubgroups; // among the elements
   mutable QReadWriteLock mElementsLock; // starts, stops and resets read the map on other threads
   DataConnections mDataConnections;
-  std::vector<TriggerConnectionPtr> mTriggerConnections;
+  std::multimap<TriggerLink, TriggerConnectionPtr> mTriggerConnections;
   aux::ConfigurationNode mLastReadConfiguration;
   std::list<ParameterLinkInfo> mParameterLinks;
+  LoopedTriggerWeakPtr mFormerTrigger; // from before the group lost its last looped element
   std::vector<TriggerablePtr> mLoopedTriggerables;
   mutable QReadWriteLock mLoopedTriggerablesLock;
   std::vector<aux::ParameterPtr> mCustomParameters;

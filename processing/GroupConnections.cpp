@@ -20,26 +20,10 @@ namespace
 {
 TriggerablePtr ownerOf(const DataSlotPtr& slot) { return boost::dynamic_pointer_cast<Triggerable>(slot->lockParent()); }
 
-bool isGroup(const TriggerablePtr& triggerable) { return bool(boost::dynamic_pointer_cast<Group>(triggerable)); }
-
-/// Lets what an input feeds compute with the data that is there now, also behind the connectors of groups.
-void computeAnew(const ExternalDataPtr& input)
+/// Whether looped triggers alone drive the owner of an input, so that it does not wait for data.
+bool isDrivenByLoops(const TriggerablePtr& owner)
 {
-  const TriggerablePtr owner = ownerOf(input);
-  if (const auto sink = boost::dynamic_pointer_cast<sinks::GroupSink>(owner))
-  {
-    const GroupPtr group = sink->getGroup();
-    if (group && group->hasSlot(DataRole::OUTPUT, sink->getName()))
-      for (const DataConnectionPtr& connection : group->getOutputSlot(sink->getName())->copyOfDataConnections())
-        computeAnew(connection->getTarget());
-    return;
-  }
-  const auto group = boost::dynamic_pointer_cast<Group>(owner);
-  const TriggerablePtr inside =
-    group && group->contains(input->getName()) ? group->getElementAs<Triggerable>(input->getName()) : TriggerablePtr();
-  const TriggerablePtr receiver = group ? inside : owner;
-  if (receiver && !receiver->isLooped()) // Others are driven by their looped triggers.
-    receiver->onTrigger(ArgumentsPtr(), TriggerPtr());
+  return owner->isLooped() && !boost::dynamic_pointer_cast<Group>(owner);
 }
 
 GroupPtr groupOf(const DataSlotPtr& slot) { return slot->getParentPtr()->getGroup(); }
@@ -54,27 +38,75 @@ GroupPtr groupOf(const DataSlotPtr& slot) { return slot->getParentPtr()->getGrou
 
 void Group::connectSlots(OwnedDataPtr source, ExternalDataPtr target)
 {
+  link(source, target);
+  computeAnew(target);
+}
+
+void Group::link(const OwnedDataPtr& source, const ExternalDataPtr& target)
+{
   for (const DataSlotPtr& slot : {DataSlotPtr(source), DataSlotPtr(target)})
     if (!holds(*slot->getParentPtr())) // A file could not name it.
       LIRKA_THROW(aux::InvalidNameException,
                   "No element of the name \"" + slot->getParent() + "\" was found in the group \"" + getName() + "\".");
-  if (target->getParentPtr()->ownsDataOf(source))
+  if (leadsBack(source, target))
     LIRKA_THROW(DeadlockException, "This connection would lead to a deadlock.");
   const auto connection = boost::make_shared<DataConnection>(source, target);
-  mDataConnections.push_back(connection);
   source->addOutgoingConnection(connection);
   target->addIncomingConnection(connection);
-  const TriggerablePtr sender = ownerOf(source);
-  const TriggerablePtr receiver = ownerOf(target);
-  if (!receiver->isLooped() || isGroup(receiver)) // Others are driven by their looped triggers.
+  list(connection);
+  announce(connection, CONNECTION_ADDED);
+}
+
+bool Group::leadsBack(const OwnedDataPtr& source, const ExternalDataPtr& target)
+{
+  const DataSlotPtr otherSide = findOtherSide(target);
+  if (!otherSide)
+    return target->getParentPtr()->ownsDataOf(source);
+  const DataConnections connections = otherSide->copyOfDataConnections();
+  return otherSide == source
+         || std::any_of(connections.begin(), connections.end(), [&](const DataConnectionPtr& connection) {
+              return leadsBack(source, connection->getTarget());
+            });
+}
+
+void Group::list(const DataConnectionPtr& connection)
+{
+  mDataConnections.push_back(connection);
+  const TriggerablePtr sender = ownerOf(connection->getSource());
+  const TriggerablePtr receiver = ownerOf(connection->getTarget());
+  if (isDrivenByLoops(receiver))
+    return;
+  if (!sender->getFinishedTrigger()->isListener(receiver))
+    connectTrigger(sender->getFinishedTrigger(), receiver);
+  else
+    followDataConnections(*sender);
+}
+
+void Group::unlist(const DataConnectionPtr& connection)
+{
+  const auto position = std::find(mDataConnections.begin(), mDataConnections.end(), connection);
+  if (position == mDataConnections.end()) // It belongs to another group.
+    throwMissingConnection(getName());
+  mDataConnections.erase(position);
+}
+
+void Group::announce(const DataConnectionPtr& connection, ConnectionChange change) const
+{
+  mDataConnectionChangedSignal(connection->getSource(), connection->getTarget(), change);
+}
+
+void Group::computeAnew(const ExternalDataPtr& input)
+{
+  const DataSlotPtr otherSide = findOtherSide(input);
+  if (otherSide && dynamic_cast<Group*>(otherSide->getParentPtr())) // The input belongs to a sink.
   {
-    if (!sender->getFinishedTrigger()->isListener(receiver))
-      connectTrigger(sender->getFinishedTrigger(), receiver);
-    else
-      followDataConnections(*sender);
-    computeAnew(target);
+    for (const DataConnectionPtr& connection : otherSide->copyOfDataConnections())
+      computeAnew(connection->getTarget());
+    return;
   }
-  mDataConnectionChangedSignal(source, target, CONNECTION_ADDED);
+  const TriggerablePtr receiver = ownerOf(otherSide ? otherSide : input);
+  if (receiver && !receiver->isLooped()) // Others are driven by their looped triggers.
+    receiver->onTrigger(ArgumentsPtr(), TriggerPtr());
 }
 
 void Group::findSlots(const std::string& source, const std::string& target, OwnedDataPtr& output,
@@ -106,20 +138,26 @@ void Group::connectSlots(const std::string& source, const std::string& target)
 
 void Group::connectAcrossGroups(OwnedDataPtr source, ExternalDataPtr target)
 {
+  linkAcrossGroups(source, target);
+  computeAnew(target);
+}
+
+void Group::linkAcrossGroups(const OwnedDataPtr& source, const ExternalDataPtr& target)
+{
   const GroupPtr from = groupOf(source);
   const GroupPtr to = groupOf(target);
   if (from == to)
-    return from->connectSlots(source, target);
+    return from->link(source, target);
   // Each round moves one end of the link one group outward.
   if (to->contains(from) && !from->contains(to))
   {
     const std::string name = from->getOrAddConnector(DataRole::OUTPUT);
-    from->connectSlots(source, from->getElementAs<sinks::GroupSink>(name)->getInputSlot("input"));
-    return connectAcrossGroups(from->getOutputSlot(name), target);
+    from->link(source, from->getElementAs<sinks::GroupSink>(name)->getInputSlot("input"));
+    return linkAcrossGroups(from->getOutputSlot(name), target);
   }
   const std::string name = to->getOrAddConnector(DataRole::INPUT);
-  to->connectSlots(to->getElementAs<sources::GroupSource>(name)->getOutputSlot("output"), target);
-  connectAcrossGroups(source, to->getInputSlot(name));
+  to->link(to->getElementAs<sources::GroupSource>(name)->getOutputSlot("output"), target);
+  linkAcrossGroups(source, to->getInputSlot(name));
 }
 
 std::string Group::getOrAddConnector(unsigned int role)
@@ -137,11 +175,11 @@ std::string Group::getOrAddConnector(unsigned int role)
 
 void Group::disconnectSlots(ConstOwnedDataPtr source, ConstExternalDataPtr target)
 {
-  for (const DataConnectionPtr& connection : source->copyOfDataConnections())
+  for (const DataConnectionPtr& connection : target->copyOfDataConnections())
     if (connection->equals(source, target))
     {
-      removeDataConnection(connection);
-      return mDataConnectionChangedSignal(source, target, CONNECTION_REMOVED);
+      unlink(connection);
+      return computeAnew(connection->getTarget());
     }
   throwMissingConnection(getName());
 }
@@ -172,38 +210,37 @@ void Group::dropDataConnection(const DataConnectionPtr& connection)
   target->removeIncomingConnection(connection);
 }
 
-void Group::removeDataConnection(const DataConnectionPtr& connection)
+void Group::unlink(const DataConnectionPtr& connection)
 {
   const TriggerablePtr source = ownerOf(connection->getSource());
   const TriggerablePtr target = ownerOf(connection->getTarget());
   const Connectable* sender = connection->getSource()->getParentPtr();
   const Connectable* receiver = connection->getTarget()->getParentPtr();
-  const auto position = std::find(mDataConnections.begin(), mDataConnections.end(), connection);
-  if (position == mDataConnections.end()) // It belongs to another group.
-    throwMissingConnection(getName());
-  mDataConnections.erase(position);
+  unlist(connection);
   dropDataConnection(connection);
-  if (target->isLooped() && !isGroup(target))
-    return;
-  if (!areConnected(sender, receiver) && isConnected(source->getFinishedTrigger(), target))
-    disconnectTrigger(source->getFinishedTrigger(), target);
-  else
-    followDataConnections(*source);
-  computeAnew(connection->getTarget());
+  if (!isDrivenByLoops(target))
+  {
+    if (!areConnected(sender, receiver) && source->getFinishedTrigger()->isListener(target))
+      disconnectTrigger(source->getFinishedTrigger(), target);
+    else
+      followDataConnections(*source);
+  }
+  announce(connection, CONNECTION_REMOVED);
 }
 
 /// What a source reaches inside a group, or behind one, depends on the connectors that it feeds.
 void Group::followDataConnections(Triggerable& source)
 {
   std::set<Trigger*> visited;
+  source.getFinishedTrigger(); // which connectors get only now, and which hands the change on
   source.updateTriggeringOrder(visited, true, false);
 }
 
 bool Group::areConnected(const Connectable* source, const Connectable* target) const
 {
-  for (const DataSlotPtr& output : source->getOrderedDataSlots(DataRole::OUTPUT))
-    for (const DataConnectionPtr& connection : output->copyOfDataConnections())
-      if (connection->getTarget()->getParentPtr() == target)
+  for (const DataSlotPtr& input : target->getOrderedDataSlots(DataRole::INPUT))
+    for (const DataConnectionPtr& connection : input->copyOfDataConnections())
+      if (connection->getSource()->getParentPtr() == source)
         return true;
   return false;
 }
@@ -219,7 +256,7 @@ bool Group::disconnectAcrossGroups(OwnedDataPtr source, ExternalDataPtr target)
       cut.push_back(connection);
       continue;
     }
-    const OwnedDataPtr behind = findSlotBehind(connection->getTarget());
+    const auto behind = boost::static_pointer_cast<OwnedData>(findOtherSide(connection->getTarget()));
     if (!behind || !disconnectAcrossGroups(behind, target))
       continue;
     isCutBehind = true;
@@ -229,17 +266,6 @@ bool Group::disconnectAcrossGroups(OwnedDataPtr source, ExternalDataPtr target)
   if (!cut.empty())
     groupOf(source)->disconnectSlots(cut);
   return isCutBehind || !cut.empty();
-}
-
-OwnedDataPtr Group::findSlotBehind(const ExternalDataPtr& input)
-{
-  Connectable* receiver = input->getParentPtr();
-  if (dynamic_cast<sinks::GroupSink*>(receiver))
-    return groupOf(input)->getOutputSlot(receiver->getName());
-  auto* group = dynamic_cast<Group*>(receiver);
-  const auto inside =
-    group && group->contains(input->getName()) ? group->getElementAs<sources::GroupSource>(input->getName()) : nullptr;
-  return inside ? inside->getOutputSlot("output") : nullptr;
 }
 
 void Group::disconnectSlot(unsigned int role, ConnectablePtr connectable, const std::string& name)
@@ -280,7 +306,8 @@ void Group::connectTrigger(TriggerPtr trigger, TriggerablePtr triggerable)
   }
   if (trigger->getName() != "default thread" || !trigger->isListener(triggerable))
     trigger->checkIfCanBeConnectedTo(triggerable);
-  mTriggerConnections.push_back(boost::make_shared<TriggerConnection>(trigger, triggerable));
+  mTriggerConnections.emplace(TriggerLink(trigger, triggerable),
+                              boost::make_shared<TriggerConnection>(trigger, triggerable));
   mTriggerConnectionChangedSignal(trigger, triggerable, true);
 }
 
@@ -290,7 +317,7 @@ void Group::disconnectTrigger(TriggerPtr trigger, TriggerablePtr triggerable)
   if (!contains("default thread"))
     return;
   const auto defaultThread = getElementAs<LoopedTrigger>("default thread");
-  if (defaultThread && defaultThread->canTrigger(triggerable))
+  if (defaultThread && defaultThread->canTrigger(triggerable) && !triggerable->getLoopedTrigger())
     connectTrigger(defaultThread, triggerable);
 }
 
@@ -306,14 +333,10 @@ void Group::disconnectTriggerInternal(TriggerPtr trigger, TriggerablePtr trigger
 
 bool Group::dropTriggerConnection(const TriggerPtr& trigger, const TriggerablePtr& triggerable)
 {
-  const auto connection =
-    std::find_if(mTriggerConnections.begin(), mTriggerConnections.end(),
-                 [&](const TriggerConnectionPtr& candidate) { return candidate->equals(trigger, triggerable); });
+  const auto connection = mTriggerConnections.find(TriggerLink(trigger, triggerable));
   if (connection == mTriggerConnections.end())
     return false;
-  TriggerConnectionPtr dropped = *connection;
-  mTriggerConnections.erase(connection);
-  dropped.reset(); // Observers shall find the listener gone.
+  mTriggerConnections.extract(connection); // Observers shall find the listener gone.
   mTriggerConnectionChangedSignal(trigger, triggerable, false);
   return true;
 }
@@ -324,17 +347,6 @@ void Group::revalidateInputSlot(const std::string& name)
 {
   setState(STATE_CLEAR, "");
   Connectable::revalidateInputSlot(name);
-}
-
-void Group::inputConnectionChanged(const std::string& name)
-{
-  const auto source = contains(name) ? getElementAs<sources::GroupSource>(name) : nullptr;
-  if (!source)
-    return;
-  if (const aux::DataPtr data = getInputSlot(name)->getData())
-    source->setData(data);
-  else
-    source->resetData();
 }
 
 void Group::outputConnectionRemoved(DataSlotPtr slot)

@@ -3,6 +3,7 @@
 #include "processing/ExternalData.h"
 #include "processing/Group.h"
 #include "processing/OwnedData.h"
+#include "processing/Step.h"
 #include "processing/exceptions.h"
 #include "processing/sinks/GroupSink.h"
 #include "processing/sources/GroupSource.h"
@@ -30,13 +31,14 @@ void Group::addConnectorInternal(const std::string& name, bool isInput)
   mConnectors->set(name, isInput, false);
   if (isInput && !hasInputSlot(name))
   {
-    declareInput(name, false);
-    add(boost::make_shared<sources::GroupSource>(), name);
+    const auto source = boost::make_shared<sources::GroupSource>();
+    declareInput(name, false)->setSlotBehind(source->getOutputSlot("output"));
+    add(source, name);
   }
   else if (!isInput && !hasOutputSlot(name))
   {
     const auto sink = boost::make_shared<sinks::GroupSink>();
-    declareSharedOutput(name, sink->getEmptyData());
+    sink->getInputSlot("input")->setSlotBehind(declareSharedOutput(name, sink->getEmptyData()));
     add(sink, name);
   }
 }
@@ -67,13 +69,23 @@ std::string Group::getNewConnectorName(bool isInput) const
   return name;
 }
 
-bool Group::isConnectorUsed(const std::string& name, bool isInput) const
+DataSlotPtr Group::findOtherSide(const DataSlotPtr& slot)
 {
-  const auto inner = getElementAs<Connectable>(name);
-  const ConstDataSlotPtr inside =
-    isInput ? ConstDataSlotPtr(inner->getOutputSlot("output")) : inner->getInputSlot("input");
-  const ConstDataSlotPtr outside = isInput ? ConstDataSlotPtr(getInputSlot(name)) : getOutputSlot(name);
-  return !inside->getDataConnections().empty() || !outside->getDataConnections().empty();
+  const unsigned int role = slot->getRole() == DataRole::INPUT ? DataRole::OUTPUT : DataRole::INPUT;
+  Connectable* owner = slot->getParentPtr();
+  if (const auto* group = dynamic_cast<const Group*>(owner))
+  {
+    const auto inner = boost::dynamic_pointer_cast<Connectable>(group->findDirectElement(slot->getName()));
+    return inner ? inner->getOrderedDataSlots(role).front() : nullptr;
+  }
+  const GroupPtr group = owner->getGroup();
+  return group->hasConnector(owner->getName()) ? group->getSlot(role, owner->getName()) : nullptr;
+}
+
+bool Group::isConnectorUsed(const std::string& name, bool isInput)
+{
+  const DataSlotPtr outside = getSlot(isInput ? DataRole::INPUT : DataRole::OUTPUT, name);
+  return !outside->getDataConnections().empty() || !findOtherSide(outside)->getDataConnections().empty();
 }
 
 std::string Group::getFreeConnector(unsigned int role)
@@ -161,15 +173,18 @@ void Group::renameConnector(const std::string& oldName, const std::string& newNa
   if (nameExists(newName))
     LIRKA_THROW(aux::DuplicateNameException,
                 "There is already an element of name " + newName + " in group " + getName() + ".");
-  const ElementPtr inner = getElement(oldName);
+  const std::string formerName = oldName; // may be the table's own text
+  const auto inner = getElementAs<Step>(formerName);
   const Recordings recordings = takeOwnRecordings(*this, getFullPath());
-  mConnectors->erase(oldName);
+  mConnectors->erase(formerName);
   mConnectors->set(newName, isInput, false);
   if (isInput)
-    renameInput(oldName, newName);
+    renameInput(formerName, newName);
   else
-    renameOutput(oldName, newName);
+    renameOutput(formerName, newName);
   resumeRecordings(recordings);
   inner->setName(newName);
+  // Who looked for one of the two by its new name while the other had the old one has found nothing.
+  followDataConnections(*inner);
 }
 }

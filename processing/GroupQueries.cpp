@@ -109,12 +109,14 @@ bool Group::nameExists(const GroupPath& name) const
 
 bool Group::nameExistsInAnyGroup(const GroupPath& path) const
 {
-  if (const ConstGroupPtr parent = getGroup())
-    return parent->nameExistsInAnyGroup(path);
-  std::set<ConstGroupPtr> groups;
-  collectSubgroups(groups, true);
-  return nameExists(path) || std::any_of(groups.begin(), groups.end(), [&](const ConstGroupPtr& group) {
-           return group->nameExists(path);
+  const ConstGroupPtr parent = getGroup();
+  return parent ? parent->nameExistsInAnyGroup(path) : nameExistsHereOrBelow(path);
+}
+
+bool Group::nameExistsHereOrBelow(const GroupPath& path) const
+{
+  return nameExists(path) || std::any_of(mSubgroups.begin(), mSubgroups.end(), [&](const Group* group) {
+           return group->nameExistsHereOrBelow(path);
          });
 }
 
@@ -283,59 +285,6 @@ bool Group::isConnected(const std::string& source, const std::string& target) co
 bool Group::isConnected(ConstTriggerPtr trigger, ConstTriggerablePtr triggerable) const
 {
   return trigger->isListener(triggerable);
-}
-
-std::vector<OwnedDataPtr> Group::getRealSources(ConstExternalDataPtr target, ConstGroupPtr targetGroup)
-{
-  std::vector<OwnedDataPtr> sources;
-  for (const DataConnectionPtr& connection : target->copyOfDataConnections())
-  {
-    const OwnedDataPtr source = connection->getSource();
-    Connectable* sender = source->getParentPtr();
-    std::vector<OwnedDataPtr> found = {source};
-    if (dynamic_cast<sources::GroupSource*>(sender) && targetGroup.get() != this)
-    {
-      const GroupPtr parent = getGroup();
-      found.clear();
-      if (parent)
-        found = parent->getRealSources(getInputSlot(sender->getName()), targetGroup);
-      if (found.empty()
-          && contains(targetGroup)) // Nothing feeds the connector yet, and it can go on serving the target.
-        found = {source};
-    }
-    else if (auto* group = dynamic_cast<Group*>(sender);
-             group && (group == targetGroup.get() || group->contains(targetGroup)))
-      found = group->getRealSources(group->getElementAs<sinks::GroupSink>(source->getName())->getInputSlot("input"),
-                                    targetGroup);
-    sources.insert(sources.end(), found.begin(), found.end());
-  }
-  return sources;
-}
-
-std::vector<ExternalDataPtr> Group::getRealTargets(ConstOwnedDataPtr source, ConstGroupPtr targetGroup)
-{
-  std::vector<ExternalDataPtr> targets;
-  for (const DataConnectionPtr& connection : source->copyOfDataConnections())
-  {
-    const ExternalDataPtr target = connection->getTarget();
-    Connectable* receiver = target->getParentPtr();
-    std::vector<ExternalDataPtr> found = {target};
-    if (dynamic_cast<sinks::GroupSink*>(receiver) && targetGroup.get() != this)
-    {
-      const GroupPtr parent = getGroup();
-      found.clear();
-      if (parent)
-        found = parent->getRealTargets(getOutputSlot(receiver->getName()), targetGroup);
-      if (found.empty() && contains(targetGroup)) // as for sources
-        found = {target};
-    }
-    else if (auto* group = dynamic_cast<Group*>(receiver);
-             group && (group == targetGroup.get() || group->contains(targetGroup)))
-      found = group->getRealTargets(
-        group->getElementAs<sources::GroupSource>(target->getName())->getOutputSlot("output"), targetGroup);
-    targets.insert(targets.end(), found.begin(), found.end());
-  }
-  return targets;
 }
 
 // Reactions

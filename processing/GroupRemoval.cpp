@@ -32,20 +32,29 @@ void Group::cutAllConnections()
     dropDataConnection(connection);
   }
   while (!mTriggerConnections.empty())
-    mTriggerConnections.pop_back();
+    mTriggerConnections.extract(mTriggerConnections.begin()); // and forget the connection after that
 }
 
 void Group::remove(ElementPtr element, bool destructing)
 {
   if (!holds(*element))
     return;
+  disconnectDataOf(element);
+  release(element, destructing);
+}
+
+void Group::release(const ElementPtr& element, bool destructing)
+{
   element->mFollowingGroup = nullptr;
-  if (const auto trigger = boost::dynamic_pointer_cast<LoopedTrigger>(element))
-    trigger->stop(); // Its last reference must not fall on its own thread.
+  if (const auto thread = boost::dynamic_pointer_cast<LoopedTrigger>(element))
+    thread->stop(); // Its last reference must not fall on its own thread.
   if (const auto group = boost::dynamic_pointer_cast<Group>(element))
     group->stopTriggers(true); // Outside it would be taken for an architecture of its own, and stop the clock.
-  disconnectDataOf(element);
-  const std::vector<TriggerablePtr> orphans = disconnectTriggersOf(element);
+  const auto trigger = boost::dynamic_pointer_cast<Trigger>(element);
+  const Trigger::Listeners orphans = trigger ? trigger->getListeners() : Trigger::Listeners();
+  // Triggers of the groups above may list the element, or something inside it.
+  for (Group* group = this; group; group = group->getGroup().get())
+    group->dropTriggerConnectionsOf(element);
   forget(element);
   mElementRemovedSignal(element);
   if (const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element))
@@ -72,53 +81,53 @@ void Group::disconnectDataOf(const ElementPtr& element)
   disconnectSlots(connections);
 }
 
-std::vector<TriggerablePtr> Group::disconnectTriggersOf(const ElementPtr& element)
+void Group::dropTriggerConnectionsOf(const ElementPtr& element)
 {
-  // Triggers of the groups above may list the element, or something inside it.
-  for (GroupPtr group = getGroup(); group; group = group->getGroup())
-    group->dropTriggerConnectionsOf(element);
-  return dropTriggerConnectionsOf(element);
+  if (mTriggerConnections.empty()) // as for all elements of a group that ends
+    return;
+  if (const auto group = boost::dynamic_pointer_cast<const Group>(element))
+    for (const ElementPtr& inner : group->copyOfElements())
+      dropTriggerConnectionsOf(inner);
+  for (const TriggerLink& link : triggerLinksOf(element))
+  {
+    bool isDropped = false;
+    while (!mTriggerConnections.extract(link).empty())
+      isDropped = true;
+    const TriggerPtr trigger = link.first.lock();
+    const TriggerablePtr listener = link.second.lock();
+    const auto* listening = dynamic_cast<const Element*>(listener.get());
+    if (isDropped && trigger && holds(*trigger) && listening && holds(*listening)) // Observers look both up by name.
+      mTriggerConnectionChangedSignal(trigger, listener, false);
+  }
 }
 
-std::vector<TriggerablePtr> Group::dropTriggerConnectionsOf(const ElementPtr& element)
+std::vector<Group::TriggerLink> Group::triggerLinksOf(const ElementPtr& element)
 {
-  const auto group = boost::dynamic_pointer_cast<const Group>(element);
-  const auto isRemoved = [&](const Triggerable* end) {
-    const auto* member = dynamic_cast<const Element*>(end);
-    return member && (member == element.get() || (group && !group->findPath(member).empty()));
-  };
-  std::vector<TriggerablePtr> orphans;
-  std::vector<TriggerConnectionPtr> remaining, dropped;
-  for (const TriggerConnectionPtr& connection : mTriggerConnections)
+  std::vector<TriggerLink> links;
+  const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element);
+  if (!triggerable)
+    return links;
   {
-    const TriggerPtr source = connection->lockSource();
-    const TriggerablePtr target = connection->lockTarget();
-    const bool isDropped =
-      !source || !target || isRemoved(source.get()) || isRemoved(source->getOwner()) || isRemoved(target.get());
-    (isDropped ? dropped : remaining).push_back(connection);
-    if (isDropped && source && target && source == element)
-      orphans.push_back(target);
+    const aux::ReadScope lock(triggerable->mTriggersListenedTo.getLock());
+    for (const TriggerWeakPtr& trigger : triggerable->mTriggersListenedTo.member())
+      links.emplace_back(trigger, triggerable);
   }
-  mTriggerConnections.swap(remaining);
-  const auto isOwn = [this](const Triggerable* end) {
-    const auto* member = dynamic_cast<const Element*>(end);
-    return member && holds(*member);
-  };
-  for (const TriggerConnectionPtr& connection : dropped)
-    // Observers look both ends up by their names in this group.
-    if (isOwn(connection->lockSource().get()) && isOwn(connection->lockTarget().get()))
-      mTriggerConnectionChangedSignal(connection->lockSource(), connection->lockTarget(), false);
-  return orphans; // The dropped connections end here, and with them the listeners' entries.
+  const aux::ReadScope lock(triggerable->mFinishedTrigger.getLock());
+  for (const TriggerPtr& trigger :
+       {boost::dynamic_pointer_cast<Trigger>(element), triggerable->mFinishedTrigger.member()})
+    if (trigger)
+      for (const TriggerablePtr& listener : trigger->getListeners())
+        links.emplace_back(trigger, listener);
+  return links;
 }
 
 void Group::forget(const ElementPtr& element)
 {
-  takeRecordings(element, element->getFullPath());
+  element->mEndedRecordings = takeRecordings(element, element->getFullPath());
   if (const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element))
   {
     unregisterLoopedTriggerable(triggerable);
-    if (isStarted() && !triggerable->isLooped())
-      triggerable->callOnStop();
+    triggerable->leave(mActivity);
   }
   if (const auto* object = dynamic_cast<const QObject*>(element.get()))
     disconnect(object, nullptr, this, nullptr);
@@ -126,17 +135,17 @@ void Group::forget(const ElementPtr& element)
     const QWriteLocker locker(&mElementsLock);
     mElements.erase(element->getName());
   }
+  const auto* group = dynamic_cast<const Group*>(element.get());
+  mSubgroups.erase(std::remove(mSubgroups.begin(), mSubgroups.end(), group), mSubgroups.end());
   element->setGroup(GroupPtr());
 }
 
 void Group::updateObjectName(ElementPtr element)
 {
-  const auto entry = std::find_if(mElements.begin(), mElements.end(),
-                                  [&](const ElementMap::value_type& candidate) { return candidate.second == element; });
   const std::string newName = element->getName();
-  if (entry == mElements.end())
+  const std::string oldName = element->mListedName;
+  if (findDirectElement(oldName) != element)
     LIRKA_THROW(InvalidObjectException, "Element not registered at this group. Current element name: " + newName);
-  const std::string oldName = entry->first;
   if (oldName == newName)
     return;
   if (mElements.count(newName))
@@ -148,9 +157,10 @@ void Group::updateObjectName(ElementPtr element)
   const Recordings recordings = takeRecordings(element, isRoot() ? oldName : getFullPath() + "." + oldName);
   {
     const QWriteLocker locker(&mElementsLock);
-    mElements.erase(entry);
+    mElements.erase(oldName);
     mElements[newName] = element;
   }
+  element->mListedName = newName;
   resumeRecordings(recordings);
   // A change of state while the names differed was taken for one of a foreign element.
   if (const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element))

@@ -7,7 +7,6 @@
 #include "processing/TriggerStepper.h"
 
 #include <QCoreApplication>
-#include <QSignalBlocker>
 #include <iostream>
 
 namespace lirka::proc
@@ -33,13 +32,27 @@ std::vector<LoopedTriggerPtr> Group::listLoopedTriggers(bool recursive) const
   return triggers;
 }
 
+std::vector<LoopedTriggerPtr> Group::listRunningTriggers(Element& element)
+{
+  std::vector<LoopedTriggerPtr> triggers;
+  if (const auto* group = dynamic_cast<const Group*>(&element))
+    triggers = group->listLoopedTriggers(true);
+  else if (dynamic_cast<LoopedTrigger*>(&element))
+    triggers = {boost::dynamic_pointer_cast<LoopedTrigger>(element.shared_from_this())};
+  triggers.erase(std::remove_if(triggers.begin(), triggers.end(),
+                                [](const LoopedTriggerPtr& trigger) { return !trigger->isRunning(); }),
+                 triggers.end());
+  return triggers;
+}
+
 // A trigger runs as soon as its start() has returned, and no longer when its stop() has: there is nothing to wait for.
+
+bool Group::usesTriggerStepper() const { return isRoot() && getLoopMode() == aux::LoopMode::FakeDT; }
 
 void Group::startTriggers(bool wait)
 {
   const std::vector<LoopedTriggerPtr> triggers = listLoopedTriggers(false);
-  // Only the root's mode counts: a stepper inside it would advance the time of all once more.
-  if (isRoot() && getLoopMode() == aux::LoopMode::FakeDT)
+  if (usesTriggerStepper())
   {
     if (mTriggerStepper->isRunning())
       return;
@@ -58,18 +71,29 @@ void Group::startTriggers(bool wait)
 void Group::stopTriggers(bool wait)
 {
   const bool wasRunning = isTriggerStepperRunning() || isAnyRunning(listLoopedTriggers(true));
-  {
-    const QSignalBlocker blocker(this);
-    // Whatever the loop mode is by now: it may have changed since the start.
-    mTriggerStepper->stop();
-    for (const LoopedTriggerPtr& trigger : listLoopedTriggers(false))
-      trigger->stop();
-    for (const GroupPtr& group : findAll<Group>())
-      group->stopTriggers(wait);
-  }
+  // Whatever the loop mode is by now: it may have changed since the start.
+  mTriggerStepper->stop();
+  for (const LoopedTriggerPtr& trigger : listLoopedTriggers(false))
+    trigger->stop();
+  for (const GroupPtr& group : findAll<Group>())
+    group->stopTriggers(wait);
   if (wasRunning && isRoot()) // else the clock serves another architecture
     globalClock()->stop();
   Q_EMIT allTriggersStopped();
+}
+
+void Group::pauseFor(const boost::function<void()>& change)
+{
+  const bool wasStepping = isTriggerStepperRunning();
+  const std::vector<LoopedTriggerPtr> runningTriggers = listRunningTriggers(*this);
+  if (!wasStepping && runningTriggers.empty())
+    return change();
+  stopTriggers(true);
+  change();
+  if (wasStepping || usesTriggerStepper())
+    return startTriggers(false);
+  for (const LoopedTriggerPtr& trigger : runningTriggers)
+    trigger->start();
 }
 
 void Group::triggerStopped()
@@ -110,36 +134,25 @@ void Group::onTrigger(ArgumentsPtr arguments, TriggerPtr trigger)
     triggerable->onTrigger(arguments, trigger);
 }
 
-void Group::onStart()
+std::vector<TriggerablePtr> Group::copyOfFollowers() const
 {
-  setState(STATE_ACTIVE, "");
-  for (const ElementPtr& element : copyOfElements())
-    if (const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element))
-      triggerable->callOnStart();
-}
-
-void Group::onStop()
-{
-  setState(STATE_BLOCKED, "");
-  for (const ElementPtr& element : copyOfElements())
-    if (const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element))
-      triggerable->callOnStop();
+  std::vector<TriggerablePtr> followers = findAll<Triggerable>();
+  const std::vector<TriggerablePtr> listeners = Triggerable::copyOfFollowers();
+  followers.insert(followers.end(), listeners.begin(), listeners.end());
+  return followers;
 }
 
 void Group::reset()
 {
-  const bool wasRunning = isAnyTriggerRunning();
-  if (wasRunning)
-    stopTriggers(true);
-  const bool hasControls = QCoreApplication::instance() && isRoot();
-  if (hasControls)
-    Q_EMIT setSimulationControlsEnabled(false);
-  for (const ElementPtr& element : copyOfElements())
-    element->callReset();
-  if (hasControls)
-    Q_EMIT setSimulationControlsEnabled(true);
-  if (wasRunning)
-    startTriggers(false);
+  pauseFor([this] {
+    const bool hasControls = QCoreApplication::instance() && isRoot();
+    if (hasControls)
+      Q_EMIT setSimulationControlsEnabled(false);
+    for (const ElementPtr& element : copyOfElements())
+      element->callReset();
+    if (hasControls)
+      Q_EMIT setSimulationControlsEnabled(true);
+  });
 }
 
 void Group::updateTriggerChains(std::set<Trigger*>& visited)
@@ -186,8 +199,6 @@ void Group::unregisterLoopedTriggerable(TriggerablePtr triggerable)
     mLoopedTriggerables.erase(entry);
     wasLast = mLoopedTriggerables.empty();
   }
-  if (isStarted())
-    triggerable->callOnStop();
   if (wasLast)
     setIsLooped(false);
 }
@@ -205,22 +216,19 @@ void Group::onLoopedChanged()
   if (group->isLooped())
   {
     registerLoopedTriggerable(group);
-    if (isStarted())
-      group->callOnStart();
     if (isRoot())
-      connectTrigger(getDefaultThread(), group);
+    {
+      const LoopedTriggerPtr former = group->mFormerTrigger.lock();
+      connectTrigger(former && holds(*former) ? former : getDefaultThread(), group);
+    }
     return;
   }
   unregisterLoopedTriggerable(group);
+  const LoopedTriggerPtr trigger = group->mLoopedTrigger.lock(); // It may drive looped groups only.
   if (isRoot())
-    leaveLoopedTriggers(group);
-}
-
-void Group::leaveLoopedTriggers(const TriggerablePtr& triggerable)
-{
-  for (const LoopedTriggerPtr& trigger : listLoopedTriggers(false))
-    if (trigger->isListener(triggerable))
-      return disconnectTrigger(trigger, triggerable);
+    group->mFormerTrigger = trigger;
+  if (const GroupPtr holder = trigger ? trigger->getGroup() : GroupPtr())
+    holder->dropTriggerConnection(trigger, group);
 }
 
 // How many elements are in trouble
@@ -351,8 +359,12 @@ void Group::setMinimumComputationTime(unit::Time time)
   applyMinimumComputationTime();
 }
 
+void Group::applyLoopMode()
+{
+  pauseFor([this] { globalClock()->setLoopMode(getLoopMode()); }); // A run keeps the mode that it was started in.
+}
+
 void Group::applyTimeFactor() { aux::Singleton<aux::Settings>::getInstance()->setGlobalTimeFactor(getTimeFactor()); }
-void Group::applyLoopMode() { globalClock()->setLoopMode(getLoopMode()); }
 void Group::applySimulationTimeStep() { globalClock()->setSimulationStepSize(getSimulationTimeStep()); }
 void Group::applyDefaultCPUStep() { globalClock()->setDefaultCPUStepSize(getDefaultCPUStep()); }
 void Group::applyMinimumComputationTime() { globalClock()->setMinimumComputationTime(getMinimumComputationTime()); }

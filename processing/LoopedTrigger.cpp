@@ -86,21 +86,21 @@ void LoopedTrigger::stepContained(unit::Time time)
 void LoopedTrigger::prepareStart()
 {
   globalClock()->start();
-  if (mIsStarted.exchange(true))
+  if (!mLead->setActive(true))
     return;
   Q_EMIT triggerStarting();
-  for (const TriggerablePtr& listener : setListenersStarted(true))
-    listener->callOnStart();
+  for (const TriggerablePtr& listener : copyOfListeners())
+    listener->startIfLed();
   Q_EMIT triggerStarted();
 }
 
 void LoopedTrigger::processQuit()
 {
-  if (!mIsStarted.exchange(false))
+  if (!mLead->setActive(false))
     return;
   Q_EMIT triggerStopping();
-  for (const TriggerablePtr& listener : setListenersStarted(false))
-    listener->callOnStop();
+  for (const TriggerablePtr& listener : copyOfListeners())
+    listener->stopUnlessLed();
   Q_EMIT triggerStopped();
 }
 

@@ -62,7 +62,6 @@ private:
   void processDefaultStepSizeChange(unit::Time stepSize);
   void processSimulationStepSizeChanged(unit::Time stepSize);
 
-  std::atomic<bool> mIsStarted{false}; // whether the listeners have been started by this trigger
   aux::MovingAverage<unit::Time> mStatistics{50};
   mutable std::mutex mStatisticsMutex;
   std::vector<boost::signals2::scoped_connection> mClockConnections;

@@ -4,7 +4,9 @@
 #include "auxiliaries/Exceptions.h"
 #include "auxiliaries/Recorder.h"
 #include "processing/Connectable.h"
+#include "processing/DataConnection.h"
 #include "processing/DataPath.h"
+#include "processing/ExternalData.h"
 
 namespace lirka::proc
 {
@@ -64,37 +66,61 @@ std::vector<aux::DataPtr> OwnedData::getAllData() const
   return {mData};
 }
 
-void OwnedData::setDataInternal(aux::DataPtr data)
+aux::DataPtr OwnedData::exchange(const aux::DataPtr& data)
 {
   aux::DataPtr former = data;
   change([&] { mData.swap(former); });
-  if (former)
+  if (former && !mIsShared)
     former->setOwner(nullptr);
-  if (data)
+  if (data && !mIsShared)
     data->setOwner(getParentPtr());
-  if (!former)
-    return;
-  emitDataRemoved(former);
+  for (const DataConnectionPtr& connection : copyOfDataConnections())
+    connection->handOver();
+  return former;
+}
+
+void OwnedData::setData(aux::DataPtr data)
+{
+  if (const aux::DataPtr former = exchange(data))
+  {
+    emitDataRemoved(former);
+    emitDataChanged();
+  }
+  emitDataSet(data);
   emitDataChanged();
 }
 
-void OwnedData::removeDataInternal(aux::DataPtr data)
+void OwnedData::removeData(aux::DataPtr data)
 {
-  aux::DataPtr former;
-  change([&] {
+  {
+    const std::lock_guard<std::mutex> guard(getMutex());
     LIRKA_ASSERT_NON_CRITICAL(this->mData == data);
-    mData.swap(former);
-  });
-  if (former)
-    former->setOwner(nullptr);
-  if (data)
-    data->setOwner(nullptr);
+  }
+  exchange(aux::DataPtr());
+  emitDataRemoved(data);
+  emitDataChanged();
 }
 
-void OwnedData::clearInternal()
+void OwnedData::clear()
 {
   if (const aux::DataPtr data = getData())
     removeData(data);
+}
+
+void OwnedData::follow(ExternalData& input)
+{
+  const auto received = [&] {
+    const aux::DataPtr data = input.getData();
+    return data ? data : mOwnObject;
+  };
+  while (getData() != received()) // again if another thread exchanges the input's data meanwhile
+    setData(received());
+}
+
+void OwnedData::addOutgoingConnection(DataConnectionPtr connection)
+{
+  addConnection(connection);
+  connection->handOver(); // what another thread has put here since the connection was made
 }
 
 void OwnedData::removeOutgoingConnection(DataConnectionPtr connection)

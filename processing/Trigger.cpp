@@ -38,34 +38,25 @@ Trigger::Listeners Trigger::copyOfListeners() const
   return mListeners.member();
 }
 
-Trigger::Listeners Trigger::setListenersStarted(bool areStarted)
-{
-  const aux::ReadScope lock(mListeners.getLock()); // Nobody comes or goes between the flag and the copy.
-  mAreListenersStarted = areStarted;
-  return mListeners.member();
-}
-
 void Trigger::addListener(TriggerablePtr listener)
 {
   size_t count = 0;
   bool isNew = false;
-  bool isLate = false;
   {
     const aux::WriteScope lock(mListeners.getLock());
     Listeners& listeners = mListeners.member();
     isNew = std::find(listeners.begin(), listeners.end(), listener) == listeners.end();
     if (isNew)
       listeners.push_back(listener);
-    isLate = mAreListenersStarted;
     count = listeners.size();
   }
   if (isNew)
   {
     listener->triggeredBy(boost::dynamic_pointer_cast<Trigger>(shared_from_this()));
-    if (isLate)
-      listener->callOnStart();
-    std::set<Trigger*> visited;
-    checkForLoops(invalidateOrders(visited, true, true), listener);
+    std::set<Trigger*> changed, connected;
+    invalidateOrders(changed, true, false);
+    if (!holdsUpdates() && leadsIntoLoop(listener))
+      checkForLoops(collectAffected(connected, true, true), listener);
   }
   mTriggerCountChangedSignal(count);
 }
@@ -73,7 +64,6 @@ void Trigger::addListener(TriggerablePtr listener)
 void Trigger::removeListener(Triggerable* listener)
 {
   size_t count = 0;
-  bool isEarly = false;
   TriggerablePtr removed;
   {
     const aux::WriteScope lock(mListeners.getLock());
@@ -85,14 +75,11 @@ void Trigger::removeListener(Triggerable* listener)
       removed = *position;
       listeners.erase(position);
     }
-    isEarly = mAreListenersStarted;
     count = listeners.size();
   }
   if (removed)
   {
     removed->noLongerTriggeredBy(boost::dynamic_pointer_cast<Trigger>(shared_from_this()));
-    if (isEarly)
-      removed->callOnStop();
     std::set<Trigger*> visited;
     invalidateOrders(visited, true, false);
   }

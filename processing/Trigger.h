@@ -52,14 +52,14 @@ protected:
   friend class TriggerConnection;
   friend class TriggeringOrderBuilder;
 
+  /// What the listeners follow: the owner, or the runs of a looped trigger.
+  ActivityPtr mLead = boost::make_shared<Activity>();
+
   virtual void removeListener(Triggerable* listener);
   virtual void removeListener(TriggerablePtr listener) { removeListener(listener.get()); }
   virtual void addListener(TriggerablePtr listener);
   /// A copy for calling the listeners without holding their lock.
   Listeners copyOfListeners() const;
-  /// Returns the listeners that the caller has to start or stop; who comes or goes from now on is started or stopped
-  /// by that alone.
-  Listeners setListenersStarted(bool areStarted);
   /// Keeps the listeners as they are until the end of the scope.
   class ListenersLock : public aux::ReadScope<aux::ReentrantReadWriteLock>
   {
@@ -73,7 +73,7 @@ private:
 
   Triggerable* mOwner = nullptr; // the triggerable whose finished trigger this is
   mutable aux::LockableMember<Listeners, aux::ReentrantReadWriteLock> mListeners;
-  std::atomic<bool> mAreListenersStarted{false};
+  std::atomic<bool> mIsInOrders{false};
   /// Computed when the trigger first fires after a change, since most triggers of a large architecture never do.
   struct CachedOrder
   {
@@ -88,12 +88,17 @@ private:
   const CachedOrder& getOrder(std::unique_ptr<OrderLock>& lock) const;
   void rebuildOrder(unsigned int version) const;
   bool holdsUpdates() const;
-  void invalidateOrder();
+  /// Returns false when this thread goes on using the order.
+  bool invalidateOrder();
+  /// Whether orders of the triggers before this one may list what it leads to; until they are built again, none does.
+  bool leaveOrders();
+  /// Upward alone, these are only the triggers whose orders list what has changed.
   std::vector<TriggerPtr> collectAffected(std::set<Trigger*>& visited, bool upward, bool downward);
   /// Returns the triggers whose orders have to be computed again.
   std::vector<TriggerPtr> invalidateOrders(std::set<Trigger*>& visited, bool upward, bool downward);
   /// Throws TriggerCycleException for loops that something leads into; with a new listener, for those behind it.
   void checkForLoops(const std::vector<TriggerPtr>& triggers, const TriggerablePtr& newListener);
+  bool leadsIntoLoop(const TriggerablePtr& listener);
   bool leadsTo(const TriggerablePtr& listener, Triggerable& triggerable);
 
   mutable aux::LockableMember<CachedOrder, aux::ReentrantReadWriteLock> mTriggeringOrder;

@@ -32,62 +32,63 @@ Triggerable::~Triggerable()
 
 // Starting and stopping
 
-unsigned int Triggerable::numberOfStartCalls() const
+void Triggerable::callOnStart() { follow(Activity::ofCalls()); }
+void Triggerable::callOnStop() { leave(Activity::ofCalls()); }
+
+void Triggerable::follow(const ActivityPtr& leader)
 {
-  const std::lock_guard<std::recursive_mutex> guard(mStartCallMutex);
-  return mStartCalls;
+  mActivity->follow(leader);
+  startIfLed();
 }
 
-void Triggerable::callOnStart()
+void Triggerable::leave(const ActivityPtr& leader)
+{
+  mActivity->leave(leader);
+  stopUnlessLed();
+}
+
+void Triggerable::startIfLed()
 {
   {
-    const std::lock_guard<std::recursive_mutex> guard(mStartCallMutex);
-    if (mStartCalls > 0)
-    {
-      ++mStartCalls;
+    const std::lock_guard<std::recursive_mutex> guard(mStartMutex);
+    if (isStarted() || !mActivity->isLed())
       return;
-    }
     if (exceptionWrappedCall([this] { onStart(); },
                              "An exception occurred while calling onStart(). You can try to fix this by restarting the "
                              "trigger. The exception is",
                              STATE_START_FAULT))
-      return;
-    mStartCalls = 1;
+      return mActivity->leave(Activity::ofCalls()); // A call that has failed needs no stop.
+    mActivity->setActive(true);
   }
   mStartedSignal();
   setState(STATE_ACTIVE, "");
-  for (const TriggerablePtr& listener : listenersOfFinishedTrigger())
-    listener->callOnStart();
+  for (const TriggerablePtr& follower : copyOfFollowers())
+    follower->startIfLed();
 }
 
-void Triggerable::callOnStop()
+void Triggerable::stopUnlessLed()
 {
-  bool isLast = false;
   {
-    const std::lock_guard<std::recursive_mutex> guard(mStartCallMutex);
-    if (mStartCalls == 0)
-    {
-      if (getState() == STATE_START_FAULT)
-        setState(STATE_CLEAR, "");
+    const std::lock_guard<std::recursive_mutex> guard(mStartMutex);
+    if (mActivity->isLedFromOutside())
+      return resetState(); // Whoever restarts one of several triggers wants to be rid of a fault.
+    if (getState() == STATE_START_FAULT)
+      setState(STATE_CLEAR, "");
+    if (!mActivity->setActive(false))
       return;
-    }
-    isLast = --mStartCalls == 0;
-    if (isLast)
-      exceptionWrappedCall([this] { onStop(); }, "An exception occurred while calling onStop()", STATE_FAULT);
+    exceptionWrappedCall([this] { onStop(); }, "An exception occurred while calling onStop()", STATE_FAULT);
   }
-  if (isLast)
-    mStoppedSignal();
+  mStoppedSignal();
   setState(STATE_CLEAR, "");
-  // Passed on for each counted stop, since loops of finished triggers run down to 0 only this way.
-  for (const TriggerablePtr& listener : listenersOfFinishedTrigger())
-    listener->callOnStop();
+  for (const TriggerablePtr& follower : copyOfFollowers())
+    follower->stopUnlessLed();
 }
 
-std::vector<TriggerablePtr> Triggerable::listenersOfFinishedTrigger() const
+std::vector<TriggerablePtr> Triggerable::copyOfFollowers() const
 {
   const aux::ReadScope lock(mFinishedTrigger.getLock());
   const TriggerPtr& trigger = mFinishedTrigger.member();
-  return trigger ? trigger->setListenersStarted(mStartCalls > 0) : std::vector<TriggerablePtr>();
+  return trigger ? trigger->copyOfListeners() : std::vector<TriggerablePtr>();
 }
 
 bool Triggerable::exceptionWrappedCall(const boost::function<void()>& call, const std::string& messagePrefix,
@@ -111,7 +112,9 @@ bool Triggerable::exceptionWrappedCall(const boost::function<void()>& call, cons
   {
     text = messagePrefix + ": Unknown exception type.";
   }
-  aux::Singleton<aux::Log>::getInstance()->error(text, "lirka::proc::Triggerable::exceptionWrappedCall()");
+  const auto* element = dynamic_cast<const Element*>(this);
+  aux::Singleton<aux::Log>::getInstance()->error(text, "lirka::proc::Triggerable::exceptionWrappedCall()",
+                                                 element ? element->getName() : "");
   setState(errorState, text);
   return true;
 }
@@ -169,7 +172,7 @@ TriggerPtr Triggerable::getFinishedTrigger()
   {
     trigger = boost::make_shared<Trigger>("processingDone");
     trigger->setOwner(this);
-    trigger->setListenersStarted(mStartCalls > 0);
+    trigger->mLead = mActivity;
   }
   return trigger;
 }
@@ -187,18 +190,24 @@ void Triggerable::updateTriggeringOrder(std::set<Trigger*>& visited, bool upward
 
 void Triggerable::triggeredBy(TriggerPtr trigger)
 {
-  const aux::WriteScope lock(mTriggersListenedTo.getLock());
-  mTriggersListenedTo.member().insert(trigger);
-  mNumberOfTriggers = mTriggersListenedTo.member().size();
+  {
+    const aux::WriteScope lock(mTriggersListenedTo.getLock());
+    mTriggersListenedTo.member().insert(trigger);
+    mNumberOfTriggers = mTriggersListenedTo.member().size();
+  }
+  follow(trigger->mLead);
 }
 
 void Triggerable::noLongerTriggeredBy(TriggerPtr trigger)
 {
-  const aux::WriteScope lock(mTriggersListenedTo.getLock());
-  const auto iter = mTriggersListenedTo.member().find(trigger);
-  LIRKA_ASSERT(iter != this->mTriggersListenedTo.member().end());
-  mTriggersListenedTo.member().erase(iter);
-  mNumberOfTriggers = mTriggersListenedTo.member().size();
+  {
+    const aux::WriteScope lock(mTriggersListenedTo.getLock());
+    const auto iter = mTriggersListenedTo.member().find(trigger);
+    LIRKA_ASSERT(iter != this->mTriggersListenedTo.member().end());
+    mTriggersListenedTo.member().erase(iter);
+    mNumberOfTriggers = mTriggersListenedTo.member().size();
+  }
+  leave(trigger->mLead);
 }
 
 void Triggerable::forgetExpiredTriggers()

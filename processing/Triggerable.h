@@ -3,11 +3,13 @@
 #include "auxiliaries/LazySignal.h"
 #include "auxiliaries/LockableMember.h"
 #include "auxiliaries/ReentrantReadWriteLock.h"
+#include "processing/Activity.h"
 #include "processing/pointers.h"
 
 #include <QReadWriteLock>
 #include <atomic>
 #include <boost/function.hpp>
+#include <boost/smart_ptr/make_shared.hpp>
 #include <mutex>
 #include <set>
 #include <string>
@@ -17,8 +19,9 @@ namespace lirka::proc
 {
 /// Base of everything that a trigger can reach: steps, groups and triggers.
 ///
-/// Start calls are counted, so that what several running triggers reach starts once and stops once. When it has
-/// processed, a triggerable fires its finished trigger, whose listeners are started and stopped together with it.
+/// When it has processed, a triggerable fires its finished trigger, which leads to others. It is started as long as one
+/// of these is: a looped trigger that drives it, the group that holds it, a triggerable whose finished trigger leads to
+/// it; and from callOnStart() to callOnStop(). onStart() runs for the first of them and onStop() for the last.
 class Triggerable
 {
 public:
@@ -41,8 +44,9 @@ public:
   virtual void onTrigger(ArgumentsPtr arguments, TriggerPtr trigger) = 0;
 
   void callOnStart();
+  /// Undoes one callOnStart(), and nothing that others have started.
   void callOnStop();
-  bool isStarted() const { return numberOfStartCalls() > 0; }
+  bool isStarted() const { return mActivity->isActive(); }
 
   /// Driven directly by a looped trigger, with step times.
   bool isLooped() const { return mIsLooped; }
@@ -67,11 +71,11 @@ public:
 protected:
   friend class DataConnection;
   friend class Group;
+  friend class LoopedTrigger;
   friend class Trigger;
   friend class TriggerConnection;
   friend class TriggeringOrderBuilder;
 
-  unsigned int numberOfStartCalls() const;
   /// For groups, which are looped while they hold looped elements.
   void setLooped(bool isLooped) { mIsLooped = isLooped; }
   /// Announces only a change.
@@ -82,6 +86,9 @@ protected:
   virtual void signalStateChanged();
   /// Logs what the call throws and makes it the state; returns whether it threw.
   bool exceptionWrappedCall(const boost::function<void()>& call, const std::string& messagePrefix, State errorState);
+
+  /// Those who are started and stopped with this: the listeners of the finished trigger.
+  virtual std::vector<TriggerablePtr> copyOfFollowers() const;
 
   /// Forwards to the finished trigger if there is one.
   virtual void updateTriggeringOrder(std::set<Trigger*>& visited, bool upward, bool downward);
@@ -94,8 +101,12 @@ private:
   void triggeredBy(TriggerPtr trigger);
   void noLongerTriggeredBy(TriggerPtr trigger);
   void forgetExpiredTriggers();
-  /// Those to whom a start or stop is passed on.
-  std::vector<TriggerablePtr> listenersOfFinishedTrigger() const;
+
+  // Who leads to this calls the first two when that begins and ends, the others when it has started and stopped itself.
+  void follow(const ActivityPtr& leader);
+  void leave(const ActivityPtr& leader);
+  void startIfLed();
+  void stopUnlessLed();
 
   // What each computation asks, readable without a lock
   std::atomic<size_t> mNumberOfTriggers{0};
@@ -111,7 +122,7 @@ private:
   mutable aux::LockableMember<std::set<TriggerWeakPtr>, aux::ReentrantReadWriteLock> mTriggersListenedTo;
   mutable aux::LockableMember<std::pair<State, std::string>, QReadWriteLock> mState;
   mutable aux::LockableMember<TriggerPtr, aux::ReentrantReadWriteLock> mFinishedTrigger;
-  std::atomic<unsigned int> mStartCalls{0};     // changed under the mutex only
-  mutable std::recursive_mutex mStartCallMutex; // onStart() may ask whether it is started
+  const ActivityPtr mActivity = boost::make_shared<Activity>();
+  std::recursive_mutex mStartMutex; // held during onStart() and onStop()
 };
 }

@@ -85,8 +85,9 @@ public:
       for (const TriggerablePtr& feeder : feedersOf(*source))
         triggers.push_back(feeder->getFinishedTrigger());
     if (auto* group = dynamic_cast<Group*>(&triggerable))
-      for (const auto& sink : group->findAll<sinks::GroupSink>())
-        triggers.push_back(sink->getFinishedTrigger());
+      for (const DataSlotPtr& output : group->copyOfSlots(DataRole::OUTPUT))
+        if (const auto sink = boost::dynamic_pointer_cast<Triggerable>(group->findDirectElement(output->getName())))
+          triggers.push_back(sink->getFinishedTrigger());
     return triggers;
   }
 
@@ -143,8 +144,11 @@ private:
     {
       Triggerable* next = mToExplore.back();
       mToExplore.pop_back();
-      if (mExplored.insert(next).second)
-        explore(*next, *next->getFinishedTrigger(), mGraph.addNode(next));
+      if (!mExplored.insert(next).second)
+        continue;
+      const TriggerPtr trigger = next->getFinishedTrigger();
+      trigger->mIsInOrders = true; // before its listeners are read, so that no change of them is missed
+      explore(*next, *trigger, mGraph.addNode(next));
     }
   }
 
@@ -265,12 +269,21 @@ Trigger::TriggeringOrder Trigger::getTriggeringOrder() const
   return order;
 }
 
-void Trigger::invalidateOrder()
+bool Trigger::invalidateOrder()
 {
   std::optional<aux::WriteScope<aux::ReentrantReadWriteLock>> lock;
   if (!mTriggeringOrder.getLock()->isReadByThisThread()) // else one of those whom the trigger reaches rewires.
     lock.emplace(mTriggeringOrder.getLock());            // waits for what the trigger still reaches
   ++mTriggeringOrder.member().version;
+  return lock.has_value();
+}
+
+bool Trigger::leaveOrders()
+{
+  // Orders list what lies behind the connectors of groups, but not each of these.
+  const bool isConnector = dynamic_cast<Group*>(mOwner) || dynamic_cast<sinks::GroupSink*>(mOwner)
+                           || dynamic_cast<sources::GroupSource*>(mOwner);
+  return mIsInOrders.exchange(false) || isConnector;
 }
 
 std::vector<TriggerPtr> Trigger::collectAffected(std::set<Trigger*>& visited, bool upward, bool downward)
@@ -294,7 +307,7 @@ std::vector<TriggerPtr> Trigger::collectAffected(std::set<Trigger*>& visited, bo
     if (visit.downward)
       for (const TriggerPtr& next : TriggeringOrderBuilder::triggersAfter(*visit.trigger))
         visits.push_back({next, false, true});
-    if (visit.upward && owner)
+    if (visit.upward && owner && (downward || visit.trigger->leaveOrders()))
       for (const TriggerPtr& next : TriggeringOrderBuilder::triggersBefore(*owner))
         visits.push_back({next, true, false});
   }
@@ -309,8 +322,12 @@ std::vector<TriggerPtr> Trigger::invalidateOrders(std::set<Trigger*>& visited, b
     return {};
   }
   const std::vector<TriggerPtr> affected = collectAffected(visited, upward, downward);
+  bool isUsed = false;
   for (const TriggerPtr& trigger : affected)
-    trigger->invalidateOrder();
+    isUsed |= !trigger->invalidateOrder();
+  for (const TriggerPtr& trigger : affected)
+    if (isUsed) // Then the next change has to wait for the end of that use.
+      trigger->mIsInOrders = true;
   return affected;
 }
 
@@ -325,6 +342,13 @@ void Trigger::checkForLoops(const std::vector<TriggerPtr>& triggers, const Trigg
       cycles.push_back(builder.getMembers(cycle));
   if (!cycles.empty())
     LIRKA_RAISE(TriggerCycleException(cycles));
+}
+
+bool Trigger::leadsIntoLoop(const TriggerablePtr& listener)
+{
+  TriggeringOrderBuilder builder;
+  builder.buildBehind(*this, listener);
+  return !builder.getGraph().getCycles().empty();
 }
 
 bool Trigger::leadsTo(const TriggerablePtr& listener, Triggerable& triggerable)

@@ -15,7 +15,6 @@ public:
 private:
   /// It bears its connector's name, which other elements must not.
   void validateName(const std::string& name) const override { validateNameStringFormat(name); }
-  void inputConnectionChanged(const std::string& name) override;
   void compute(const Arguments&) override {}
 
   aux::DataPtr mEmptyData;

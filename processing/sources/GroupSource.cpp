@@ -14,19 +14,6 @@ GroupSource::GroupSource() : mEmptyData(new aux::Data())
 
 GroupSource::~GroupSource() { mEmptyData->setOwner(nullptr); }
 
-void GroupSource::setData(aux::DataPtr data)
-{
-  if (getOutput("output") != data) // else only its type or size has changed
-    setOutput("output", data);
-  emitOutputPropertiesChangedSignal("output");
-}
-
-void GroupSource::resetData()
-{
-  if (getOutput("output") != mEmptyData)
-    setData(mEmptyData);
-}
-
 namespace
 {
 [[maybe_unused]] const bool declared = declareElement<GroupSource>(

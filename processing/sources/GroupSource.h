@@ -11,8 +11,8 @@ public:
   GroupSource();
   ~GroupSource() override;
 
-  void setData(aux::DataPtr data);
-  void resetData();
+  void setData(aux::DataPtr data) { setOutput("output", data); }
+  void resetData() { setData(mEmptyData); }
 
 private:
   /// It bears its connector's name, which other elements must not.

@@ -27,16 +27,16 @@ bool haveSameSize(const aux::MatData& first, const aux::MatData& second, bool ac
          && first.getData().total() == second.getData().total();
 }
 
-/// The matrices at a collection, without the given one.
-std::vector<aux::ConstMatDataPtr> othersAt(const ConstDataSlotPtr& slot, const aux::ConstDataPtr& data)
+size_t countAt(const ConstDataSlotPtr& slot)
 {
-  const auto input = boost::static_pointer_cast<const ExternalData>(slot);
-  std::vector<aux::ConstMatDataPtr> others;
-  for (size_t i = 0; i < input->getDataCount(); ++i)
-    if (const aux::ConstDataPtr entry = input->getData(i); entry != data)
-      if (const aux::ConstMatDataPtr matrix = snapshotOf(entry))
-        others.push_back(matrix);
-  return others;
+  return boost::static_pointer_cast<const ExternalData>(slot)->getDataCount();
+}
+
+/// The matrix at an entry of a collection; null for the given data itself and for other data.
+aux::ConstMatDataPtr otherAt(const ConstDataSlotPtr& slot, size_t index, const aux::ConstDataPtr& data)
+{
+  const aux::ConstDataPtr entry = boost::static_pointer_cast<const ExternalData>(slot)->getData(index);
+  return entry == data ? aux::ConstMatDataPtr() : snapshotOf(entry);
 }
 }
 
@@ -142,8 +142,10 @@ std::string SameSizedCollection::findFault(const ConstDataSlotPtr& slot, const a
   };
   if (isScalar(*matrix))
     return "";
-  for (const aux::ConstMatDataPtr& other : othersAt(slot, data))
-    if (!isScalar(*other))
+  // From both ends in turn, since scalars may fill either one while the terms get their sizes one by one.
+  for (size_t i = 0, count = countAt(slot); i < count; ++i)
+    if (const aux::ConstMatDataPtr other = otherAt(slot, i % 2 == 0 ? i / 2 : count - 1 - i / 2, data);
+        other && !isScalar(*other))
       return haveSameSize(*matrix, *other, mAcceptTransposedVectors) ? "" : fault;
   return "";
 }
@@ -156,8 +158,10 @@ std::string SameTypeCollection::findFault(const ConstDataSlotPtr& slot, const au
     return fault;
   if (matrix->isEmpty())
     return EMPTY_MATRIX;
-  const std::vector<aux::ConstMatDataPtr> others = othersAt(slot, data);
-  return others.empty() || others.back()->getCvType() == matrix->getCvType() ? "" : fault;
+  for (size_t i = countAt(slot); i-- > 0;)
+    if (const aux::ConstMatDataPtr other = otherAt(slot, i, data))
+      return other->getCvType() == matrix->getCvType() ? "" : fault;
+  return "";
 }
 
 DataSlot::VALIDITY And::check(ConstDataSlotPtr slot, aux::ConstDataPtr data, std::string& info) const

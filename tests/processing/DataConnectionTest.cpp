@@ -18,6 +18,15 @@ class TriggerableNode : public TestConnectable, public Triggerable
 public:
   explicit TriggerableNode(const std::string& name) : TestConnectable(name), Triggerable(false) {}
   void onTrigger(ArgumentsPtr, TriggerPtr) override {}
+
+  std::function<void()> beforeRevalidation = [] {};
+
+private:
+  void revalidateInputSlot(const std::string& name) override
+  {
+    beforeRevalidation();
+    TestConnectable::revalidateInputSlot(name);
+  }
 };
 
 class DataConnectionTest : public testing::Test
@@ -115,6 +124,14 @@ TEST_F(DataConnectionTest, makesAnErrorOfTheTargetItsFault)
   EXPECT_NO_THROW(source->setOutput("out", matrix()));
   EXPECT_NO_THROW(connection->disconnect());
   EXPECT_EQ(target->getStateAnnotation(), "An exception occured during removing a connection: does not fit");
+}
+
+TEST_F(DataConnectionTest, blamesNobodyForAnInputThatIsRemovedMeanwhile)
+{
+  connect("in");
+  target->beforeRevalidation = [&] { target->removeSlot(DataRole::INPUT, "in"); };
+  source->emitOutputPropertiesChangedSignal("out");
+  EXPECT_EQ(target->getState(), Triggerable::STATE_CLEAR);
 }
 
 // What running steps do in each cycle, while the editing thread exchanges, connects and cuts their data.

@@ -126,6 +126,19 @@ TEST_F(DataSlotTest, asksTheCheckForAReason)
   EXPECT_EQ(input->getValidity(), DataSlot::VALIDITY_UNKNOWN);
 }
 
+TEST_F(DataSlotTest, keepsACheckThatRunsWhileItIsReplaced)
+{
+  const std::string reason = "a reason that is too long to lie inside the check itself";
+  input->setCheck([this, reason](const ConstDataSlotPtr&, const aux::ConstDataPtr&, std::string& info) {
+    input->setCheck(DataSlot::Check());
+    info = reason;
+    return DataSlot::VALIDITY_ERROR;
+  });
+  EXPECT_EQ(input->checkValidityOf(a), DataSlot::VALIDITY_ERROR);
+  EXPECT_EQ(input->getValidityInfo(), reason);
+  EXPECT_FALSE(input->hasValidityCheck());
+}
+
 TEST_F(DataSlotTest, outlivesItsConnectable)
 {
   const OwnedDataPtr slot = node->declareOutput("result", a);

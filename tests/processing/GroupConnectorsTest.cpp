@@ -1,3 +1,4 @@
+#include "processing/DataConnection.h"
 #include "processing/DataRole.h"
 #include "processing/exceptions.h"
 #include "tests/processing/groups.h"
@@ -59,6 +60,41 @@ TEST_F(GroupConnectors, passANewSizeOnOnce)
   EXPECT_EQ(3u, boost::dynamic_pointer_cast<const aux::MatData>(last->getData())->getData().total());
 }
 
+// Each border once doubled the work, so that 50 nested groups hung the program.
+TEST_F(GroupConnectors, passNewDataOnOnce)
+{
+  GroupPtr innermost = group;
+  for (int i = 0; i < 50; ++i)
+    innermost = addGroup(innermost, "inner");
+  const StepPtr value = addValue(root, "value", 3), inside = addSum(innermost, "inside");
+  connect(value, inside);
+  const auto numberOfChanges = std::make_shared<int>(0); // outlives the test, as the group does
+  inside->connectToInputConnectionChangedSignal([=](const std::string&) { ++*numberOfChanges; });
+  const OwnedDataPtr output = value->getOutputSlot("Gauss input");
+  const ExternalDataPtr input = output->getDataConnections().front()->getTarget();
+  root->disconnectSlots(ConstOwnedDataPtr(output), ConstExternalDataPtr(input));
+  EXPECT_EQ(1, *numberOfChanges);
+  root->connectSlots(output, input);
+  EXPECT_EQ(2, *numberOfChanges);
+  EXPECT_EQ(3, valueOf(inside));
+  EXPECT_EQ(value.get(), inside->getInput("terms")->getOwner());
+}
+
+TEST_F(GroupConnectors, refuseToFeedNothingButEachOther)
+{
+  const GroupPtr other = addGroup(root, "other");
+  for (const GroupPtr& each : {group, other})
+  {
+    each->addConnector("in", true);
+    each->addConnector("out", false);
+  }
+  root->connectSlots("group.out", "other.in");
+  root->connectSlots("other.out", "group.in");
+  group->connectSlots("in.output", "out.input");
+  EXPECT_THROW(other->connectSlots("in.output", "out.input"), DeadlockException);
+  EXPECT_TRUE(other->getDataConnections().empty());
+}
+
 TEST_F(GroupConnectors, leadToConsumersThatAreThereAlready)
 {
   const StepPtr result = addSum(root, "result"), last = addSum(root, "last");
@@ -82,6 +118,22 @@ TEST_F(GroupConnectors, letGroupsFeedEachOtherWithoutALoop)
   EXPECT_EQ(3, valueOf(last));
   const GroupPtr reread = read(write(root)); // which would report a loop
   EXPECT_EQ(3, valueOf(stepOf(reread, "group.last")));
+}
+
+TEST_F(GroupConnectors, refuseOnlyWhatLeadsBackToItsSource)
+{
+  group->addConnector("in", true);
+  group->addConnector("out", false);
+  const StepPtr first = addSum(group, "first"), second = addSum(group, "second");
+  connect(addValue(group, "value", 3), first);
+  group->connectSlots("first.sum", "out.input");
+  root->connectSlots("group.out", "group.in");
+  EXPECT_THROW(group->connectSlots("in.output", "first.terms"), DeadlockException);
+  EXPECT_THROW(group->connectSlots("in.output", "out.input"), DeadlockException);
+  group->connectSlots("in.output", "second.terms");
+  EXPECT_EQ(3, valueOf(second));
+  root->add(std::list<ElementPtr>{first, second});
+  EXPECT_EQ(3, valueOf(second));
 }
 
 TEST_F(GroupConnectors, refuseNamesThatWouldLoseThem)

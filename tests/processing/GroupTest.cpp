@@ -217,6 +217,30 @@ TEST_F(Groups, announceTriggerConnectionsAsTheyAre)
   EXPECT_EQ(1u, slow->getTriggerCount());
 }
 
+TEST_F(Groups, comeBackAsTheyWereToTheirTriggersAndRecordings)
+{
+  const GroupPtr group = addGroup(root, "group");
+  group->create("lirka.dynamics.NeuralField", "field");
+  const auto field = group->getElementAs<Step>("field");
+  root->create("lirka.processing.LoopedTrigger", "own");
+  root->connectTrigger(root->getElementAs<Trigger>("own"), group);
+  const StepPtr value = addValue(root, "value");
+  Group::connectAcrossGroups(value->getOutputSlot("Gauss input"), field->getInputSlot("input"));
+  root->remove(value);
+  EXPECT_EQ("own", group->getLoopedTrigger()->getName()) << "although a source has gone";
+
+  const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
+  recorder->clear();
+  const OwnedDataPtr output = field->getOutputSlot("sigmoided activation");
+  recorder->registerData(output->getData(), unit::Time::from_value(0.5), output->getDataPath().toString());
+  group->remove(field);
+  EXPECT_TRUE(recorder->getRegisteredData().empty());
+  group->add(field);
+  EXPECT_EQ("own", group->getLoopedTrigger()->getName());
+  EXPECT_EQ(1u, recorder->getRegisteredData().count(output->getDataPath().toString()));
+  recorder->clear();
+}
+
 TEST_F(Groups, duplicateWithAllThatIsInside)
 {
   const GroupPtr group = addGroup(root, "group");

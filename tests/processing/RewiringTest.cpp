@@ -212,7 +212,8 @@ protected:
 
   const GroupPtr root = test::createGroup();
   const GroupPtr inner = test::addGroup(root, "inner");
-  std::mt19937 generator{42};
+  const unsigned int seed = std::random_device()();
+  std::mt19937 generator{seed};
   int count = 0;
 };
 
@@ -222,6 +223,7 @@ GroupPtr keptUntilTheProcessEnds;
 
 TEST_P(Rewiring, leavesArchitecturesRunning)
 {
+  std::cout << "The edits follow from the seed " << seed << "." << std::endl;
   const auto end = std::chrono::steady_clock::now() + DURATION;
   while (std::chrono::steady_clock::now() < end)
   {

@@ -5,6 +5,8 @@
 #include "processing/exceptions.h"
 #include "tests/processing/StepTester.h"
 
+#include <random>
+
 using namespace lirka;
 using namespace lirka::proc;
 
@@ -89,6 +91,55 @@ TEST_F(Triggering, followsEachConnectorOfAGroup)
   EXPECT_EQ((std::vector<std::string>{"first", "second"}), fireSorted());
   Group::disconnectAcrossGroups(x, first);
   EXPECT_EQ((std::vector<std::string>{"second"}), fireSorted());
+}
+
+TEST_F(Triggering, goesOnThroughARenamedConnector)
+{
+  const auto group = boost::make_shared<Group>();
+  root->add(group, "group");
+  const StepPtr inner = add("inner", group);
+  add("x", root);
+  Group::connectAcrossGroups(root->getElementAs<Step>("x")->getOutputSlot("out"), inner->getInputSlot("in"));
+  Group::connectAcrossGroups(inner->getOutputSlot("out"), add("last", root)->getInputSlot("in"));
+  const boost::signals2::scoped_connection connection =
+    group->connectToSlotRenamedSignal([&](const auto&...) { fire("x"); }); // as triggers do that run meanwhile
+  for (const bool isInput : {true, false})
+  {
+    const auto& [name, isFirstInput] = *group->getConnectorMap().begin();
+    ASSERT_EQ(isInput, isFirstInput);
+    root->connectSlots("x.out", add(name, root)->getName() + ".in"); // The order has to be built anew.
+    group->renameConnector(name, isInput ? "way in" : "way out", isInput);
+    fire("x");
+    EXPECT_EQ(1, std::count(log.begin(), log.end(), "last")) << isInput;
+  }
+}
+
+TEST_F(Triggering, isUpToDateAfterEveryEdit)
+{
+  const auto group = boost::make_shared<Group>(), deeper = boost::make_shared<Group>();
+  root->add(group, "group");
+  group->add(deeper, "deeper");
+  std::vector<StepPtr> steps;
+  for (int i = 0; i < 12; ++i)
+    steps.push_back(add("step " + std::to_string(i), std::array{root, group, deeper}[i % 3]));
+  std::mt19937 random(7);
+  std::set<std::pair<size_t, size_t>> connected;
+  for (int edit = 0; edit < 500; ++edit)
+  {
+    const size_t to = 1 + random() % 11, from = random() % to; // only onward, so that there is no loop
+    const OwnedDataPtr output = steps[from]->getOutputSlot("out");
+    if (connected.insert({from, to}).second)
+      Group::connectAcrossGroups(output, steps[to]->getInputSlot("in"));
+    else if (connected.erase({from, to}) > 0)
+      Group::disconnectAcrossGroups(output, steps[to]->getInputSlot("in"));
+    const TriggerPtr trigger = steps[random() % 12]->getFinishedTrigger();
+    const Trigger::TriggeringOrder order = trigger->getTriggeringOrder();
+    if (edit % 5 > 0) // Most orders shall be as old as they can be.
+      continue;
+    std::set<Trigger*> visited;
+    root->updateTriggerChains(visited);
+    ASSERT_EQ(trigger->getTriggeringOrder(), order) << "after edit " << edit;
+  }
 }
 
 TEST_F(Triggering, reportsALoopThatSomethingLeadsIntoAndStillRuns)
