@@ -208,7 +208,8 @@ void Configurable::appendLocks(ParameterLockMap& locks) const
   for (const ParameterPtr& parameter : copyOfParameters())
     parameter->appendLocks(locks);
   for (const auto& entry : copyOfChildren())
-    entry.second->appendLocks(locks);
+    if (!entry.second->mIsLockedApart)
+      entry.second->appendLocks(locks);
 }
 
 void collectParameterLocks(const Configurable& configurable, ParameterLockMap& locks)

@@ -5,6 +5,7 @@
 #include <boost/noncopyable.hpp>
 #include <boost/smart_ptr/enable_shared_from_this.hpp>
 #include <boost/smart_ptr/weak_ptr.hpp>
+#include <atomic>
 #include <list>
 #include <map>
 #include <utility>
@@ -70,6 +71,8 @@ public:
 
   size_t countAdvanced() const;
   bool isAdvanced() const { return mIsAdvanced; }
+  /// For objects whose own threads use their parameters: their owners leave these unlocked.
+  void lockApart() { mIsLockedApart = true; }
   void markAdvanced(bool advanced) { mIsAdvanced = advanced; }
   bool isConfigured() const { return mIsConfigured; }
   /// Whether shared_from_this() may be used.
@@ -125,7 +128,8 @@ private:
   Children mChildren;
   boost::weak_ptr<Configurable> mParent;
   bool mIsAdvanced = false;
-  bool mIsConfigured = true;
+  std::atomic<bool> mIsConfigured{true};
+  bool mIsLockedApart = false;
   bool mHasShared = false;
   std::map<std::string, std::vector<std::string>> mDeprecatedNames;
   mutable QReadWriteLock mLock; // guards the lists and maps above; never held while a signal is emitted

@@ -193,11 +193,17 @@ std::string Step::computeContained(const ArgumentsPtr& arguments, const Trigger*
 void Step::computeOnce(const ArgumentsPtr& arguments)
 {
   if (!arguments)
-    return compute(Arguments());
+  {
+    compute(Arguments());
+    return announceChangedOutputs();
+  }
   const auto* time = dynamic_cast<const StepTime*>(arguments.get());
   // Once for each moment of the global clock, however many triggers reach the step.
   if (!time || time->getGlobalTimeStamp().value() > mLastGlobalTimeStamp)
+  {
     compute(*arguments);
+    announceChangedOutputs();
+  }
   if (time)
     mLastGlobalTimeStamp = time->getGlobalTimeStamp().value();
 }
@@ -303,6 +309,13 @@ std::vector<int> shapeOf(const cv::Mat& matrix)
 }
 }
 
+void Step::announceChangedOutputs()
+{
+  for (const OwnedDataPtr& output : mMatrixOutputs)
+    if (output->getParentPtr()) // else it was removed
+      announceIfChanged(output->getName());
+}
+
 void Step::announceIfChanged(const std::string& output)
 {
   const auto data = boost::dynamic_pointer_cast<const aux::MatData>(getOutput(output));
@@ -333,7 +346,7 @@ void Step::updateTriggerChains(std::set<Trigger*>& visited) { updateTriggeringOr
 aux::MatDataPtr Step::declareMatrixOutput(const std::string& name, const cv::Mat& initial)
 {
   const auto data = boost::make_shared<aux::MatData>(initial);
-  declareOutput(name, data);
+  mMatrixOutputs.push_back(declareOutput(name, data));
   mAnnouncedShapes[name] = shapeOf(initial);
   return data;
 }

@@ -133,6 +133,7 @@ private:
   /// Returns what went wrong, or an empty text.
   std::string computeContained(const ArgumentsPtr& arguments, const Trigger* trigger);
   void computeOnce(const ArgumentsPtr& arguments);
+  void announceChangedOutputs();
   bool firesAfter(bool calledByTrigger) const;
   std::vector<std::string> unconnectedMandatoryInputs() const;
   void measureCycle(TimePoint lockStart, TimePoint start);
@@ -146,6 +147,7 @@ private:
   std::vector<TriggerPtr> mTriggers;
   Actions mActions;
   std::map<std::string, std::vector<int>> mAnnouncedShapes; // by output
+  std::vector<OwnedDataPtr> mMatrixOutputs;
   std::mutex mAnnouncedShapesMutex;
   std::vector<std::string> mChangedSlots;
   QReadWriteLock mChangedSlotsLock;

@@ -55,10 +55,11 @@ std::string IsMatrix::findFault(const ConstDataSlotPtr&, const aux::ConstDataPtr
   return matrix && !matrix->isEmpty() ? "" : NO_MATRIX;
 }
 
-void Matrix::addAcceptedDimensionalityRange(unsigned int first, unsigned int last)
+Matrix& Matrix::addAcceptedDimensionalityRange(unsigned int first, unsigned int last)
 {
   for (unsigned int dimensionality = first; dimensionality <= last; ++dimensionality)
     addAcceptedDimensionality(dimensionality);
+  return *this;
 }
 
 void Matrix::addAcceptedMinimumSizes(const std::vector<std::optional<unsigned int>>& sizes)

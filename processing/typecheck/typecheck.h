@@ -64,11 +64,19 @@ template<class T> class DerivedFrom : public FaultCheck
 class Matrix : public FaultCheck
 {
 public:
-  void addAcceptedDimensionality(unsigned int dimensionality) { mDimensionalities.push_back(dimensionality); }
+  Matrix& addAcceptedDimensionality(unsigned int dimensionality)
+  {
+    mDimensionalities.push_back(dimensionality);
+    return *this;
+  }
   /// Both ends are included.
-  void addAcceptedDimensionalityRange(unsigned int first, unsigned int last);
+  Matrix& addAcceptedDimensionalityRange(unsigned int first, unsigned int last);
   void addAcceptedNumberOfChannels(unsigned int channels) { mChannels.push_back(channels); }
-  void addAcceptedType(int type) { mTypes.push_back(type); }
+  Matrix& addAcceptedType(int type)
+  {
+    mTypes.push_back(type);
+    return *this;
+  }
   /// For matrices with as many dimensions as there are entries.
   void addAcceptedMinimumSizes(const std::vector<std::optional<unsigned int>>& sizes);
   void acceptsEmptyMatrix(bool accepts) { mAcceptsEmptyMatrix = accepts; }

@@ -1,0 +1,27 @@
+#include "processing/ElementDeclarationTemplate.h"
+#include "processing/steps/MatrixFunction.h"
+
+namespace lirka::proc::steps
+{
+/// Puts the rows of one matrix under those of another.
+class ConcatVertically : public MatrixFunction
+{
+public:
+  ConcatVertically() : MatrixFunction({{"input above"}, {"input below"}}) {}
+
+private:
+  cv::Mat calculate(const Matrices& inputs) const override
+  {
+    cv::Mat joined;
+    cv::vconcat(inputs, joined);
+    return joined;
+  }
+};
+
+namespace
+{
+[[maybe_unused]] const bool declared =
+  declareElement<ConcatVertically>({"lirka.processing.steps.ConcatVertically", "Arrays",
+                                    ":/steps/concat_vertically.svg", "Concatenate two matrices vertically."});
+}
+}
