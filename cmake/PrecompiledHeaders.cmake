@@ -16,7 +16,7 @@ function(lirka_precompiled_header target)
   target_precompile_headers(${target} PRIVATE ${LIRKA_HEAVY_HEADERS} ${ARGN})
   string(SHA256 known_by "${CMAKE_CXX_COMPILER_VERSION} ${Qt5_VERSION} ${Boost_VERSION} ${OpenCV_VERSION}
     ${CMAKE_CXX_FLAGS} ${CMAKE_CXX_FLAGS_${CMAKE_BUILD_TYPE}} ${LIRKA_SANITIZE} ${LIRKA_HEAVY_HEADERS} ${ARGN}")
-  file(WRITE ${CMAKE_BINARY_DIR}/CMakeFiles/${target}.dir/cmake_pch.hxx.gch.sum ${known_by})
+  file(WRITE ${CMAKE_CURRENT_BINARY_DIR}/CMakeFiles/${target}.dir/cmake_pch.hxx.gch.sum ${known_by})
 endfunction()
 
 lirka_precompiled_header(lirkapch)
