@@ -1,12 +1,16 @@
 #include "auxiliaries/PluginProxy.h"
 
 #include "auxiliaries/Exceptions.h"
+#include "auxiliaries/Log.h"
 #include "auxiliaries/Path.h"
 #include "auxiliaries/Settings.h"
 #include "auxiliaries/systemFunctions.h"
 
 #include <boost/filesystem.hpp>
+#include <cstring>
 #include <dlfcn.h>
+#include <fstream>
+#include <link.h>
 #include <set>
 
 namespace lirka::aux
@@ -100,6 +104,18 @@ fs::path fileOfLibrary(const std::string& library, const std::string& file)
       return candidate;
   return folder / ".." / ".." / file;
 }
+
+/// Whether a part of the library is missing. The system would end the program as soon as it is used.
+bool isCutOff(const std::string& fileName)
+{
+  ElfW(Ehdr) header{};
+  std::ifstream file(fileName, std::ios::binary);
+  if (!file.read(reinterpret_cast<char*>(&header), sizeof header) || std::memcmp(header.e_ident, ELFMAG, SELFMAG) != 0)
+    return false; // It is no library at all, as the system will say.
+  file.seekg(0, std::ios::end);
+  // The table of sections is the last thing in a library.
+  return header.e_shoff + uint64_t(header.e_shnum) * header.e_shentsize > static_cast<uint64_t>(file.tellg());
+}
 }
 
 PluginProxyPtr PluginProxy::getPlugin(std::string name)
@@ -147,6 +163,12 @@ PluginProxy::connectToPluginDeclaredSignal(const boost::function<void(const std:
 void PluginProxy::load()
 {
   using Function = void (*)(PluginDeclarationListPtr);
+  if (isCutOff(mFileName))
+    LIRKA_THROW(PluginException,
+                "Could not load plugin: \"" + mFileName + "\" is shorter than its header says. Copy it again.");
+  // Should its own code end the program, this says whose it was.
+  Singleton<Log>::getInstance()->systemInfo("Loading plugin library \"" + mFileName + "\"",
+                                            "lirka::aux::PluginProxy::load()");
   void* const library = dlopen(mFileName.c_str(), RTLD_NOW);
   if (!library)
     LIRKA_THROW(PluginException, "Could not load plugin: LoadLibraryEx failed: " + windows::getLastError());

@@ -158,6 +158,18 @@ TEST_F(PluginProxyTest, tellsWhyALibraryCannotBeUsed)
     messageOf([] { PluginProxy::getPlugin(getProgramDirectory() + "/liblirkaunits.so")->load(); });
   EXPECT_EQ(0u, foreign.find("Error loading interface function: GetProcAddress failed: /")) << foreign;
 
+  for (const std::string& message : log.texts(LEVEL_SYSTEM_INFO))
+    EXPECT_EQ(0u, message.find("Loading plugin library \"/")) << message;
+  EXPECT_EQ(2u, log.texts(LEVEL_SYSTEM_INFO).size()) << "Should a library end the program, the log names it.";
+
+  for (const char* name : {"half", "most"})
+  {
+    const std::string path = putPlugin(std::string("/lib") + name + ".so");
+    fs::resize_file(path, name == std::string("half") ? fs::file_size(path) / 2 : fs::file_size(path) - 1);
+    EXPECT_EQ("Could not load plugin: \"" + path + "\" is shorter than its header says. Copy it again.",
+              messageOf([&] { PluginProxy::getPlugin(path)->declare(); }));
+  }
+
   putPlugin("/libpartial.so");
   put("/partial.xml", "<plugin><declarations><plugin/></declarations></plugin>");
   const PluginProxyPtr partial = PluginProxy::getPlugin("partial");
