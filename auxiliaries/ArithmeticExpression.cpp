@@ -9,6 +9,8 @@ namespace lirka::aux
 {
 namespace
 {
+constexpr int MOST_LEVELS = 1000; // Each one costs stack.
+
 bool isWhitespace(char c) { return c == ' ' || c == '\t' || c == '\n' || c == '\r'; }
 bool isOperator(char c) { return std::string("()*+-/=").find(c) != std::string::npos; }
 bool isDigit(char c) { return c >= '0' && c <= '9'; }
@@ -40,6 +42,7 @@ size_t ArithmeticExpression::findEndOfToken(const std::string& text, size_t star
 ArithmeticExpression::Tokens ArithmeticExpression::tokenize(const std::string& text)
 {
   Tokens tokens;
+  int level = 0;
   for (size_t i = 0; i < text.size();)
   {
     const char c = text[i];
@@ -47,6 +50,10 @@ ArithmeticExpression::Tokens ArithmeticExpression::tokenize(const std::string& t
       ++i;
     else if (isOperator(c))
     {
+      level += (c == '(') - (c == ')');
+      if (level > MOST_LEVELS)
+        LIRKA_THROW(ArithmeticExpressionException, "Error parsing equation: there are more than "
+                                                     + std::to_string(MOST_LEVELS) + " parentheses inside each other.");
       tokens.push_back({std::string(1, c), Token::Operator});
       ++i;
     }

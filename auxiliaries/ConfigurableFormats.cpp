@@ -1,6 +1,7 @@
 // The representations of a configuration beside the JSON tree: XML, the old INI-like files and CSV.
 #include "auxiliaries/Configurable.h"
 #include "auxiliaries/Exceptions.h"
+#include "auxiliaries/FirstFailure.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/jsonFile.h"
 #include "auxiliaries/stringFunctions.h"
@@ -23,17 +24,21 @@ bool contains(const std::vector<std::string>& names, const std::string& name)
 
 void Configurable::readConfigurationXML(const ConfigurationNode& node)
 {
+  FirstFailure failure;
   std::vector<std::string> keys;
   for (const ParameterPtr& parameter : copyOfParameters())
     if (contains(mXMLExportNames, parameter->getName()))
     {
       keys.push_back(toUpperCamelCase(parameter->getName(), " "));
-      readParameter(*parameter, node, keys.back());
+      failure.attempt([&] { readParameter(*parameter, node, keys.back()); });
     }
-  readChildren(node, &Configurable::readConfigurationXML,
-               [&](const std::string& name) { return contains(keys, name); });
+  failure.attempt([&] {
+    readChildren(node, &Configurable::readConfigurationXML,
+                 [&](const std::string& name) { return contains(keys, name); });
+  });
   mIsConfigured = true;
-  configurationLoaded();
+  failure.attempt([this] { configurationLoaded(); });
+  failure.rethrow();
 }
 
 void Configurable::writeConfigurationXML(ConfigurationNode& node, bool exportAll) const

@@ -119,14 +119,32 @@ std::string readLine(std::istream& stream)
   return line;
 }
 
-/// OpenCV counts the bytes in 64 bits without a check, and would give too small a buffer.
-void checkSizes(const std::vector<int>& sizes, int type)
+/// How many characters are left. Streams that cannot tell count as endless.
+double countRest(std::istream& stream)
 {
-  double bytes = CV_ELEM_SIZE(type);
+  if (!stream.good())
+    return 0;
+  const std::streamoff position = stream.tellg();
+  if (position < 0)
+  {
+    stream.clear();
+    return std::numeric_limits<double>::infinity();
+  }
+  const std::streamoff end = stream.seekg(0, std::ios::end).tellg();
+  stream.seekg(position);
+  return static_cast<double>(end - position);
+}
+
+/// Memory is taken only for what the text can hold, whatever its header announces. It may lack some values.
+void checkSizes(const std::vector<int>& sizes, int type, double mostValues)
+{
+  constexpr double MOST_MISSING = 1e6;
+  double values = 1;
   for (const int size : sizes)
-    bytes *= size;
-  if (bytes >= static_cast<double>(std::numeric_limits<int64_t>::max()))
-    LIRKA_THROW(InvalidValueException, "The header of a matrix announces more values than any memory can hold.");
+    values *= size < 0 ? std::numeric_limits<double>::infinity() : size;
+  const double mostInMemory = static_cast<double>(std::numeric_limits<int64_t>::max()) / CV_ELEM_SIZE(type);
+  if (!(values < std::min(mostValues + MOST_MISSING, mostInMemory)))
+    LIRKA_THROW(InvalidValueException, "The header of a matrix announces more values than its text can hold.");
 }
 
 cv::Mat readHeader(std::istream& stream, unsigned int mode)
@@ -145,7 +163,7 @@ cv::Mat readHeader(std::istream& stream, unsigned int mode)
   std::vector<int> sizes;
   for (size_t i = 2; i < header_entries.size(); ++i)
     sizes.push_back(fromString<int>(header_entries[i]));
-  checkSizes(sizes, type);
+  checkSizes(sizes, type, countRest(stream) / (mode == SerializationFormat::Compact ? CV_ELEM_SIZE(type) : 2));
   return cv::Mat(sizes, type);
 }
 

@@ -2,9 +2,9 @@
 
 #include "auxiliaries/Exceptions.h"
 #include "auxiliaries/Log.h"
+#include "auxiliaries/xmlFile.h"
 
 #include <boost/property_tree/ptree.hpp>
-#include <boost/property_tree/xml_parser.hpp>
 
 namespace lirka::aux
 {
@@ -32,7 +32,7 @@ void PluginDeclarationList::readDescription(const std::string& fileName)
 {
   const char* const source = "lirka::proc::PluginDeclaration::readDescription(const std::string&)";
   ConfigurationNode tree;
-  boost::property_tree::read_xml(fileName, tree);
+  readXmlFile(fileName, tree);
   const auto root = tree.find("plugin");
   if (root == tree.not_found())
   {

@@ -11,6 +11,7 @@
 #include <boost/property_tree/json_parser.hpp>
 #include <boost/property_tree/ptree.hpp>
 #include <cerrno>
+#include <fstream>
 #include <unistd.h>
 
 namespace lirka::aux
@@ -60,12 +61,58 @@ std::string replaceFile(const std::string& fileName, const std::function<void(st
 
 using boost::property_tree::json_parser_error;
 
+namespace
+{
+constexpr int MOST_LEVELS = 1000;
+
+/// A file that counts its levels while it is read. The parser calls itself for each one, and would overflow the stack.
+class ShallowFile : public std::filebuf
+{
+private:
+  int_type underflow() override
+  {
+    const int_type first = std::filebuf::underflow();
+    if (first != traits_type::eof())
+      std::for_each(gptr(), egptr(), [this](char c) { follow(c); });
+    return first;
+  }
+
+  void follow(char c)
+  {
+    mLine += c == '\n';
+    if (mIsInText)
+    {
+      mIsInText = c != '"' || mIsEscaped;
+      mIsEscaped = c == '\\' && !mIsEscaped;
+      return;
+    }
+    mIsInText = c == '"';
+    mLevel += (c == '[' || c == '{') - (c == ']' || c == '}');
+    if (mLevel > MOST_LEVELS)
+      throw json_parser_error("more than " + std::to_string(MOST_LEVELS) + " levels", "", mLine);
+  }
+
+  unsigned long mLine = 1;
+  int mLevel = 0;
+  bool mIsInText = false;
+  bool mIsEscaped = false;
+};
+}
+
 void readJsonFile(const Path& path, ConfigurationNode& tree)
 {
   const std::string fileName = path.absolute().toString(false);
+  ShallowFile file;
+  if (!file.open(fileName, std::ios::in))
+    throw json_parser_error("cannot open file", fileName, 0);
+  std::istream stream(&file);
   try
   {
-    boost::property_tree::read_json(fileName, tree);
+    boost::property_tree::read_json(stream, tree);
+  }
+  catch (const json_parser_error& error)
+  {
+    throw json_parser_error(error.message(), fileName, error.line()); // The stream knows no name.
   }
   catch (const std::ios_base::failure& error) // A directory can be opened, and a device can fail.
   {

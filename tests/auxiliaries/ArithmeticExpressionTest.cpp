@@ -85,7 +85,9 @@ TEST(ArithmeticExpression, leavesUnsolvedWhatItCannotSolve)
 
 TEST(ArithmeticExpression, saysWhatIsWrongWithAText)
 {
+  const std::string nested = std::string(100000, '(') + "1" + std::string(100000, ')');
   const std::pair<const char*, const char*> cases[] = {
+    {nested.c_str(), "Error parsing equation: there are more than 1000 parentheses inside each other."},
     {"2x", "Error parsing equation: 'x' cannot continue the number 2."},
     {".5", "Assertion failed: isValidVariableCharacter(c)"},
     {"a$", "Error parsing equation: '$' is not a valid character for variables."},

@@ -2,11 +2,13 @@
 #include "auxiliaries/Exceptions.h"
 #include "auxiliaries/NumericParameter.h"
 #include "auxiliaries/VectorParameter.h"
+#include "auxiliaries/xmlFile.h"
 #include "tests/LogRecorder.h"
 
 #include <QDir>
 #include <QTemporaryDir>
 #include <boost/property_tree/ini_parser.hpp>
+#include <boost/property_tree/xml_parser.hpp>
 #include <fstream>
 #include <gtest/gtest.h>
 
@@ -67,6 +69,33 @@ TEST_F(ConfigurableFormats, holdOnlyListedNamesInXML)
   gain->exportForXML({"gain factor"});
   gain->readConfigurationXML(everything);
   EXPECT_EQ(3, gain->factor->getValue());
+}
+
+TEST_F(ConfigurableFormats, readAllOfXMLButTheBadEntries)
+{
+  gain->exportForXML({"gain factor", "note"});
+  gain->factor->setHasDefault(false);
+  ConfigurationNode node;
+  node.put("Note", "read");
+  EXPECT_THROW(gain->readConfigurationXML(node), ParameterNotFoundException);
+  EXPECT_EQ("read", gain->note->getValue());
+}
+
+TEST_F(ConfigurableFormats, refuseXMLThatWouldOverflowTheStack)
+{
+  const auto nested = [](size_t depth) {
+    std::string text;
+    for (const char* tag : {"<a b='/>'><!-- <a> --><![CDATA[<a>]]><c/>", "</a>"})
+      for (size_t i = 0; i < depth; ++i)
+        text += tag;
+    return "<?xml version=\"1.0\"?>\n" + text;
+  };
+  ConfigurationNode tree;
+  write(nested(900));
+  readXmlFile(nameOf("old.cfg"), tree);
+  EXPECT_EQ(1u, tree.count("a"));
+  write(nested(100000));
+  EXPECT_THROW(readXmlFile(nameOf("old.cfg"), tree), boost::property_tree::xml_parser_error);
 }
 
 TEST_F(ConfigurableFormats, findOldNamesInXML)

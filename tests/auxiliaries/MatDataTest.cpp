@@ -123,10 +123,15 @@ TEST(MatData, refusesBadTextAndKeepsItsMatrix)
       EXPECT_EQ(row.message, exception.getMessage());
     }
   }
-  for (const char* sizes : {"compact", "-1,2", "65536,65536,65536,65536"})
+  std::stringstream noSizes("Mat,CV_32F,compact\n1,2");
+  EXPECT_ANY_THROW(data.deserialize(noSizes, SerializationFormat::CSV));
+  for (const char* sizes : {"-1,2", "-1,-2", "65536,65536,65536,65536", "65536,65536", "100000000,100"})
   {
-    std::stringstream stream(std::string("Mat,CV_32F,") + sizes + "\n1,2");
-    EXPECT_ANY_THROW(data.deserialize(stream, SerializationFormat::CSV)) << sizes;
+    for (const unsigned int mode : {SerializationFormat::CSV, SerializationFormat::Compact})
+    {
+      std::stringstream stream(std::string("Mat,CV_32F,") + sizes + "\n1,2");
+      EXPECT_THROW(data.deserialize(stream, mode), InvalidValueException) << sizes;
+    }
   }
   EXPECT_EQ(MATRIX.data, data.getData().data);
 }

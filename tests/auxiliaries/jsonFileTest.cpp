@@ -94,6 +94,29 @@ TEST_F(JsonFile, writesIntoAPipeInsteadOfReplacingIt)
   close(reader);
 }
 
+TEST_F(JsonFile, refusesDepthsThatWouldOverflowTheStack)
+{
+  const auto nested = [](size_t depth) {
+    return std::string(depth, '[') + R"("[\\\"[")" + std::string(depth, ']') + "\n";
+  };
+  const auto write = [&](const std::string& text) {
+    replaceFile(nameOf("deep.json"), [&](std::ostream& stream) { stream << text; });
+  };
+  ConfigurationNode tree;
+  write("{\"many\": [[]" + std::string(2000, ' ') + ", " + nested(900) + "]}");
+  EXPECT_NO_THROW(readJsonFile(nameOf("deep.json"), tree));
+  write("\n" + nested(200000));
+  try
+  {
+    readJsonFile(nameOf("deep.json"), tree);
+    FAIL();
+  }
+  catch (const json_parser_error& error)
+  {
+    EXPECT_EQ(nameOf("deep.json") + "(2): more than 1000 levels", std::string(error.what()));
+  }
+}
+
 TEST_F(JsonFile, errorsNameTheFileAndTheLine)
 {
   const std::string broken = nameOf("broken.json");
