@@ -4,6 +4,7 @@
 #include "auxiliaries/FirstFailure.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/Path.h"
+#include "auxiliaries/UnreadKeys.h"
 #include "auxiliaries/jsonFile.h"
 #include "auxiliaries/stringFunctions.h"
 
@@ -330,6 +331,24 @@ void Configurable::readChildren(const ConfigurationNode& node, void (Configurabl
   }
 }
 
+namespace
+{
+void collectUnreadKeys(const Configurable& configurable, const ConfigurationNode& node,
+                       const std::map<std::string, std::vector<std::string>>& oldNames)
+{
+  std::set<std::string> known;
+  for (const ParameterPtr& parameter : configurable.getParameters())
+    known.insert(parameter->getName());
+  for (const auto& entry : oldNames)
+    known.insert(entry.second.begin(), entry.second.end());
+  for (const auto& [name, child] : configurable.configurableChildren())
+    known.insert({name, name.substr(0, name.find('.'))}); // as older files hold it
+  for (const auto& entry : node)
+    if (!known.count(entry.first))
+      UnreadKeys::add(configurable, entry.first);
+}
+}
+
 void Configurable::readConfiguration(const ConfigurationNode& node)
 {
   FirstFailure failure;
@@ -339,6 +358,8 @@ void Configurable::readConfiguration(const ConfigurationNode& node)
     readChildren(node, &Configurable::readConfiguration,
                  [this](const std::string& name) { return findParameter(name) != nullptr; });
   });
+  if (UnreadKeys::areWanted())
+    collectUnreadKeys(*this, node, mDeprecatedNames);
   mIsConfigured = true;
   failure.attempt([this] { configurationLoaded(); });
   failure.rethrow();

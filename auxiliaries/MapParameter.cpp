@@ -3,6 +3,7 @@
 #include "auxiliaries/ParameterTemplate.h"
 #include "auxiliaries/stringFunctions.h"
 #include "auxiliaries/valueText.h"
+#include "auxiliaries/warnOfTextForList.h"
 
 #include <boost/property_tree/ptree.hpp>
 
@@ -25,6 +26,7 @@ template<class T> void MapParameter<T>::set(const std::string& key, const T& val
 
 template<class T> void MapParameter<T>::readFromNode(const ConfigurationNode& node)
 {
+  warnOfTextForList(*this, node);
   mValues.clear();
   for (const auto& entry : node) // A bad one must not keep the others from being read.
     ParameterTemplateDetails::readOrWarn(*this, [&] { mValues[entry.first] = valueFromText<T>(entry.second.data()); });

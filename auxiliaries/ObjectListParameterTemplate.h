@@ -3,6 +3,7 @@
 #include "auxiliaries/FirstFailure.h"
 #include "auxiliaries/ObjectListParameter.h"
 #include "auxiliaries/ObjectParameterTemplate.h"
+#include "auxiliaries/warnOfTextForList.h"
 
 namespace lirka::aux
 {
@@ -91,6 +92,7 @@ public:
 
   void readFromNode(const ConfigurationNode& node) override
   {
+    warnOfTextForList(*this, node);
     removeAll();
     FirstFailure failure;
     for (const auto& entry : node)

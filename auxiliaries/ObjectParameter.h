@@ -4,6 +4,9 @@
 
 namespace lirka::aux
 {
+/// The part of an object's entry that the object itself has written: all but its class.
+ConfigurationNode ownConfiguration(const ConfigurationNode& entry);
+
 /// A parameter that holds one configurable object, whose class the user chooses. ObjectParameterTemplate is its one
 /// kind; editors use this base.
 class ObjectParameter : public ObjectHoldingParameter

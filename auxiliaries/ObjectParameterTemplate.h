@@ -70,7 +70,7 @@ public:
   void readFromNode(const ConfigurationNode& node) override
   {
     const ObjectPtr object = ObjectTypes<T>::create(node.get<std::string>("type"));
-    object->readConfiguration(node);
+    object->readConfiguration(ownConfiguration(node));
     hold(object);
   }
 

@@ -2,6 +2,7 @@
 
 #include "auxiliaries/Exceptions.h"
 #include "auxiliaries/stringFunctions.h"
+#include "auxiliaries/warnOfTextForList.h"
 
 #include <algorithm>
 #include <boost/property_tree/ptree.hpp>
@@ -116,6 +117,7 @@ template<class T> void VectorParameter<T>::setDefaultSize(size_t size)
 
 template<class T> void VectorParameter<T>::readFromNode(const ConfigurationNode& node)
 {
+  warnOfTextForList(*this, node);
   mValues.clear();
   mSingleValueConst.clear();
   for (const std::string& text : textsIn(node))

@@ -18,9 +18,11 @@ void Connectable::writeConfiguration(aux::ConfigurationNode& node) const
 
 void Connectable::readConfiguration(const aux::ConfigurationNode& node)
 {
-  const auto comment = node.find("comments");
-  if (comment != node.not_found())
-    setCommentString(comment->second.data());
+  // A parameter of the same name stands before the comment.
+  const bool hasParameter = std::any_of(getParameters().begin(), getParameters().end(),
+                                        [](const aux::ParameterPtr& own) { return own->getName() == "comments"; });
+  if (node.count("comments") > size_t(hasParameter))
+    setCommentString(std::prev(node.equal_range("comments").second)->second.data());
   Element::readConfiguration(node);
   const auto data = node.find("stored data");
   if (data != node.not_found())

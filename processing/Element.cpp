@@ -3,6 +3,8 @@
 #include "auxiliaries/Exceptions.h"
 #include "processing/Group.h"
 #include "processing/GroupPath.h"
+#include "processing/LoopedTrigger.h"
+#include "processing/elementNames.h"
 
 #include <boost/property_tree/ptree.hpp>
 #include <mutex>
@@ -51,10 +53,9 @@ boost::signals2::connection Element::connectToGroupChanged(const boost::function
 
 void Element::validateNameStringFormat(const std::string& name) const
 {
-  if (name.find('.') != std::string::npos)
-    LIRKA_THROW(aux::ValidationFailedException, "This name contains an invalid character (\".\")");
-  if (name.empty())
-    LIRKA_THROW(aux::ValidationFailedException, "This element cannot have an empty name.");
+  const std::string fault = findFaultInName(name, dynamic_cast<const LoopedTrigger*>(this));
+  if (!fault.empty())
+    LIRKA_THROW(aux::ValidationFailedException, fault);
 }
 
 void Element::validateName(const std::string& name) const

@@ -7,6 +7,7 @@
 #include "auxiliaries/ParameterLink.h"
 #include "auxiliaries/Recorder.h"
 #include "auxiliaries/UnitParameterTemplate.h"
+#include "auxiliaries/UnreadKeys.h"
 #include "auxiliaries/stringFunctions.h"
 #include "processing/CppScript.h"
 #include "processing/DataConnection.h"
@@ -17,6 +18,7 @@
 #include "processing/LoopedTrigger.h"
 #include "processing/OwnedData.h"
 #include "processing/Step.h"
+#include "processing/elementNames.h"
 #include "processing/exceptions.h"
 #include "processing/sinks/GroupSink.h"
 #include "processing/sources/GroupSource.h"
@@ -31,7 +33,28 @@ using ParameterLinkPtr = boost::shared_ptr<aux::ParameterLink>;
 
 namespace
 {
-const char* const DEFAULT_THREAD = "default thread";
+/// What an element's entry holds beside its parameters and the objects in it.
+const std::set<std::string> KEYS_OF_ELEMENTS = {"comments", "stored data", "listeners"};
+/// The same for a group, which an editor adds to.
+const std::set<std::string> KEYS_OF_GROUPS = {"meta",       "comments", "stored data", "custom parameters",
+                                              "ui generic", "ui view",  "open plots",  "plot groups"};
+
+void warn(const std::string& text)
+{
+  aux::Singleton<aux::Log>::getInstance()->warning(text, "lirka::proc::GroupFileFormatV1::read");
+}
+
+/// Reads an element's configuration and tells what is in it that the element does not know.
+void readElement(Element& element, const ConfigurationNode& node)
+{
+  const aux::UnreadKeys unread;
+  element.readConfiguration(node);
+  for (const auto& [owner, type, key] : unread.get())
+    if (owner != &element)
+      warn("The " + type + " of \"" + element.getName() + "\" does not know \"" + key + "\". It is ignored.");
+    else if (!KEYS_OF_ELEMENTS.count(key))
+      warn("\"" + element.getName() + "\" does not know \"" + key + "\". It is ignored.");
+}
 
 /// Reads one entry of a file. What goes wrong costs this entry only, and is told with what it was about.
 template<class Read> bool readEntry(Errors& errors, const std::string& entry, Read read)
@@ -86,6 +109,7 @@ public:
   void readSections(const ConfigurationNode& node);
   void readParameters(const ConfigurationNode& node);
   void warnOfOldTiming(const ConfigurationNode& node) const;
+  void warnOfUnknownKeys(const ConfigurationNode& node) const;
   void readLocalOverrides(ConfigurationNode node);
   void keepOverridesOfMissingDefinition(const ConfigurationNode& node);
   void readConnectors();
@@ -99,6 +123,8 @@ private:
     void (Reader::*read)(const ConfigurationNode&);
   };
   static const std::vector<Section>& sections();
+  static bool isSection(const std::string& key);
+  bool hasParameter(const std::string& name) const;
 
   void readSteps(const ConfigurationNode& node);
   void readGroups(const ConfigurationNode& node);
@@ -109,7 +135,7 @@ private:
   void readScripts(const ConfigurationNode& node);
   ElementPtr takeOrCreate(const std::string& name, const std::string& classId, bool& isNew);
   void readTrigger(const std::string& classId, const ConfigurationNode& node);
-  void convertOldTrigger(const TriggerPtr& trigger);
+  void convertOldTrigger(const TriggerPtr& trigger, const ConfigurationNode& node);
   void readListeners(const ConfigurationNode& node);
   void readRecord(const std::string& name, const unit::Time& interval);
   void readOldRecord(const std::string& name, const unit::Time& interval);
@@ -120,7 +146,8 @@ private:
 
   Group& mGroup;
   Errors& mErrors;
-  bool mHasOldTriggers = false;
+  bool mStatesStep = false; // Whether the file says how the group advances, which its triggers said in older files.
+  bool mStatesLoopMode = false;
   unit::Time mSmallestOldStep = unit::Time::from_value(std::numeric_limits<float>::max() * 0.001);
 };
 
@@ -137,11 +164,42 @@ const std::vector<Reader::Section>& Reader::sections()
   return all;
 }
 
+bool Reader::isSection(const std::string& key)
+{
+  return std::any_of(sections().begin(), sections().end(), [&](const Section& section) { return section.key == key; });
+}
+
+bool Reader::hasParameter(const std::string& name) const
+{
+  return std::any_of(mGroup.getParameters().begin(), mGroup.getParameters().end(),
+                     [&](const aux::ParameterPtr& parameter) { return parameter->getName() == name; });
+}
+
 void Reader::readSections(const ConfigurationNode& node)
 {
+  mStatesStep = has(node, "simulation euler step");
+  mStatesLoopMode = has(node, "loop mode");
   for (const Section& section : sections())
-    if (const auto entry = node.find(section.key); entry != node.not_found())
-      (this->*section.read)(entry->second);
+  {
+    auto [entry, end] = node.equal_range(section.key);
+    if (entry != end && has(node, "name") && hasParameter(section.key))
+      --end; // The last one is the parameter's.
+    if (std::distance(entry, end) > 1)
+      warn("The group \"" + mGroup.getName() + "\" has several entries \"" + section.key + "\". All are read.");
+    for (; entry != end; ++entry)
+      if (entry->second.data().empty())
+        (this->*section.read)(entry->second);
+      else
+        warn("The entry \"" + std::string(section.key) + "\" of the group \"" + mGroup.getName() + "\" is ignored: \""
+             + entry->second.data() + "\" is no list.");
+  }
+}
+
+void Reader::warnOfUnknownKeys(const ConfigurationNode& node) const
+{
+  for (const auto& entry : node)
+    if (!isSection(entry.first) && !KEYS_OF_GROUPS.count(entry.first) && !hasParameter(entry.first))
+      warn("The group \"" + mGroup.getName() + "\" does not know \"" + entry.first + "\". It is ignored.");
 }
 
 void Reader::readParameters(const ConfigurationNode& node)
@@ -151,19 +209,17 @@ void Reader::readParameters(const ConfigurationNode& node)
   ConfigurationNode own;
   for (const aux::ParameterPtr& parameter : mGroup.getParameters())
   {
-    // A custom parameter may be called like a section, which stands before it.
+    // A custom parameter may be called like a section, which stands before it, or like the comment behind it.
     const std::string name = parameter->getName();
-    const bool isSection =
-      std::any_of(sections().begin(), sections().end(), [&](const Section& section) { return section.key == name; });
     const auto [begin, end] = node.equal_range(name);
-    if (begin != end && (isWhole || !isSection))
-      own.push_back(*std::prev(end));
+    if (begin != end && (isWhole || !isSection(name)))
+      own.push_back(name == "comments" ? *begin : *std::prev(end));
     else
       parameter->writeToNode(own);
   }
   for (const char* key : {"comments", "stored data"})
-    if (has(node, key))
-      own.push_back(*node.find(key));
+    if (node.count(key) > own.count(key))
+      own.push_back(*std::prev(node.equal_range(key).second));
   readEntry(mErrors, "Could not read the parameters of group \"" + mGroup.getName() + "\"",
             [&] { mGroup.Connectable::readConfiguration(own); });
 }
@@ -250,7 +306,7 @@ void Reader::readSteps(const ConfigurationNode& node)
           element = takeOrCreate(name, entry.first, isNew);
         }))
       continue;
-    readEntry(mErrors, description, [&] { element->readConfiguration(entry.second); });
+    readEntry(mErrors, description, [&] { readElement(*element, entry.second); });
     if (isNew)
       readEntry(mErrors, description, [&] { mGroup.add(element); });
     element->resetChangedStates(false);
@@ -309,14 +365,12 @@ void Reader::readTrigger(const std::string& classId, const ConfigurationNode& no
   if (!trigger)
     LIRKA_THROW(aux::UnknownTypeException, "The class \"" + classId + "\" is no trigger.");
   readEntry(mErrors, describe("trigger", textOf(node, "name"), classId), [&] {
-    trigger->readConfiguration(node);
-    if (trigger->getName() == "default trigger") // as older files call it
-      trigger->setName(DEFAULT_THREAD);
+    readElement(*trigger, node);
     if (!has(node, "use default CPU step"))
-      convertOldTrigger(trigger);
+      convertOldTrigger(trigger, node);
   });
-  if (mHasOldTriggers)
-    mGroup.setSimulationTimeStep(mSmallestOldStep);
+  if (trigger->getName() == "default trigger") // as older files call it
+    trigger->setName(DEFAULT_THREAD);
   if (trigger->getName() == DEFAULT_THREAD && mGroup.contains(DEFAULT_THREAD))
     mGroup.getElement(DEFAULT_THREAD)
       ->copyFrom(boost::static_pointer_cast<const aux::Configurable>(trigger->shared_from_this()));
@@ -325,17 +379,21 @@ void Reader::readTrigger(const std::string& classId, const ConfigurationNode& no
   trigger->resetChangedStates(false);
 }
 
-void Reader::convertOldTrigger(const TriggerPtr& trigger)
+void Reader::convertOldTrigger(const TriggerPtr& trigger, const ConfigurationNode& node)
 {
   const auto looped = boost::dynamic_pointer_cast<LoopedTrigger>(trigger);
-  if (!looped) // Others have no step size in any version.
-    return;
-  mHasOldTriggers = true;
-  looped->setPreviousCustomCPUStepSize(looped->getStepSize());
-  looped->setUseDefaultCPUStepSize(false);
-  mSmallestOldStep = std::min(mSmallestOldStep, looped->getFakeStepSize());
-  const unsigned int mode = looped->getLoopModeParameter().id();
-  if (mode != aux::LoopMode::Simulated && mode != aux::LoopMode::FakeDT)
+  if (looped && has(node, "step size"))
+  {
+    looped->setPreviousCustomCPUStepSize(looped->getStepSize());
+    looped->setUseDefaultCPUStepSize(false);
+  }
+  if (looped && has(node, "fake Euler step size") && !mStatesStep)
+  {
+    mSmallestOldStep = std::min(mSmallestOldStep, looped->getFakeStepSize());
+    mGroup.setSimulationTimeStep(mSmallestOldStep);
+  }
+  const unsigned int mode = looped ? looped->getLoopModeParameter().id() : aux::LoopMode::FakeDT;
+  if (has(node, "loop mode") && !mStatesLoopMode && mode != aux::LoopMode::Simulated && mode != aux::LoopMode::FakeDT)
     mGroup.setLoopMode(aux::LoopMode::RealDT);
 }
 
@@ -502,6 +560,7 @@ void GroupFileFormatV1::read(GroupPtr group, const ConfigurationNode& node, Erro
     reader.readCustomParameters(parameters->second);
   reader.readParameters(node);
   reader.warnOfOldTiming(node);
+  reader.warnOfUnknownKeys(node);
   reader.readConnectors();
   reader.readSections(node);
 }

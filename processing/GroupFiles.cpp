@@ -7,6 +7,7 @@
 #include "processing/GroupDeclaration.h"
 #include "processing/GroupFileFormatV1.h"
 #include "processing/GroupXMLFileFormatV1.h"
+#include "processing/elementNames.h"
 #include "processing/exceptions.h"
 
 namespace lirka::proc
@@ -15,7 +16,9 @@ namespace lirka::proc
 
 void Group::readConfiguration(const aux::ConfigurationNode& node)
 {
-  readWhole([&](Errors& errors) { readConfiguration(node, errors); });
+  aux::ConfigurationNode repaired = node;
+  repairNames(*this, repaired);
+  readWhole([&](Errors& errors) { readConfiguration(repaired, errors); });
 }
 
 void Group::readConfigurationXML(const aux::ConfigurationNode& node)
@@ -263,7 +266,8 @@ ElementPtr Group::importGroupFromFile(const std::string& groupName, const aux::P
 void Group::importElement(const ElementPtr& element, const std::string& temporaryName, aux::ConfigurationNode& node)
 {
   add(element, getUniqueIdentifier(temporaryName));
-  aux::ParameterTemplateDetails::writeText(node, "name", getUniqueIdentifier(node.get<std::string>("name", "")));
+  aux::ParameterTemplateDetails::writeText(node, "name",
+                                           getUniqueIdentifier(withoutFault(node.get<std::string>("name", ""))));
   element->readConfiguration(node);
 }
 

@@ -1,18 +1,41 @@
 #include "auxiliaries/kernel/RotatedGauss.h"
 
 #include "auxiliaries/FactoryManager.h"
+#include "auxiliaries/ParameterTemplate.h"
 
+#include <array>
 #include <cmath>
 
 namespace lirka::aux::kernel
 {
+namespace
+{
+constexpr std::array<double, 2> DEFAULT_SIGMAS = {5, 1};
+}
+
 RotatedGauss::RotatedGauss()
   : mAmplitude(new DoubleParameter(this, "amplitude", 1, -10000, 10000)),
-    mSigmas(new DoubleVectorParameter(this, "sigmas", std::vector<double>{5, 1}, 0.01, 10000, 0.1)),
+    mSigmas(new DoubleVectorParameter(this, "sigmas", std::vector<double>(DEFAULT_SIGMAS.begin(), DEFAULT_SIGMAS.end()),
+                                      0.01, 10000, 0.1)),
     mAlpha(new DoubleParameter(this, "alpha", 0, -90, 90)),
     mNormalize(new BoolParameter(this, "normalize", true))
 {
   followParameters({mAmplitude, mAlpha, mSigmas, mNormalize});
+}
+
+double RotatedGauss::getSigma(unsigned int axis) const
+{
+  const std::vector<double>& sigmas = mSigmas->getValue();
+  return axis < sigmas.size() ? sigmas[axis] : DEFAULT_SIGMAS.at(axis);
+}
+
+void RotatedGauss::configurationLoaded()
+{
+  if (mSigmas->size() < DEFAULT_SIGMAS.size())
+    ParameterTemplateDetails::warnWhileReading(*mSigmas, "there are " + std::to_string(mSigmas->size())
+                                                           + " entries, but the kernel needs 2. It takes the default "
+                                                             "for the missing ones.");
+  Kernel::configurationLoaded();
 }
 
 void RotatedGauss::setSigma(unsigned int axis, double sigma)

@@ -15,7 +15,8 @@ public:
   /// In degrees, from -90 to 90. Without rotation axis 0 runs along the columns.
   double getAlpha() const { return mAlpha->getValue(); }
   void setAlpha(double alpha) { mAlpha->setValue(alpha); }
-  double getSigma(unsigned int axis) const { return mSigmas->getValue().at(axis); }
+  /// The default when a file states too few.
+  double getSigma(unsigned int axis) const;
   void setSigma(unsigned int axis, double sigma);
   bool getNormalize() const { return mNormalize->getValue(); }
   void setNormalize(bool normalize) { mNormalize->setValue(normalize); }
@@ -23,6 +24,7 @@ public:
   unsigned int estimateWidth(unsigned int axis) const;
 
 private:
+  void configurationLoaded() override;
   void calculate(Snapshot& snapshot) const override;
 
   const boost::intrusive_ptr<DoubleParameter> mAmplitude;

@@ -249,7 +249,8 @@ void NeuralField::transferKernelsToConvolution()
 {
   const auto kernels = mLateralKernels->getValue();
   for (const auto& kernel : kernels)
-    kernel->setDimensionality(getDimensionality());
+    if (getDimensionality() > 0) // A single node keeps them for the time when it is a field again.
+      kernel->setDimensionality(getDimensionality());
   mLateralConvolution->getKernelList()->assign(kernels);
 }
 

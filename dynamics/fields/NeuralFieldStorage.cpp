@@ -23,9 +23,12 @@ using proc::GroupXMLFileFormatV1;
 
 namespace
 {
-/// Old files hold the parameters of the sigmoid without its type.
-ConfigurationNode withTypeOfSigmoid(ConfigurationNode node, const std::string& type)
+/// Old files hold the parameters of the sigmoid without its type, and each kernel as an entry of its own.
+ConfigurationNode withoutOldForms(ConfigurationNode node, const std::string& type)
 {
+  for (auto entry = node.begin(); entry != node.end();)
+    entry = entry->first == "numberOfKernels" || entry->first.compare(0, 13, "lateralKernel") == 0 ? node.erase(entry)
+                                                                                                   : std::next(entry);
   const auto sigmoid = node.find("sigmoid");
   if (sigmoid != node.not_found() && sigmoid->second.count("type") == 0)
     sigmoid->second.push_front({"type", ConfigurationNode(type)});
@@ -40,7 +43,7 @@ void NeuralField::readConfiguration(const ConfigurationNode& node)
     const boost::signals2::shared_connection_block adding(mKernelAddedConnection);
     const boost::signals2::shared_connection_block removing(mKernelRemovedConnection);
     failure.attempt(
-      [&] { Dynamics::readConfiguration(withTypeOfSigmoid(node, mSigmoid->getTypeOfObject(mSigmoid->getValue()))); });
+      [&] { Dynamics::readConfiguration(withoutOldForms(node, mSigmoid->getTypeOfObject(mSigmoid->getValue()))); });
   }
   transferKernelsToConvolution();
   readLegacyKernels(node);
@@ -88,12 +91,18 @@ void NeuralField::writeConfigurationXML(ConfigurationNode& node) const
 
 void NeuralField::readConfigurationXML(const ConfigurationNode& node)
 {
-  Dynamics::readConfigurationXML(node);
-  GroupXMLFileFormatV1::Ranges ranges;
-  GroupXMLFileFormatV1::readDimensionsParameter(mDimensionality, _mSizes, ranges, node, "Dimensions");
-  updateSizesRange(ranges);
-  GroupXMLFileFormatV1::readKernelListParameter(mLateralKernels.get(), node.get_child("InteractionKernel"));
-  GroupXMLFileFormatV1::readActivationFunctionParameter(mSigmoid.get(), node, "ActivationFunction");
+  aux::FirstFailure failure;
+  failure.attempt([&] { Dynamics::readConfigurationXML(node); });
+  failure.attempt([&] {
+    GroupXMLFileFormatV1::Ranges ranges;
+    GroupXMLFileFormatV1::readDimensionsParameter(mDimensionality, _mSizes, ranges, node, "Dimensions");
+    updateSizesRange(ranges);
+  });
+  failure.attempt(
+    [&] { GroupXMLFileFormatV1::readKernelListParameter(mLateralKernels.get(), node.get_child("InteractionKernel")); });
+  failure.attempt(
+    [&] { GroupXMLFileFormatV1::readActivationFunctionParameter(mSigmoid.get(), node, "ActivationFunction"); });
+  failure.rethrow();
 }
 
 namespace

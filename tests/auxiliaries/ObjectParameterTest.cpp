@@ -26,6 +26,10 @@ class Square : public Shape
 {
   using Shape::Shape;
 };
+class Labelled : public Shape
+{
+  boost::intrusive_ptr<StringParameter> type{new StringParameter(this, "type", "plain")};
+};
 class Unregistered : public Shape
 {};
 using ShapePtr = boost::shared_ptr<Shape>;
@@ -34,6 +38,7 @@ const bool registered = [] {
   const auto factories = Singleton<FactoryManager<ShapePtr>>::getInstance();
   factories->registerType<boost::shared_ptr<Circle>>("circle");
   factories->registerType<boost::shared_ptr<Square>>("square");
+  factories->registerType<boost::shared_ptr<Labelled>>("labelled");
   return true;
 }();
 
@@ -94,6 +99,25 @@ TEST(ObjectParameter, bringsBackTypesAndSettingsOfItsObjects)
   EXPECT_EQ("square 7, circle 3, square 2, circle 1", describe(*read));
   EXPECT_EQ(read, read->frame->getValue()->getParent().lock());
   EXPECT_EQ(read, read->shapes->at(2)->getParent().lock());
+}
+
+TEST(ObjectParameter, keepsItsClassApartFromAParameterOfThatName)
+{
+  const auto written = makeDrawing(), read = makeDrawing();
+  const auto typeOf = [](const Drawing& drawing) {
+    return drawing.frame->getValue()->getParameterAs<StringParameter>("type")->getValue();
+  };
+  written->frame->setType("labelled");
+  ConfigurationNode handWritten;
+  handWritten.put("frame.type", "labelled");
+  read->readConfiguration(handWritten);
+  EXPECT_EQ("plain", typeOf(*read));
+  written->frame->getValue()->getParameterAs<StringParameter>("type")->setValue("bold");
+  ConfigurationNode tree;
+  written->writeConfiguration(tree);
+  read->readConfiguration(tree);
+  EXPECT_EQ("labelled", read->frame->getTypeId());
+  EXPECT_EQ("bold", typeOf(*read));
 }
 
 TEST(ObjectParameter, makesItsDefaultAnewWhileAListRestoresTheSameObjects)
@@ -207,7 +231,7 @@ TEST(ObjectListParameter, offersOnlyAllowedTypes)
   const auto drawing = makeDrawing();
   std::vector<std::string> types;
   drawing->shapes->listTypes(types);
-  EXPECT_EQ((std::vector<std::string>{"circle", "square"}), types);
+  EXPECT_EQ((std::vector<std::string>{"circle", "labelled", "square"}), types);
   drawing->shapes->setAllowedTypes({"square"});
   types.clear();
   drawing->shapes->listTypes(types);

@@ -9,6 +9,7 @@
 #include "processing/CppScript.h"
 #include "processing/LoopedTrigger.h"
 #include "processing/exceptions.h"
+#include "tests/LogRecorder.h"
 #include "tests/processing/groups.h"
 
 #include <QTemporaryDir>
@@ -139,8 +140,7 @@ TEST(GroupFileFormatV1, readsAllButTheBadEntries)
     "steps": {
       "lirka.processing.steps.Missing": {"name": "gone"},
       "lirka.processing.sources.GaussInput": {"name": "good", "amplitude": "2"},
-      "lirka.processing.steps.Sum": {"name": "sum"},
-      "lirka.processing.sources.GaussInput": {"name": "sum"}
+      "lirka.processing.steps.Sum": {"name": "sum"}
     },
     "time factor": "0.5", "connectors": {"a.b": "true", "in": "true", "odd": "perhaps"},
     "groups": {"part": {"meta": {"format": "x"}, "steps": {"lirka.processing.steps.Sum": {"name": "sum"}}}},
@@ -159,8 +159,7 @@ TEST(GroupFileFormatV1, readsAllButTheBadEntries)
     "scripts": [{"type": "no script"}, {"type": "testscripts.Note"}]
   })");
   for (const char* entry : {"gone", "lirka.processing.steps.Missing", "nobody", "to \"\"", "no trigger", "missing step",
-                            "sum[OUTPUT].sum", "element \"lost\"", "name \"x\"", "odd", "no link", "no script", "a.b",
-                            "step \"sum\" (lirka.processing.sources.GaussInput)"})
+                            "sum[OUTPUT].sum", "element \"lost\"", "name \"x\"", "odd", "no link", "no script", "a.b"})
     EXPECT_NE(std::string::npos, errors.find(entry)) << entry << " is not in:\n" << errors;
   EXPECT_TRUE(stepOf(group, "sum")->getInput("terms"));
   EXPECT_TRUE(group->contains("thread"));
@@ -200,9 +199,8 @@ TEST(GroupFileFormatV1, readsAllOfAStepButTheBadEntries)
 
 TEST(GroupFileFormatV1, keepsAGroupWhoseNameIsTakenUnderItsKey)
 {
-  const GroupPtr root = createGroup();
-  EXPECT_NE("", errorsOf(root, R"({"meta": {"format": "1"}, "steps": {"lirka.processing.steps.Sum": {"name": "taken"}},
-                                   "groups": {"key": {"name": "taken", "groups": {"inner": {}}}}})"));
+  const GroupPtr root = read(R"({"meta": {"format": "1"}, "steps": {"lirka.processing.steps.Sum": {"name": "taken"}},
+                                 "groups": {"key": {"name": "taken", "groups": {"inner": {}}}}})");
   EXPECT_TRUE(read(write(root))->nameExists("key.inner"));
 }
 
@@ -224,6 +222,141 @@ TEST(GroupFileFormatV1, takesTheTimingOfOlderFilesFromTheirTriggers)
   EXPECT_EQ(aux::LoopMode::RealDT, group->getLoopMode());
   EXPECT_DOUBLE_EQ(0.01, group->getSimulationTimeStep().value());
   EXPECT_EQ(write(group), write(read(write(group))));
+}
+
+TEST(GroupFileFormatV1, keepsThePaceThatAHandWrittenFileStates)
+{
+  const GroupPtr group = read(R"({
+    "meta": {"format": "1"}, "loop mode": "Fixed",
+    "simulation euler step": "0.005 s", "default CPU step": "0.004 s",
+    "triggers": {"lirka.processing.LoopedTrigger": {"name": "default thread", "listeners": ""},
+                 "lirka.processing.LoopedTrigger": {"name": "slow", "step size": "0.5 s", "fake Euler step size": "0.1 s",
+                                                    "loop mode": "RealTime"}}
+  })");
+  EXPECT_EQ(aux::LoopMode::Fixed, group->getLoopMode());
+  EXPECT_DOUBLE_EQ(0.005, group->getSimulationTimeStep().value());
+  EXPECT_DOUBLE_EQ(0.004, group->getDefaultCPUStep().value());
+  const auto usesDefault = [&](const char* name) {
+    return group->getElementAs<LoopedTrigger>(name)
+      ->LoopedThread::getParameterAs<aux::BoolParameter>("use default CPU step")
+      ->getValue();
+  };
+  EXPECT_TRUE(usesDefault("default thread"));
+  EXPECT_FALSE(usesDefault("slow"));
+  EXPECT_DOUBLE_EQ(0.5, group->getElementAs<LoopedTrigger>("slow")->getStepSize().value());
+  EXPECT_EQ(write(group), write(read(write(group))));
+}
+
+TEST(GroupFileFormatV1, givesValidNamesToElementsWhoseOwnNobodyCouldUse)
+{
+  const LogRecorder log;
+  const GroupPtr group = read(R"({
+    "meta": {"format": "1"},
+    "steps": {
+      "lirka.processing.sources.GaussInput": {"name": "source"},
+      "lirka.processing.steps.Sum": {"name": "a.b"},
+      "lirka.processing.steps.Sum": {"name": ""},
+      "lirka.processing.steps.Sum": {"name": "default thread"},
+      "lirka.processing.steps.Sum": {"name": "twice"},
+      "lirka.processing.steps.Sum": {"name": "twice"},
+      "lirka.dynamics.NeuralField": {"name": "field.1"}
+    },
+    "groups": {
+      "": {"steps": {"lirka.processing.steps.Sum": {"name": "inner"}}},
+      "part": {"name": "v1.2", "connectors": {"in": "true"},
+               "steps": {"lirka.processing.steps.Sum": {"name": "c.d"}},
+               "connections": [{"source": "in.output", "target": "c.d.terms"}]},
+      "twice": {"groups": {"innermost": {}}}
+    },
+    "triggers": {"lirka.processing.LoopedTrigger": {"name": "my.thread", "listeners": ["field.1"]}},
+    "connections": [
+      {"source": "source.Gauss input", "target": "a.b.terms"},
+      {"source": "source.Gauss input", "target": ".terms"},
+      {"source": "source.Gauss input", "target": "default thread.terms"},
+      {"source": "source.Gauss input", "target": "v1.2.in"}
+    ],
+    "records": {"v1.2.c.d[OUTPUT].sum": "1 s"}
+  })");
+  const auto countRenamed = [&] {
+    const std::vector<std::string> warnings = log.warnings();
+    return std::count_if(warnings.begin(), warnings.end(),
+                         [](const std::string& warning) { return warning.find("is called") != std::string::npos; });
+  };
+  EXPECT_EQ(10, countRenamed()) << aux::join(log.warnings(), "\n");
+  EXPECT_EQ(4u, group->getDataConnections().size());
+  EXPECT_TRUE(stepOf(group, "part.c_d")->getInput("terms")) << "its key was a good name";
+  EXPECT_TRUE(group->getElementAs<Trigger>("my_thread")->isListener(stepOf(group, "field_1")));
+  EXPECT_EQ("part.c_d[OUTPUT].sum", aux::Singleton<aux::Recorder>::getInstance()->getRegisteredData().begin()->first);
+  EXPECT_TRUE(group->nameExists("twice 3.innermost"));
+  const std::string text = write(group);
+  EXPECT_EQ(text, write(read(text)));
+  EXPECT_EQ(10, countRenamed());
+  EXPECT_THROW(stepOf(group, "source")->setName("default thread"), aux::ValidationFailedException);
+  EXPECT_THROW(group->addConnector("default thread", true), aux::ValidationFailedException);
+}
+
+TEST(GroupFileFormatV1, keepsCustomParametersThatAreCalledLikeKeysOfTheFile)
+{
+  const GroupPtr root = createGroup();
+  root->setCommentString("about the group");
+  for (const char* name : {"comments", "stored data", "meta", "groups"})
+    root->addCustomParameter("lirka.aux.StringParameter", name)->readFromNode(aux::ConfigurationNode(name));
+  const GroupPtr reread = read(write(root));
+  EXPECT_EQ(write(root), write(reread));
+  EXPECT_EQ("comments", reread->getParameterAs<aux::StringParameter>("comments")->getValue());
+  EXPECT_EQ("about the group", reread->getCommentString());
+  EXPECT_THROW(root->addCustomParameter("lirka.aux.StringParameter", "linked file"), aux::InvalidNameException);
+}
+
+TEST(GroupFileFormatV1, warnsOnceOfEachPartOfAFileThatNothingReads)
+{
+  const LogRecorder log;
+  const GroupPtr group = read(R"({
+    "meta": {"format": "1"}, "lop mode": "x", "ui view": "", "connections": "a to b",
+    "steps": {"lirka.dynamics.NeuralField": {
+      "name": "field", "comments": "", "restng level": "-1", "sizes": "50",
+      "lateral kernels": {"lirka.aux.kernel.Gauss": {"amplitud": "3"}}, "noise correlation kernel": {"sigma": "2"}}},
+    "steps": {"lirka.processing.steps.Sum": {"name": "sum", "term": "x"}},
+    "triggers": {"lirka.processing.LoopedTrigger": {"name": "thread", "listeners": ["field"], "stepsize": "1 s"}}
+  })");
+  EXPECT_TRUE(group->contains("sum"));
+  std::vector<std::string> warnings = log.warnings();
+  for (const auto& [element, key] :
+       std::initializer_list<std::pair<const char*, const char*>>{{"group", "lop mode"},
+                                                                  {"group", "connections"},
+                                                                  {"group", "steps"},
+                                                                  {"field", "restng level"},
+                                                                  {"", "sizes"},
+                                                                  {"field", "amplitud"},
+                                                                  {"field", "sigma"},
+                                                                  {"sum", "term"},
+                                                                  {"thread", "stepsize"}})
+  {
+    const auto found = std::find_if(warnings.begin(), warnings.end(), [&](const std::string& warning) {
+      return warning.find(element) != std::string::npos && warning.find(key) != std::string::npos;
+    });
+    ASSERT_NE(warnings.end(), found) << key << " is not in:\n" << aux::join(warnings, "\n");
+    warnings.erase(found);
+  }
+  EXPECT_EQ("", aux::join(warnings, "\n"));
+}
+
+TEST(GroupFileFormatV1, givesBackFieldsWithoutDimensions)
+{
+  const GroupPtr group = createGroup();
+  group->create("lirka.dynamics.NeuralField", "node");
+  stepOf(group, "node")->getParameterAs<aux::UIntParameter>("dimensionality")->setValue(0);
+  EXPECT_EQ(write(group), write(read(write(group))));
+}
+
+TEST(GroupFileFormatV1, readsKernelsWithTooFewWidths)
+{
+  const LogRecorder log;
+  const GroupPtr group = read(R"({"meta": {"format": "1"}, "steps": {"lirka.dynamics.NeuralField": {
+    "name": "field", "lateral kernels": {"lirka.aux.kernel.RotatedGauss": {"sigmas": ["3"]}}, "time scale": "7"}}})");
+  EXPECT_EQ(7, stepOf(group, "field")->getParameterAs<aux::DoubleParameter>("time scale")->getValue());
+  ASSERT_EQ(1u, log.warnings().size());
+  EXPECT_NE(std::string::npos, log.warnings()[0].find("sigmas")) << log.warnings()[0];
 }
 
 TEST(GroupFileFormatV1, keepsLinksToGroupsOfOtherFiles)

@@ -1,0 +1,14 @@
+#include "auxiliaries/warnOfTextForList.h"
+
+#include "auxiliaries/ParameterTemplate.h"
+
+#include <boost/property_tree/ptree.hpp>
+
+namespace lirka::aux
+{
+void warnOfTextForList(const Parameter& parameter, const boost::property_tree::ptree& node)
+{
+  if (!node.data().empty())
+    ParameterTemplateDetails::warnWhileReading(parameter, "\"" + node.data() + "\" stands where a list is expected.");
+}
+}
