@@ -3,6 +3,7 @@
 #include <atomic>
 #include <boost/signals2/signal.hpp>
 #include <memory>
+#include <string>
 
 namespace lirka::aux
 {
@@ -18,28 +19,53 @@ public:
   LazySignal() = default;
   LazySignal(const LazySignal&) = delete;
   LazySignal& operator=(const LazySignal&) = delete;
-  ~LazySignal() { delete mSignal.load(std::memory_order_acquire); }
+  ~LazySignal();
 
-  boost::signals2::connection connect(const typename Signal::slot_type& slot) { return getSignal().connect(slot); }
-
-  void operator()(const Arguments&... arguments) const
-  {
-    if (const Signal* signal = mSignal.load(std::memory_order_acquire))
-      (*signal)(arguments...);
-  }
+  boost::signals2::connection connect(const boost::function<void(Arguments...)>& slot);
+  void operator()(const Arguments&... arguments) const;
 
 private:
-  Signal& getSignal()
-  {
-    Signal* present = mSignal.load(std::memory_order_acquire);
-    if (present)
-      return *present;
-    auto created = std::make_unique<Signal>();
-    // Another thread may have been faster; both must then use the same signal.
-    return mSignal.compare_exchange_strong(present, created.get(), std::memory_order_acq_rel) ? *created.release()
-                                                                                              : *present;
-  }
+  Signal& getSignal();
 
   std::atomic<Signal*> mSignal{nullptr};
 };
+
+// Not inline, so that the signals named below cost other sources no compile time: they took a fifth of it.
+template<class... Arguments> LazySignal<void(Arguments...)>::~LazySignal()
+{
+  delete mSignal.load(std::memory_order_acquire);
+}
+
+template<class... Arguments>
+boost::signals2::connection LazySignal<void(Arguments...)>::connect(const boost::function<void(Arguments...)>& slot)
+{
+  return getSignal().connect(slot);
+}
+
+template<class... Arguments> void LazySignal<void(Arguments...)>::operator()(const Arguments&... arguments) const
+{
+  if (const Signal* signal = mSignal.load(std::memory_order_acquire))
+    (*signal)(arguments...);
+}
+
+template<class... Arguments> auto LazySignal<void(Arguments...)>::getSignal() -> Signal&
+{
+  Signal* present = mSignal.load(std::memory_order_acquire);
+  if (present)
+    return *present;
+  auto created = std::make_unique<Signal>();
+  // Another thread may have been faster; both must then use the same signal.
+  return mSignal.compare_exchange_strong(present, created.get(), std::memory_order_acq_rel) ? *created.release()
+                                                                                            : *present;
+}
+
+extern template class LazySignal<void()>;
+extern template class LazySignal<void(bool)>;
+extern template class LazySignal<void(int)>;
+extern template class LazySignal<void(size_t)>;
+extern template class LazySignal<void(const std::string&)>;
+extern template class LazySignal<void(const std::string&, const std::string&)>;
+extern template class LazySignal<void(int, const std::string&)>;
+extern template class LazySignal<void(unsigned int, const std::string&)>;
+extern template class LazySignal<void(unsigned int, const std::string&, const std::string&)>;
 }

@@ -4,6 +4,8 @@
 #include "auxiliaries/NamedConfigurable.h"
 #include "auxiliaries/stringFunctions.h"
 
+template class lirka::aux::LazySignal<void(lirka::aux::ParameterPtr)>;
+
 namespace lirka::aux
 {
 Parameter::ReadLocker::ReadLocker(const Parameter* parameter)

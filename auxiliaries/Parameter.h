@@ -150,3 +150,5 @@ private:
   mutable QReadWriteLock mLock;
 };
 }
+
+extern template class lirka::aux::LazySignal<void(lirka::aux::ParameterPtr)>;

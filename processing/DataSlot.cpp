@@ -13,6 +13,8 @@
 #include <algorithm>
 #include <fstream>
 
+template class lirka::aux::LazySignal<void(lirka::aux::DataPtr)>;
+
 namespace lirka::proc
 {
 DataSlot::DataSlot(unsigned int role, const std::string& name, Connectable* parent, bool isMandatory)

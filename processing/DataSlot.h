@@ -157,3 +157,5 @@ private:
   std::vector<QReadWriteLock*> mRegisteredLocks; // what the connectable's lock sets hold for this slot, sorted
 };
 }
+
+extern template class lirka::aux::LazySignal<void(lirka::aux::DataPtr)>;
