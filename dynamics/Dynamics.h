@@ -3,6 +3,7 @@
 #include "auxiliaries/NumericParameter.h"
 #include "processing/Step.h"
 
+#include <cmath>
 #include <optional>
 
 namespace lirka::dyn
@@ -24,6 +25,12 @@ protected:
   /// How many time scales, which are in milliseconds, pass in a time. Stored ones may lie outside a parameter's limits:
   /// throws aux::RangeException for one that is too short to divide by.
   static double lengthIn(const aux::DoubleParameter& timeScale, const unit::Time& time);
+  /// A value after a change. One not-a-number in a state would stay for good and spread: the value remains as it was.
+  template<class Number> static float changedBy(float value, Number change)
+  {
+    const auto changed = static_cast<float>(value + change);
+    return std::isfinite(changed) ? changed : value;
+  }
   /// Gives the step as many outputs as told, each for one number and named by its index. They come and go at the end;
   /// the others keep their data.
   void resizeOutputs(std::vector<aux::MatDataPtr>& outputs, size_t count,

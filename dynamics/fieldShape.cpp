@@ -1,6 +1,7 @@
 #include "dynamics/fieldShape.h"
 
 #include "auxiliaries/Exceptions.h"
+#include "auxiliaries/lockedValue.h"
 
 #include <algorithm>
 
@@ -36,10 +37,11 @@ cv::Mat asColumn(const cv::Mat& matrix) { return matrix.dims == 2 && matrix.rows
 
 void fitSizes(aux::UIntParameter& dimensionality, aux::UIntVectorParameter& sizes)
 {
-  dimensionality.setValue(dimensionality.getValue(), true);
-  sizes.resizeWithDefault(dimensionality.getValue());
-  for (size_t i = 0; i < sizes.size(); ++i)
-    sizes.setValue(i, sizes.getValue()[i], true);
+  dimensionality.setValue(aux::lockedValue(&dimensionality), true);
+  sizes.resizeWithDefault(aux::lockedValue(&dimensionality));
+  const std::vector<unsigned int> stored = aux::lockedValue(&sizes);
+  for (size_t i = 0; i < stored.size(); ++i)
+    sizes.setValue(i, stored[i], true);
 }
 
 std::vector<aux::math::Limits<double>> rangesOf(const std::vector<unsigned int>& sizes)

@@ -87,6 +87,17 @@ void DataConnection::disconnect()
   revalidate(failure);
 }
 
+void DataConnection::doubt() const
+{
+  const ExternalDataPtr target = mTarget.lock();
+  if (!target)
+    return;
+  target->exchangeData([] {});
+  if (const OwnedDataPtr behind = target->getSlotBehind())
+    for (const DataConnectionPtr& connection : behind->copyOfDataConnections())
+      connection->doubt();
+}
+
 void DataConnection::handOver(const std::string& failure)
 {
   callTarget(failure, [this](ExternalData& target, Connectable&) {

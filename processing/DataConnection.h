@@ -34,6 +34,9 @@ public:
   bool connects(ConstConnectablePtr source, ConstConnectablePtr target) const;
   bool equals(ConstOwnedDataPtr source, ConstExternalDataPtr target) const;
   void disconnect();
+  /// Lets the target judge the data anew before it uses it again. Unlike all else here this may be called while the
+  /// data is locked.
+  void doubt() const;
 
 private:
   friend class Connectable;

@@ -3,6 +3,7 @@
 #include "auxiliaries/Log.h"
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/stringFunctions.h"
+#include "processing/DataConnection.h"
 #include "processing/DataRole.h"
 #include "processing/ExternalData.h"
 #include "processing/Group.h"
@@ -330,6 +331,9 @@ void Step::announceIfChanged(const std::string& output)
       return;
     mAnnouncedShapes[output].swap(shape);
   }
+  // Steps that wait for this data on other threads get it before they are told.
+  for (const DataConnectionPtr& connection : getOutputSlot(output)->copyOfDataConnections())
+    connection->doubt();
   emitOutputPropertiesChangedSignal(output);
 }
 

@@ -184,13 +184,46 @@ namespace
 {
 using Roots = std::vector<double>;
 
-bool isZero(double value) { return std::abs(value) < 1e-8; }
+/// For values of polynomials in their own unit.
+bool isZero(double value) { return std::abs(value) < 1e-12; }
+
+/// Solves the polynomial for x in a unit of the size of its roots. The coefficients are then 1 at most, so that the
+/// same value counts as zero for all polynomials.
+Roots solveInOwnUnit(Roots coefficients, Roots (*solve)(const Roots&))
+{
+  const size_t degree = coefficients.size() - 1;
+  const double leading = coefficients.back();
+  double unit = 0;
+  for (size_t i = 0; i < degree; ++i)
+    unit = std::max(unit, std::pow(std::abs(coefficients[i] / leading), 1.0 / static_cast<double>(degree - i)));
+  if (unit == 0 || !std::isfinite(unit))
+    unit = 1;
+  for (size_t i = 0; i <= degree; ++i)
+    coefficients[i] /= leading * std::pow(unit, degree - i);
+  Roots roots = solve(coefficients);
+  for (double& root : roots)
+    root *= unit;
+  return roots;
+}
 
 Roots reduceBy(double amount, Roots roots)
 {
   for (double& root : roots)
     root -= amount;
   return roots;
+}
+
+// These take polynomials in their own unit, whose last coefficient is 1.
+
+Roots solveScaledQuadric(const Roots& c)
+{
+  const double p = c[1] / 2;
+  const double discriminant = p * p - c[0];
+  if (isZero(discriminant))
+    return {-p};
+  if (!(discriminant > 0))
+    return {};
+  return {std::sqrt(discriminant) - p, -std::sqrt(discriminant) - p};
 }
 
 // The roots of x^3 + 3 p x + 2 q
@@ -222,45 +255,37 @@ Roots solveDepressedQuartic(double p, double q, double r)
     return {};
   const double constant = isZero(u) ? 0 : std::sqrt(u);
   const double linear = (isZero(v) ? 0 : std::sqrt(v)) * (q < 0 ? -1 : 1);
-  Roots roots = solveQuadric({z - constant, linear, 1});
-  const Roots others = solveQuadric({z + constant, -linear, 1});
+  Roots roots = solveScaledQuadric({z - constant, linear, 1});
+  const Roots others = solveScaledQuadric({z + constant, -linear, 1});
   roots.insert(roots.end(), others.begin(), others.end());
   return roots;
 }
-}
 
-std::vector<double> solveQuadric(const std::vector<double>& c)
+Roots solveScaledCubic(const Roots& c)
 {
-  const double p = c[1] / (2 * c[2]);
-  const double discriminant = p * p - c[0] / c[2];
-  if (isZero(discriminant))
-    return {-p};
-  if (!(discriminant > 0))
-    return {};
-  return {std::sqrt(discriminant) - p, -std::sqrt(discriminant) - p};
-}
-
-std::vector<double> solveCubic(const std::vector<double>& c)
-{
-  const double a = c[2] / c[3];
-  const double b = c[1] / c[3];
-  const double p = (b - a * a / 3) / 3;
-  const double q = (2.0 / 27 * a * a * a - a * b / 3 + c[0] / c[3]) / 2;
+  const double a = c[2];
+  const double p = (c[1] - a * a / 3) / 3;
+  const double q = (2.0 / 27 * a * a * a - a * c[1] / 3 + c[0]) / 2;
   return reduceBy(a / 3, solveDepressedCubic(p, q));
 }
 
-std::vector<double> solveQuartic(const std::vector<double>& coefficients)
+Roots solveScaledQuartic(const Roots& coefficients)
 {
-  const double a = coefficients[3] / coefficients[4];
-  const double b = coefficients[2] / coefficients[4];
-  const double c = coefficients[1] / coefficients[4];
+  const double a = coefficients[3];
+  const double b = coefficients[2];
+  const double c = coefficients[1];
   const double p = b - 0.375 * a * a;
   const double q = a * a * a / 8 - a * b / 2 + c;
-  const double r = -3.0 / 256 * a * a * a * a + a * a * b / 16 - a * c / 4 + coefficients[0] / coefficients[4];
+  const double r = -3.0 / 256 * a * a * a * a + a * a * b / 16 - a * c / 4 + coefficients[0];
   if (!isZero(r))
     return reduceBy(a / 4, solveDepressedQuartic(p, q, r));
   Roots roots = solveCubic({q, p, 0, 1});
   roots.push_back(0);
   return reduceBy(a / 4, roots);
 }
+}
+
+std::vector<double> solveQuadric(const std::vector<double>& c) { return solveInOwnUnit(c, solveScaledQuadric); }
+std::vector<double> solveCubic(const std::vector<double>& c) { return solveInOwnUnit(c, solveScaledCubic); }
+std::vector<double> solveQuartic(const std::vector<double>& c) { return solveInOwnUnit(c, solveScaledQuartic); }
 }

@@ -181,7 +181,7 @@ void NeuralField::updateMatrices()
 {
   fitSizes(*mDimensionality, *_mSizes);
   const unsigned int dimensionality = getDimensionality();
-  const std::vector<unsigned int> sizes = _mSizes->getValue();
+  const std::vector<unsigned int> sizes = aux::lockedValue(_mSizes);
   startAtRest(zerosOfShape(dimensionality, sizes, MOST_ELEMENTS));
   updateSizesRange(rangesOf(sizes));
   if (dimensionality > 0)
@@ -199,8 +199,9 @@ void NeuralField::updateMatrices()
 
 void NeuralField::startAtRest(const cv::Mat& zeros)
 {
+  const double restingLevel = getRestingLevel();
   const DataLocker locker(*this);
-  mActivation->setData(zeros + mRestingLevel->getValue());
+  mActivation->setData(zeros + restingLevel);
   for (const aux::MatDataPtr& data : {mSigmoidalActivation, mLateralInteraction, mInputSum, mNoise})
     data->setData(zeros.clone());
   mCorrelatedNoise = zeros.clone();
@@ -227,10 +228,11 @@ void NeuralField::activationAsOutputChanged()
 
 void NeuralField::discreteMetricChanged()
 {
+  const bool isDiscrete = aux::lockedValue(mDiscreteMetric);
   const DataLocker locker(*this);
   for (const aux::MatDataPtr& data : {mActivation, mSigmoidalActivation, mLateralInteraction})
   {
-    if (mDiscreteMetric->getValue())
+    if (isDiscrete)
       data->setAnnotation(boost::make_shared<aux::annotation::DiscreteMetric>());
     else
       data->removeAnnotation<aux::annotation::DiscreteMetric>();
@@ -278,13 +280,14 @@ void NeuralField::updateEducationalKernel()
   const cv::Mat kernel = mLateralConvolution->getKernelList()->getCombinedKernel();
   const cv::Mat noiseKernel = mNoiseConvolution->getKernelList()->getCombinedKernel();
   const unsigned int dimensionality = getDimensionality();
-  std::vector<unsigned int> sizes = _mSizes->getValue();
+  const double inhibition = aux::lockedValue(mGlobalInhibition);
+  std::vector<unsigned int> sizes = aux::lockedValue(_mSizes);
   sizes.resize(std::min<size_t>(sizes.size(), dimensionality));
   cv::Mat full;
   if (!kernel.empty())
-    full = addInhibition(kernel, mGlobalInhibition->getValue(), sizes);
+    full = addInhibition(kernel, inhibition, sizes);
   else if (dimensionality > 0 && dimensionality < 4 && sizes.size() == dimensionality)
-    full = zerosOfShape(dimensionality, sizes, MOST_ELEMENTS) + mGlobalInhibition->getValue();
+    full = zerosOfShape(dimensionality, sizes, MOST_ELEMENTS) + inhibition;
   const Locker locker(*this, getBufferLockSet());
   mLateralKernel->setData(kernel);
   mNoiseKernel->setData(noiseKernel);

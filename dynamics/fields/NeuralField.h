@@ -4,6 +4,7 @@
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/ObjectListParameterTemplate.h"
 #include "auxiliaries/VectorParameter.h"
+#include "auxiliaries/lockedValue.h"
 #include "auxiliaries/math/Limits.h"
 #include "dynamics/Dynamics.h"
 
@@ -40,11 +41,11 @@ public:
   NeuralField();
   ~NeuralField() override;
 
-  unsigned int getDimensionality() const { return mDimensionality->getValue(); }
-  double getRestingLevel() const { return mRestingLevel->getValue(); }
+  unsigned int getDimensionality() const { return aux::lockedValue(mDimensionality); }
+  double getRestingLevel() const { return aux::lockedValue(mRestingLevel); }
   /// The time scale in milliseconds.
-  double getTau() const { return mTimeScale->getValue(); }
-  bool activationIsOutput() const { return mActivationAsOutput->getValue(); }
+  double getTau() const { return aux::lockedValue(mTimeScale); }
+  bool activationIsOutput() const { return aux::lockedValue(mActivationAsOutput); }
   aux::ConstMatDataPtr getFieldActivation() const { return mActivation; }
   aux::ConstMatDataPtr getFieldOutput() const { return mSigmoidalActivation; }
   aux::ConstMatDataPtr getInputSum() const { return mInputSum; }

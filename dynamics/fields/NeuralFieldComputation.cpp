@@ -104,8 +104,9 @@ void NeuralField::integrate(const unit::Time& time)
   LIRKA_ASSERT(u.size == input_sum.size);
   updateNoise();
   const auto change = static_cast<float>(lengthIn(*mTimeScale, time));
-  const auto noiseGain = static_cast<float>(std::sqrt(time.value() / 0.001) / getTau() * mInputNoiseGain->getValue());
-  const auto restingLevel = static_cast<float>(getRestingLevel());
+  const auto noiseGain =
+    static_cast<float>(std::sqrt(time.value() / 0.001) / mTimeScale->getValue() * mInputNoiseGain->getValue());
+  const auto restingLevel = static_cast<float>(mRestingLevel->getValue());
   const auto inhibition = static_cast<float>(mGlobalInhibition->getValue() * cv::sum(sigmoid_u)[0]);
   const auto* lateral = lateral_interaction.ptr<float>();
   const auto* input = input_sum.ptr<float>();
@@ -115,14 +116,14 @@ void NeuralField::integrate(const unit::Time& time)
   for (size_t i = 0; i < u.total(); ++i)
   {
     const float du = -activation[i] + restingLevel + lateral[i] + inhibition + input[i];
-    activation[i] += change * du + noiseGain * noise[i];
+    activation[i] = changedBy(activation[i], change * du + noiseGain * noise[i]);
   }
 }
 
 void NeuralField::reset()
 {
   const aux::LockSetLocker locker(outputLocks());
-  mActivation->getData().setTo(getRestingLevel());
+  mActivation->getData().setTo(mRestingLevel->getValue());
   for (const aux::MatDataPtr& data : {mLateralInteraction, mSigmoidalActivation})
     data->getData().setTo(0);
   mNoise->getData().setTo(0);

@@ -3,6 +3,7 @@
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/annotation/SizesRangeHint.h"
 #include "auxiliaries/annotation/ValueRangeHint.h"
+#include "auxiliaries/lockedValue.h"
 #include "auxiliaries/math/TransferFunction.h"
 #include "dynamics/fieldShape.h"
 #include "processing/ElementDeclarationTemplate.h"
@@ -74,7 +75,9 @@ void Preshape::eulerStep(const unit::Time& time)
   const cv::Mat& given = getMatrixInput(INPUT)->getData();
   const cv::Mat input = given.size == trace.size ? given : given.t(); // A row may stand for a column.
   const cv::Mat strength = mSigmoid->getValue()->compute(input);
-  trace += gain * buildUp * (input - trace).mul(strength) - gain * decay * trace.mul(1 - strength);
+  const cv::Mat_<float> change =
+    gain * buildUp * (input - trace).mul(strength) - gain * decay * trace.mul(1 - strength);
+  std::transform(trace.begin<float>(), trace.end<float>(), change.begin(), trace.begin<float>(), changedBy<float>);
 }
 
 void Preshape::resetMemory() { mActivation->getData().setTo(0); }
@@ -82,8 +85,8 @@ void Preshape::resetMemory() { mActivation->getData().setTo(0); }
 void Preshape::updateMatrices()
 {
   fitSizes(*mDimensionality, *_mSizes);
-  const std::vector<unsigned int> sizes = _mSizes->getValue();
-  const cv::Mat zeros = zerosOfShape(mDimensionality->getValue(), sizes, MOST_ELEMENTS);
+  const std::vector<unsigned int> sizes = aux::lockedValue(_mSizes);
+  const cv::Mat zeros = zerosOfShape(aux::lockedValue(mDimensionality), sizes, MOST_ELEMENTS);
   {
     const Locker locker(*this, 0);
     mActivation->setData(zeros);

@@ -33,6 +33,8 @@ double dampingOf(double stiffness, double dampingRatio)
 {
   return 2 * std::sqrt(std::max(stiffness, 0.0)) * dampingRatio;
 }
+/// But for rounding.
+bool areClose(double first, double second) { return std::abs(first - second) <= 1e-9 * std::abs(second); }
 double stiffnessOf(double damping, double dampingRatio) { return std::pow(damping / (2 * dampingRatio), 2); }
 }
 
@@ -81,8 +83,8 @@ void HarmonicOscillator::eulerStep(const unit::Time& time)
     const double acceleration =
       -stiffness * findDistance(i, mPosition(i), target(i)) - dampingOf(stiffness, mD->getValue()) * mVelocity(i);
     mAccelerationOutput->getData().at<float>(i) = static_cast<float>(acceleration);
-    mVelocity(i) += static_cast<float>(time.value() * acceleration);
-    mPosition(i) = static_cast<float>(wrap(i, mPosition(i) + time.value() * mVelocity(i)));
+    mVelocity(i) = changedBy(mVelocity(i), time.value() * acceleration);
+    mPosition(i) = static_cast<float>(wrap(i, changedBy(mPosition(i), time.value() * mVelocity(i))));
   }
   mPosition.copyTo(mPositionOutput->getData());
   mVelocity.copyTo(mVelocityOutput->getData());
@@ -165,12 +167,12 @@ void HarmonicOscillator::follow(DoubleVectorParameter& edited, DoubleVectorParam
   {
     const double given = edited.getValue()[i];
     const double converted = convert(given, dampingRatio);
-    if (converted == follower.getValue()[i])
+    if (areClose(converted, follower.getValue()[i])) // A file that is read and saved again stays the same.
       continue;
     follower.setValue(i, converted, true);
-    // A negative value has no counterpart: it becomes what its counterpart stands for.
-    const double possible = convertBack(converted, dampingRatio);
-    if (std::abs(possible - given) > 1e-9 * std::abs(given))
+    // A negative value has no counterpart, and a huge one none that is a number: they become what theirs stands for.
+    const double possible = convertBack(follower.getValue()[i], dampingRatio);
+    if (!areClose(possible, given))
       edited.setValue(i, possible, true);
   }
 }

@@ -95,8 +95,8 @@ void SerialOrder::eulerStep(const unit::Time& time)
                       + mMemoryGlobalInhibition->getValue() * (sum - memory(i))
                       + mOrdinalToSameMemory->getValue() * ordinal(i)
                       + mOrdinalToPreviousMemory->getValue() * nextOrdinal;
-    u(i) += static_cast<float>(change * du);
-    m(i) += static_cast<float>(change * dm);
+    u(i) = changedBy(u(i), change * du);
+    m(i) = changedBy(m(i), change * dm);
   }
 }
 

@@ -1,6 +1,7 @@
 #include "dynamics/Dynamics.h"
 
-#include <gtest/gtest.h>
+#include "processing/DataRole.h"
+#include "tests/processing/StepTester.h"
 
 namespace lirka::dyn
 {
@@ -37,5 +38,40 @@ TEST(Dynamics, refusesToRunWithoutAStepTime)
   EXPECT_EQ(step->getState(), proc::Triggerable::STATE_FAULT);
   EXPECT_NE(step->getStateAnnotation().find("Bad arguments passed to dynamics. Expected StepTime."), std::string::npos);
   EXPECT_TRUE(step->steps.empty());
+}
+
+TEST(Dynamics, keepsItsStateWhenAChangeIsNoFiniteNumber)
+{
+  const struct
+  {
+    const char* type;
+    unsigned int role;
+    const char* state;
+    std::map<std::string, cv::Size> inputs;
+  } rows[] = {
+    {"lirka.dynamics.NeuralField", proc::DataRole::BUFFER, "activation", {{"input", {50, 50}}}},
+    {"lirka.dynamics.Preshape", proc::DataRole::OUTPUT, "activation", {{"input", {50, 50}}, {"peak detector", {1, 1}}}},
+    {"lirka.dynamics.SerialOrder", proc::DataRole::BUFFER, "ordinal node activation", {{"CoS signal input", {1, 1}}}}};
+  for (const auto& [type, role, name, inputs] : rows)
+    for (const auto& [spoilt, size] : inputs)
+    {
+      test::StepTester step(type);
+      const auto feed = [&, &inputs = inputs](const std::string& input, float value) -> test::StepTester& {
+        return step.disconnect(input).input(input, cv::Mat(inputs.at(input), CV_32F, cv::Scalar(value)));
+      };
+      const auto state = [&, role = role, name = name] {
+        return boost::dynamic_pointer_cast<const aux::MatData>(step->getData(role, name))->getData().clone();
+      };
+      for (const auto& input : inputs)
+        feed(input.first, 1);
+      const cv::Mat before = (step.advance(0.01), state());
+      for (const float value : {std::nanf(""), INFINITY, -INFINITY})
+      {
+        feed(spoilt, value).advance(0.01);
+        EXPECT_TRUE(test::equalMatrices(before, state())) << type << " with " << value << " at " << spoilt;
+      }
+      feed(spoilt, 1).advance(0.01);
+      EXPECT_TRUE(cv::checkRange(state()) && cv::norm(before, state()) > 0) << type;
+    }
 }
 }

@@ -3,7 +3,9 @@
 #include "auxiliaries/Lockable.h"
 #include "processing/ExternalData.h"
 #include "processing/Group.h"
+#include "processing/OwnedData.h"
 #include "processing/exceptions.h"
+#include "processing/typecheck/typecheck.h"
 #include "tests/processing/StepTester.h"
 
 #include <future>
@@ -232,6 +234,32 @@ TEST(Step, announcesWhatItsComputationChangedWhenItsDataIsFree)
   EXPECT_EQ((std::vector<std::string>{"state", "worker.out", "worker.out"}), announced);
   worker->emitOutputPropertiesChangedSignal("out");
   EXPECT_EQ(4u, announced.size());
+}
+
+TEST(Step, neverComputesWithAnInputThatBecameUnfitWhileItWaitedForIt)
+{
+  const auto group = boost::make_shared<Group>();
+  group->postConstructor();
+  const WorkerPtr source = makeWorker("source"), target = makeWorker("target");
+  for (const WorkerPtr& worker : {source, target})
+    group->add(worker);
+  target->getInputSlot("in")->setCheck(typecheck::Matrix().addAcceptedType(CV_32F));
+  group->connectSlots("source.out", "target.in");
+
+  auto& output = dynamic_cast<aux::MatData&>(*source->getOutputSlot("out")->getData());
+  source->whenComputing = [&] { output.setData(cv::Mat::zeros(1, 1, source->computations % 2 ? CV_8U : CV_32F)); };
+  std::atomic<int> unfit{0};
+  target->whenComputing = [&] { unfit += output.getCvType() != CV_32F; };
+  std::atomic<bool> isEnding{false};
+  const auto others = std::async(std::launch::async, [&] {
+    while (!isEnding)
+      trigger(target);
+  });
+  while (source->computations < 5000)
+    trigger(source);
+  isEnding = true;
+  others.wait();
+  EXPECT_EQ(0, unfit);
 }
 
 // Actions and resets do what sets parameters, changes outputs and computes, and must not wait for themselves.

@@ -126,3 +126,20 @@ TEST(functions, polynomialRootsKeepTheirOrder)
       EXPECT_NEAR(expected[i], roots[i], 1e-7);
   }
 }
+
+TEST(functions, polynomialRootsAreFoundAtEveryScale)
+{
+  for (const double unit : {1e-6, 0.01, 1., 1e4})
+  {
+    const auto expectRoots = [&](const std::vector<double>& expected, const std::vector<double>& roots) {
+      ASSERT_EQ(expected.size(), roots.size()) << "in units of " << unit;
+      for (size_t i = 0; i < expected.size(); ++i)
+        EXPECT_NEAR(expected[i], roots[i] / unit, 1e-7) << "in units of " << unit;
+    };
+    const double square = unit * unit, cube = square * unit;
+    expectRoots({1, -1}, solveQuadric({-square, 0, 1}));
+    expectRoots({3, 2, 1}, solveCubic({-6 * cube, 11 * square, -6 * unit, 1}));
+    expectRoots({-2, 1}, solveCubic({2 * cube, -3 * square, 0, 1}));
+    expectRoots({-1, -2, 2, 1}, solveQuartic({4 * square * square, 0, -5 * square, 0, 1}));
+  }
+}

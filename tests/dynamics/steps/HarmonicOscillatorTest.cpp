@@ -69,8 +69,10 @@ TEST(HarmonicOscillator, comesToRestWhileItHasNoTarget)
   oscillator.input("lambda", column({0, 0})).advance(0.01);
   oscillator.disconnect("lambda").input("lambda", column({std::nan(""), 0})).advance(0.01);
   EXPECT_TRUE(equalMatrices(column({-0.16 * 0.96, -0.313536}), oscillator.output("pDot"), 1e-5));
+  oscillator.disconnect("lambda").input("lambda", column({-INFINITY, 0})).advance(0.01);
   oscillator.disconnect("lambda").input("lambda", column({0, 0})).advance(0.01);
   EXPECT_LT(oscillator.output("p").at<float>(0), 4);
+  EXPECT_GT(oscillator.output("p").at<float>(0), 3.9);
 }
 
 TEST(HarmonicOscillator, jumpsWhereThePeakDetectorTellsItTo)

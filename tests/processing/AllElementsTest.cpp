@@ -1,0 +1,318 @@
+// Each registered element meets what users and other elements may do to it. New elements need no line here.
+#include "processing/DataConnection.h"
+#include "processing/ElementDeclarationTemplate.h"
+#include "processing/Trigger.h"
+#include "processing/exceptions.h"
+#include "tests/LogRecorder.h"
+#include "tests/processing/groups.h"
+#include "tests/processing/parameterExtremes.h"
+
+#include <atomic>
+#include <csignal>
+#include <cstring>
+#include <fstream>
+#include <thread>
+#include <unistd.h>
+
+using namespace lirka;
+using namespace lirka::proc;
+using namespace lirka::test;
+
+namespace
+{
+/// Elements and parameters that cannot be driven here, each with the reason.
+const std::map<std::string, std::string> LEFT_OUT = {
+  {"lirka.dynamics.HarmonicOscillator: D", "The stiffness and the damping follow it only when a file is read."},
+  {"lirka.processing.sinks.GroupSink", "Only groups make it, for their connectors."},
+  {"lirka.processing.sources.GroupSource", "Only groups make it, for their connectors."},
+};
+
+/// What is being tried, for the message of a crash or a hang.
+char attempt[500] = "";
+
+void note(const std::string& text) { std::strncpy(attempt, text.c_str(), sizeof attempt - 1); }
+
+void tellOfEnd(int signal)
+{
+  for (const char* text : {"\nThis ended the test: ", static_cast<const char*>(attempt), "\n"})
+    if (::write(STDERR_FILENO, text, std::strlen(text)) < 0)
+      break;
+  std::signal(signal, SIG_DFL);
+  std::raise(signal);
+}
+
+/// The first line that differs; empty when there is none.
+std::string findDifference(const std::string& first, const std::string& second)
+{
+  std::istringstream firstLines(first), secondLines(second);
+  for (std::string line, other; std::getline(firstLines, line);)
+    if (!std::getline(secondLines, other) || line != other)
+      return "\"" + line + "\" has become \"" + other + "\"";
+  return "";
+}
+
+struct Kind
+{
+  const char* name;
+  cv::Mat matrix;
+};
+
+const std::vector<Kind>& kindsOfMatrices()
+{
+  const auto ones = [](const std::vector<int>& sizes, int type) { return cv::Mat(sizes, type, cv::Scalar::all(1)); };
+  static const std::vector<Kind> kinds = {
+    {"50x50 floats", ones({50, 50}, CV_32F)},
+    {"one number", ones({1, 1}, CV_32F)},
+    {"a column", ones({50, 1}, CV_32F)},
+    {"a row", ones({1, 50}, CV_32F)},
+    {"two numbers", ones({2, 1}, CV_32F)},
+    {"three dimensions", ones({3, 4, 5}, CV_32F)},
+    {"8-bit colours", ones({30, 40}, CV_8UC3)},
+    {"8-bit numbers", ones({30, 40}, CV_8U)},
+    {"doubles", ones({3, 3}, CV_64F)},
+    {"three channels of floats", ones({50, 50}, CV_32FC3)},
+    {"not-a-numbers", cv::Mat(50, 50, CV_32F, cv::Scalar(std::nan("")))},
+    {"infinities", cv::Mat(50, 50, CV_32F, cv::Scalar(INFINITY))},
+    {"a part of a larger matrix", ones({60, 60}, CV_32F)(cv::Rect(5, 5, 50, 50))},
+    {"an empty matrix", cv::Mat()},
+  };
+  return kinds;
+}
+
+/// The step before an input.
+class Feeder : public Step
+{
+public:
+  void show(const cv::Mat& matrix)
+  {
+    {
+      const Locker locker(*this, 0);
+      mOutput->setData(matrix);
+    }
+    announceIfChanged("output");
+    getFinishedTrigger()->trigger(ArgumentsPtr());
+  }
+
+private:
+  void compute(const Arguments&) override {}
+
+  const aux::MatDataPtr mOutput = declareMatrixOutput("output");
+};
+using FeederPtr = boost::shared_ptr<Feeder>;
+
+const bool isDeclared = declareElement<Feeder>({"lirka.test.Feeder", "Test", "", "Shows what it is told to."});
+
+/// One element in an architecture, with a feeder before each input and two before one that takes several.
+class Specimen
+{
+public:
+  explicit Specimen(const std::string& type)
+  {
+    mRoot->create(type, "element");
+    mElement = mRoot->getElement(GroupPath("element"));
+    mTriggerable = boost::dynamic_pointer_cast<Triggerable>(mElement);
+    mConnectable = boost::dynamic_pointer_cast<Connectable>(mElement);
+    feedAll();
+  }
+
+  aux::ConfigurablePtr operator->() const { return mElement; }
+  /// With the names of their inputs.
+  const std::vector<std::pair<std::string, FeederPtr>>& feeders() const { return mFeeders; }
+
+  /// Lets all inputs have something that they accept, also those that have come lately.
+  void feedAll()
+  {
+    if (!mConnectable || !mConnectable->hasSlotForRole(DataRole::INPUT))
+      return;
+    const Connectable::SlotMap inputs = mConnectable->getDataSlots(DataRole::INPUT);
+    for (const auto& [name, slot] : inputs)
+      for (const size_t most = static_cast<const ExternalData&>(*slot).isCollection() ? 2 : 1;
+           slot->getDataConnections().size() < most;)
+        connectFeeder(name);
+    for (const auto& [input, feeder] : mFeeders)
+      if (inputs.count(input))
+        feedFitting(input, *feeder);
+  }
+
+  void compute()
+  {
+    if (!mTriggerable)
+      return;
+    mTime += 0.01;
+    mTriggerable->onTrigger(boost::make_shared<StepTime>(unit::Time::from_value(0.01), unit::Time::from_value(mTime)),
+                            TriggerPtr());
+  }
+  void reset() { mElement->callReset(); }
+
+  void expectSameFileTwice() const
+  {
+    const std::string text = write(mRoot);
+    const GroupPtr copy = createGroup();
+    try
+    {
+      copy->readConfiguration(parse(text));
+    }
+    catch (const ArchitectureLoadingException&) // Users are told, and keep the element.
+    {}
+    EXPECT_EQ("", findDifference(text, write(copy)));
+  }
+
+  /// In bytes, of all matrices that the element holds.
+  size_t sizeOfData() const
+  {
+    size_t size = 0;
+    for (const cv::Mat& matrix : ownMatrices())
+      size += matrix.total() * matrix.elemSize();
+    return size;
+  }
+
+private:
+  void connectFeeder(const std::string& input)
+  {
+    const std::string name = "feeder " + std::to_string(mFeeders.size());
+    mRoot->create("lirka.test.Feeder", name);
+    mRoot->connectSlots(name + ".output", "element." + input);
+    mFeeders.emplace_back(input, mRoot->getElementAs<Feeder>(GroupPath(name)));
+  }
+
+  void feedFitting(const std::string& input, Feeder& feeder)
+  {
+    const auto isAccepted = [&] { return mConnectable->getInputValidity(input) == DataSlot::VALIDITY_VALID; };
+    std::vector<cv::Mat> candidates = ownMatrices(); // Many steps compare their inputs with them.
+    for (const Kind& kind : kindsOfMatrices())
+      candidates.push_back(kind.matrix);
+    for (size_t i = 0; i < candidates.size() && !isAccepted(); ++i)
+      feeder.show(candidates[i].clone());
+  }
+
+  std::vector<cv::Mat> ownMatrices() const
+  {
+    std::vector<cv::Mat> matrices;
+    for (const unsigned int role : {DataRole::OUTPUT, DataRole::BUFFER})
+      if (mConnectable && mConnectable->hasSlotForRole(role))
+        for (const auto& [name, slot] : Connectable::SlotMap(mConnectable->getDataSlots(role)))
+          if (const auto data = boost::dynamic_pointer_cast<const aux::MatData>(slot->getData()))
+          {
+            const QReadLocker locker(&data->getLock());
+            matrices.push_back(data->getData());
+          }
+    return matrices;
+  }
+
+  const GroupPtr mRoot = createGroup();
+  ElementPtr mElement;
+  TriggerablePtr mTriggerable;
+  ConnectablePtr mConnectable;
+  std::vector<std::pair<std::string, FeederPtr>> mFeeders;
+  double mTime = 0;
+};
+
+/// Computes on a thread of its own, as triggers do.
+class Computing
+{
+public:
+  explicit Computing(Specimen& specimen)
+    : mThread([this, &specimen] {
+        for (; !mIsEnding; ++mCycles)
+          specimen.compute();
+      })
+  {}
+  ~Computing()
+  {
+    mIsEnding = true;
+    mThread.join();
+  }
+
+  /// Until a computation has ended that began later than now.
+  void awaitCycle() const
+  {
+    for (const size_t start = mCycles; mCycles < start + 2;)
+      std::this_thread::yield();
+  }
+
+private:
+  std::atomic<bool> mIsEnding{false};
+  std::atomic<size_t> mCycles{0};
+  std::thread mThread;
+};
+
+class AllElementsTest : public testing::TestWithParam<std::string>
+{
+protected:
+  void SetUp() override
+  {
+    if (const auto reason = LEFT_OUT.find(GetParam()); reason != LEFT_OUT.end())
+      GTEST_SKIP() << reason->second;
+    for (const int signal : {SIGABRT, SIGALRM, SIGSEGV, SIGFPE})
+      std::signal(signal, tellOfEnd);
+    alarm(60);
+  }
+  void TearDown() override { alarm(0); }
+
+  void attemptChanges(Specimen& specimen, const std::string& path, const aux::ParameterPtr& parameter) const
+  {
+    if (parameter->isConstant() || LEFT_OUT.count(GetParam() + ": " + path)) // Users cannot set constant ones.
+      return;
+    for (const ParameterChange& change : listExtremesOf(parameter))
+    {
+      attemptChange(specimen, path + " is set to " + change.value, change.make);
+      if (!boost::dynamic_pointer_cast<aux::ObjectParameter>(parameter))
+        continue;
+      const aux::ConfigurablePtr object = parameter->getSingleConfigurableChild();
+      for (const std::string& name : object->listAllParameters())
+        attemptChanges(specimen, path + "." + name, object->getParameter(name));
+    }
+  }
+
+private:
+  void attemptChange(Specimen& specimen, const std::string& what, const std::function<void()>& make) const
+  {
+    const std::string text = GetParam() + ": " + what;
+    note(text);
+    SCOPED_TRACE(text);
+    const Computing computing(specimen);
+    try
+    {
+      make();
+    }
+    catch (const aux::ExceptionBase&) // as an empty name is refused
+    {}
+    computing.awaitCycle();
+    specimen.feedAll();
+    computing.awaitCycle();
+    specimen.expectSameFileTwice();
+    specimen.reset();
+  }
+
+  const LogRecorder mLog; // keeps the console quiet
+};
+
+std::string nameOf(const testing::TestParamInfo<std::string>& info) { return aux::replaceAll(info.param, ".", "_"); }
+}
+
+TEST_P(AllElementsTest, bearAllInputs)
+{
+  Specimen specimen(GetParam());
+  for (const auto& [input, feeder] : specimen.feeders())
+    for (const Kind& kind : kindsOfMatrices())
+    {
+      note(GetParam() + ": the input \"" + input + "\" gets " + kind.name);
+      feeder->show(kind.matrix);
+      specimen.compute();
+      specimen.reset();
+      specimen.feedAll();
+      specimen.compute();
+    }
+}
+
+TEST_P(AllElementsTest, bearAllParameters)
+{
+  for (const std::string& path : Specimen(GetParam())->listAllParameters())
+  {
+    Specimen specimen(GetParam());
+    attemptChanges(specimen, path, specimen->getParameter(path));
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(, AllElementsTest,
+                         testing::ValuesIn(aux::Singleton<ElementFactory>::getInstance()->listTypes()), nameOf);
