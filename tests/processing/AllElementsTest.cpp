@@ -41,6 +41,17 @@ void tellOfEnd(int signal)
   std::raise(signal);
 }
 
+/// In MiB: "VmRSS" is what the process uses now, "VmHWM" the most that it has used since startMeasuringMemory().
+double memory(const std::string& name)
+{
+  std::ifstream status("/proc/self/status");
+  for (std::string key, rest; status >> key && std::getline(status, rest);)
+    if (key == name + ":")
+      return std::stod(rest) / 1024;
+  return 0;
+}
+void startMeasuringMemory() { std::ofstream("/proc/self/clear_refs") << 5; }
+
 /// The first line that differs; empty when there is none.
 std::string findDifference(const std::string& first, const std::string& second)
 {
@@ -157,13 +168,13 @@ public:
     EXPECT_EQ("", findDifference(text, write(copy)));
   }
 
-  /// In bytes, of all matrices that the element holds.
-  size_t sizeOfData() const
+  /// In MiB, of all matrices that the element holds.
+  double sizeOfData() const
   {
     size_t size = 0;
     for (const cv::Mat& matrix : ownMatrices())
       size += matrix.total() * matrix.elemSize();
-    return size;
+    return static_cast<double>(size >> 20);
   }
 
 private:
@@ -270,6 +281,8 @@ private:
     const std::string text = GetParam() + ": " + what;
     note(text);
     SCOPED_TRACE(text);
+    startMeasuringMemory();
+    const double before = memory("VmRSS");
     const Computing computing(specimen);
     try
     {
@@ -281,6 +294,9 @@ private:
     specimen.feedAll();
     computing.awaitCycle();
     specimen.expectSameFileTwice();
+#ifndef __SANITIZE_ADDRESS__ // which keeps what was freed
+    EXPECT_LT(memory("VmHWM") - before, 300 + 30 * specimen.sizeOfData()) << "MiB of memory";
+#endif
     specimen.reset();
   }
 
