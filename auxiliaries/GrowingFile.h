@@ -14,6 +14,8 @@ public:
   bool open(const std::string& path);
   bool isOpen() const { return mFile.isOpen(); }
   bool append(const std::string& text);
+  /// Cuts off what follows the last whole line: a program that was killed may have written half of one.
+  void dropHalfLine();
   void close() { mFile.close(); }
   /// For people: the file, and why open() or append() has failed.
   std::string describeFailure() const;

@@ -68,12 +68,13 @@ protected:
   const boost::intrusive_ptr<EnumParameter> mLoopMode;
   const boost::intrusive_ptr<BoolParameter> mUseDefaultCPUStep;
 
+  void startHasFailed() override { releaseParameters(); }
+
 private:
   LoopedThread(const unit::Time& stepSize, const unit::Time& fakeStepSize, const unit::Time& idleTime,
                const unit::Time& simulatedTime, unsigned int loopMode);
 
   boost::shared_ptr<detail::ThreadWorker> resetWorker() override;
-  void startHasFailed() override { releaseParameters(); }
   /// Null before the first start.
   boost::shared_ptr<detail::LoopedThreadWorker> worker() const;
   void lockParameters();

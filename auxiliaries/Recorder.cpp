@@ -30,14 +30,6 @@ void createDirectories(const std::string& directory)
     throw;
   }
 }
-
-void stopAll(const std::map<std::string, DataSpectatorPtr>& spectators)
-{
-  for (const auto& [name, spectator] : spectators)
-    spectator->requestStop();
-  for (const auto& [name, spectator] : spectators)
-    spectator->stop();
-}
 }
 
 Recorder::Recorder()
@@ -102,19 +94,32 @@ void Recorder::unregisterData(const std::string& name)
 
 void Recorder::unregisterData(ConstDataPtr data)
 {
+  end([&] { return find(data); });
+  Q_EMIT recordedDataChanged();
+}
+
+std::optional<unit::Time> Recorder::endRecording(const std::string& name)
+{
+  const DataSpectatorPtr spectator = end([&] { return mSpectators.find(name); });
+  if (!spectator)
+    return std::nullopt;
+  Q_EMIT recordedDataChanged();
+  return spectator->getRecordIntervalTime();
+}
+
+DataSpectatorPtr Recorder::end(const std::function<Spectators::const_iterator()>& findEntry)
+{
   DataSpectatorPtr spectator;
   {
     QWriteLocker locker(&mLock);
-    const auto entry = find(data);
-    if (entry != mSpectators.end())
-    {
-      spectator = entry->second;
-      mSpectators.erase(entry);
-    }
+    const auto entry = findEntry();
+    if (entry == mSpectators.end())
+      return spectator;
+    spectator = entry->second;
+    mSpectators.erase(entry);
   }
-  if (spectator)
-    spectator->stop();
-  Q_EMIT recordedDataChanged();
+  spectator->stop();
+  return spectator;
 }
 
 void Recorder::renameRegisteredData(ConstDataPtr data, const std::string& newName)
@@ -242,6 +247,7 @@ void Recorder::prepareStart()
   unit::Time stepSize = 1.0 * unit::DEFAULT_TIME_UNIT;
   {
     QWriteLocker locker(&mLock);
+    mIsRecording = true;
     mHasDirectory = false;
     for (const auto& [name, spectator] : mSpectators)
       stepSize = std::min(stepSize, spectator->getRecordIntervalTime());
@@ -265,21 +271,12 @@ void Recorder::startAllRecordings()
 {
   const std::lock_guard<std::mutex> untilAllHaveStopped(mStartStopAllMutex);
   QWriteLocker locker(&mLock);
-  if (mIsRecording)
+  if (!mIsRecording || mSpectators.empty())
     return;
-  if (!mSpectators.empty())
-    createOutputDirectoryOnce();
-  try
-  {
-    for (const auto& [name, spectator] : mSpectators)
+  createOutputDirectoryOnce();
+  for (const auto& [name, spectator] : mSpectators)
+    if (!spectator->isRunning())
       spectator->startRecording(mOutputDirectory, getSerializationMode());
-  }
-  catch (...)
-  {
-    stopAll(mSpectators);
-    throw;
-  }
-  mIsRecording = true;
 }
 
 void Recorder::stopAllRecordings()
@@ -287,17 +284,30 @@ void Recorder::stopAllRecordings()
   const std::lock_guard<std::mutex> untilAllHaveStarted(mStartStopAllMutex);
   Spectators spectators;
   {
-    QWriteLocker locker(&mLock);
-    mIsRecording = false;
+    QReadLocker locker(&mLock);
     spectators = mSpectators;
   }
-  stopAll(spectators);
+  for (const auto& [name, spectator] : spectators)
+    spectator->requestStop();
+  for (const auto& [name, spectator] : spectators)
+    spectator->stop();
+}
+
+void Recorder::startHasFailed()
+{
+  LoopedThread::startHasFailed();
+  {
+    QWriteLocker locker(&mLock);
+    mIsRecording = false;
+  }
+  stopAllRecordings();
 }
 
 void Recorder::processQuit()
 {
   {
     QWriteLocker locker(&mLock);
+    mIsRecording = false;
     mSubfolder = DEFAULT_SUBFOLDER;
   }
   stopAllRecordings();

@@ -4,7 +4,9 @@
 #include "auxiliaries/Singleton.h"
 
 #include <QReadWriteLock>
+#include <functional>
 #include <map>
+#include <optional>
 
 namespace lirka::aux
 {
@@ -23,6 +25,8 @@ public:
   void unregisterData(const std::string& name);
   /// Allowed during a recording: the object may be about to go. Does nothing for data that is not registered.
   void unregisterData(ConstDataPtr data);
+  /// Allowed during a recording, too: what was recorded under the name is about to go. Returns its record interval.
+  std::optional<unit::Time> endRecording(const std::string& name);
   void renameRegisteredData(ConstDataPtr data, const std::string& newName);
   void removeAllRecordings();
   void clear();
@@ -47,8 +51,9 @@ public:
   void setSerializationMode(unsigned int mode);
   std::string getTimeStamp() const;
 
-  void startAllRecordings();
+  /// These two interrupt a recording and resume it. Without one, nobody would write what is sampled: nothing starts.
   void stopAllRecordings();
+  void startAllRecordings();
   void takeSnapshot();
 
 Q_SIGNALS:
@@ -61,9 +66,12 @@ private:
   Recorder();
 
   void prepareStart();
+  void startHasFailed() override;
   void processQuit();
   void step(unit::Time time) override;
   Spectators getSpectators() const;
+  /// Null when the function, which is called under the lock, finds no entry.
+  DataSpectatorPtr end(const std::function<Spectators::const_iterator()>& findEntry);
   DataSpectatorPtr getSpectator(const std::string& name) const;
   // The caller of these holds the lock.
   void createOutputDirectoryOnce();
@@ -76,7 +84,7 @@ private:
   // Guards everything below. Not recursive.
   mutable QReadWriteLock mLock;
   Spectators mSpectators;
-  bool mIsRecording = false;
+  bool mIsRecording = false;  // from the start of the thread until it has ended
   bool mHasDirectory = false; // of this recording; without data it makes none
   std::string mOutputDirectory;
   std::string mProjectName = "Unnamed";

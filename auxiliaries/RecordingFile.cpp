@@ -14,7 +14,9 @@ void RecordingFile::open(const std::string& path, unsigned int mode)
   mMode = mode;
   mHeader.clear();
   mHasFailed = false;
-  if (!mFile.open(path))
+  if (mFile.open(path))
+    mFile.dropHalfLine();
+  else
     report();
 }
 

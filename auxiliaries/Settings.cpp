@@ -53,7 +53,7 @@ Settings::Settings()
   loadWhatCanBeRead();
   mYarpConfigInfo->setConstant(true);
   addPluginsOfProgram();
-  mFile.noteStart(*this);
+  mFile.noteState(*this);
 }
 
 Settings::~Settings() { mFile.writeAtExit(*this); }
@@ -91,6 +91,7 @@ void Settings::load()
   try
   {
     readJson(SettingsFile::directory() + "/auxilariesSettings"); // as older versions spelt it
+    mFile.noteState(*this);
   }
   catch (const json_parser_error& error)
   {

@@ -1,11 +1,14 @@
 #include "auxiliaries/SettingsFile.h"
 
+#include "auxiliaries/CallOnScopeExit.h"
 #include "auxiliaries/Configurable.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/Path.h"
 #include "auxiliaries/jsonFile.h"
 #include "auxiliaries/systemFunctions.h"
 
+#include <QFile>
+#include <QLockFile>
 #include <boost/filesystem/operations.hpp>
 #include <boost/property_tree/json_parser.hpp>
 
@@ -13,6 +16,8 @@ namespace lirka::aux
 {
 namespace
 {
+constexpr int PATIENCE = 5000; // milliseconds, for another program that saves
+
 ConfigurationNode treeOf(const Configurable& settings)
 {
   ConfigurationNode tree;
@@ -20,17 +25,26 @@ ConfigurationNode treeOf(const Configurable& settings)
   return tree;
 }
 
-bool isReadable(const std::string& path)
+bool isObject(const ConfigurationNode& node) { return !node.empty() && !node.front().first.empty(); }
+
+/// Brings what has changed between two states of the settings into what is stored.
+void applyChanges(const ConfigurationNode& before, const ConfigurationNode& now, ConfigurationNode& stored)
 {
-  try
+  for (const auto& [key, value] : before)
+    if (now.count(key) == 0)
+      stored.erase(key);
+  for (const auto& [key, value] : now)
   {
-    ConfigurationNode tree;
-    readJsonFile(path, tree);
-    return true;
-  }
-  catch (const boost::property_tree::ptree_error&)
-  {
-    return false;
+    const auto former = before.find(key);
+    if (former != before.not_found() && former->second == value)
+      continue;
+    const auto entry = stored.find(key);
+    if (entry == stored.not_found())
+      stored.push_back({key, value});
+    else if (isObject(value) && isObject(entry->second))
+      applyChanges(former == before.not_found() ? ConfigurationNode() : former->second, value, entry->second);
+    else
+      entry->second = value;
   }
 }
 
@@ -47,26 +61,48 @@ std::string SettingsFile::directory() { return getUserApplicationDataDirectory()
 
 void SettingsFile::read(Configurable& settings)
 {
-  mLastTree.clear(); // After a failure the next write counts as a change.
-  mWasMissing = !boost::filesystem::exists(path());
   ConfigurationNode tree;
   readJsonFile(path(), tree);
-  mWasRefused = true; // unless every parameter takes its value
+  const CallOnScopeExit noteEvenIfAValueIsRefused([&] { noteState(settings); });
   settings.readConfiguration(tree);
-  mWasRefused = false;
-  mLastTree = treeOf(settings);
 }
 
-void SettingsFile::noteStart(const Configurable& settings)
-{
-  if (mWasMissing)
-    mLastTree = treeOf(settings);
-}
+void SettingsFile::noteState(const Configurable& settings) { mNoted = treeOf(settings); }
 
-void SettingsFile::keepUnreadableFile() const
+void SettingsFile::write(const Configurable& settings)
 {
-  if (!boost::filesystem::exists(path()) || (!mWasRefused && isReadable(path())))
+  const ConfigurationNode now = treeOf(settings);
+  if (now == mNoted && boost::filesystem::exists(path()))
     return;
+  boost::filesystem::create_directories(directory());
+  QLockFile lock(QFile::decodeName((path() + ".lock").c_str()));
+  lock.tryLock(PATIENCE); // In vain where nothing can be written, which is told below, or if another program hangs.
+  ConfigurationNode stored = readStored();
+  applyChanges(stored.empty() ? ConfigurationNode() : mNoted, now, stored);
+  writeJsonFile(path(), stored);
+  mNoted = now;
+}
+
+/// Empty when there is no file, or none that makes sense.
+ConfigurationNode SettingsFile::readStored() const
+{
+  ConfigurationNode stored;
+  try
+  {
+    if (boost::filesystem::exists(path()))
+      readJsonFile(path(), stored);
+  }
+  catch (const boost::property_tree::json_parser_error& error)
+  {
+    if (error.line() == 0)
+      throw; // The text may be sound, but the file cannot be opened now.
+    keepAside();
+  }
+  return stored;
+}
+
+void SettingsFile::keepAside() const
+{
   const std::string kept = unusedName(path() + ".broken");
   boost::filesystem::rename(path(), kept);
   Singleton<Log>::getInstance()->error("The settings file \"" + path() + "\" could not be read. It was kept as \""
@@ -74,26 +110,12 @@ void SettingsFile::keepUnreadableFile() const
                                        __PRETTY_FUNCTION__);
 }
 
-void SettingsFile::write(const Configurable& settings)
-{
-  keepUnreadableFile();
-  settings.writeJson(path());
-  mWasRefused = false;
-  mLastTree = treeOf(settings);
-}
-
-void SettingsFile::writeChanges(const Configurable& settings)
-{
-  if (!boost::filesystem::exists(path()) || treeOf(settings) != mLastTree)
-    write(settings);
-}
-
 void SettingsFile::writeAtExit(const Configurable& settings) noexcept
 try
 {
   try
   {
-    writeChanges(settings);
+    write(settings);
   }
   catch (...)
   {

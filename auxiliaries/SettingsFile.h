@@ -9,8 +9,9 @@ class Configurable;
 
 /// The file in the user's data directory that keeps an object's configuration between runs.
 ///
-/// Several programs share such a file, and people edit it. So a program that changed nothing writes nothing, and a
-/// file that could not be read is renamed to "<name>.broken" before another one takes its place.
+/// Several programs share such a file, and people edit it. So a program writes only what it has changed itself into
+/// what the file holds by then. A file that is no JSON text is renamed to "<name>.broken" before another one takes its
+/// place.
 class SettingsFile
 {
 public:
@@ -23,22 +24,20 @@ public:
   /// Throws boost::property_tree::json_parser_error when the file cannot be opened or is no JSON text, and whatever a
   /// parameter throws that refuses its value.
   void read(Configurable& settings);
-  /// Call it when the settings are complete. If there was no file to read, only changes from then on count as such:
-  /// another program may make the first file before this one ends.
-  void noteStart(const Configurable& settings);
+  /// Only what differs from now on counts as changed. Call it when the settings are complete, whether or not there was
+  /// a file to read; reading and writing do it too.
+  void noteState(const Configurable& settings);
+  /// Writes the changes, or everything when there is no file.
   /// Throws boost::property_tree::json_parser_error or boost::filesystem::filesystem_error.
   void write(const Configurable& settings);
-  /// For destructors: writes unless the file exists and the settings are as they were when they were last read or
-  /// written. Failures go to the log.
+  /// The same for destructors: failures go to the log.
   void writeAtExit(const Configurable& settings) noexcept;
 
 private:
-  void writeChanges(const Configurable& settings);
-  void keepUnreadableFile() const;
+  boost::property_tree::ptree readStored() const;
+  void keepAside() const;
 
   std::string mName;
-  boost::property_tree::ptree mLastTree;
-  bool mWasMissing = false;
-  bool mWasRefused = false;
+  boost::property_tree::ptree mNoted;
 };
 }

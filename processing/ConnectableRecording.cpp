@@ -9,6 +9,25 @@
 
 namespace lirka::proc
 {
+namespace
+{
+/// Returns the interval at which the slot's data was recorded.
+std::optional<unit::Time> endRecording(const DataSlot& slot, const std::string& path)
+{
+  const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
+  const aux::ConstDataPtr data = slot.getData();
+  const auto* output = dynamic_cast<const OwnedData*>(&slot);
+  // Inputs and connectors show data of others, who may record it as their own.
+  if (!output || output->isShared())
+    return recorder->endRecording(path);
+  if (!data || !recorder->isRegistered(data)) // perhaps under a former path
+    return std::nullopt;
+  const unit::Time interval = recorder->getRecordIntervalTime(data);
+  recorder->unregisterData(data);
+  return interval;
+}
+}
+
 Connectable::OrderedSlots Connectable::getRecordableSlots() const
 {
   OrderedSlots slots = copyOfSlots(DataRole::BUFFER);
@@ -27,10 +46,16 @@ bool Connectable::isRecorded() const
 
 std::map<std::string, unit::Time> Connectable::unregisterRecordedData(const std::string& formerPath) const
 {
+  OrderedSlots slots = getRecordableSlots();
+  const OrderedSlots inputs = copyOfSlots(DataRole::INPUT); // Files may name them as well.
+  slots.insert(slots.end(), inputs.begin(), inputs.end());
   std::map<std::string, unit::Time> intervals;
-  for (const DataSlotPtr& slot : getRecordableSlots())
-    boost::static_pointer_cast<OwnedData>(slot)->endRecording(
-      DataPath(GroupPath(formerPath), slot->getRole(), slot->getName()).toString(), intervals);
+  for (const DataSlotPtr& slot : slots)
+  {
+    const std::string path = DataPath(GroupPath(formerPath), slot->getRole(), slot->getName()).toString();
+    if (const auto interval = endRecording(*slot, path))
+      intervals[path] = *interval;
+  }
   return intervals;
 }
 }

@@ -22,29 +22,13 @@ OwnedData::~OwnedData()
   try
   {
     const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
-    if (!mIsShared && recorder->isRegistered(mData))
-      recorder->unregisterData(mData);
+    const aux::ConstDataPtr own = mIsShared ? mOwnObject : mData;
+    while (own && recorder->isRegistered(own)) // perhaps also as the input of others
+      recorder->unregisterData(own);
   }
   catch (const aux::DeadReferenceException&)
   {
     // At the end of the process the recorder may be gone.
-  }
-}
-
-void OwnedData::endRecording(const std::string& path, std::map<std::string, unit::Time>& intervals) const
-{
-  const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
-  const aux::ConstDataPtr data = getData();
-  if (!mIsShared && data && recorder->isRegistered(data)) // perhaps under a former path
-  {
-    intervals[path] = recorder->getRecordIntervalTime(data);
-    recorder->unregisterData(data);
-  }
-  // Others may record shared data as their own, and a running recording refuses to drop a single name.
-  else if (mIsShared && recorder->isRegistered(path) && !recorder->isRunning())
-  {
-    intervals[path] = recorder->getRecordIntervalTime(path);
-    recorder->unregisterData(path);
   }
 }
 

@@ -1,9 +1,6 @@
 #pragma once
 
 #include "processing/DataSlot.h"
-#include "units/Units.h"
-
-#include <map>
 
 namespace lirka::proc
 {
@@ -37,9 +34,6 @@ private:
   aux::DataPtr exchange(const aux::DataPtr& data);
   /// Lets a shared output show what the input of its connector holds.
   void follow(ExternalData& input);
-
-  /// Adds the interval at which the data was recorded, under the path by which the recorder knows it.
-  void endRecording(const std::string& path, std::map<std::string, unit::Time>& intervals) const;
 
   aux::DataPtr mData;
   aux::DataPtr mOwnObject; // of a shared output

@@ -32,7 +32,7 @@ Settings::Settings()
                                            + std::string(error.what()),
                                          __PRETTY_FUNCTION__);
   }
-  mFile.noteStart(*this);
+  mFile.noteState(*this);
 }
 
 Settings::~Settings()

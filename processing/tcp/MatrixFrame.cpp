@@ -14,6 +14,10 @@ namespace
 {
 const std::string CHECKSUM_MARKER = "CHK-SM";
 const std::string END_MARKER = "E-N-D!";
+constexpr size_t LONGEST_CHECKSUM = 10;
+constexpr size_t LONGEST_HEADER = 1024;
+constexpr size_t LONGEST_FRAME = 1 << 30;
+constexpr size_t LONGEST_UNREADABLE_FRAME = 1 << 24; // read to its end, so that the user hears what is wrong with it
 
 std::string headerOf(const cv::Mat& matrix)
 {
@@ -36,10 +40,17 @@ std::vector<int> sizesIn(const std::vector<std::string>& header)
   return sizes;
 }
 
-/// The header comes from anybody: it is believed only as far as there are elements.
-cv::Mat parse(const char* text, size_t size)
+struct Header
 {
-  const std::string line(text, std::find(text, text + size, '\n'));
+  size_t length; // with the line's end
+  int type;
+  std::vector<int> sizes;
+  double bytesOfElements; // may be more than any integer holds
+};
+
+Header readHeader(const char* text, size_t size)
+{
+  const std::string line(text, std::find(text, text + std::min(size, LONGEST_HEADER), '\n'));
   std::vector<std::string> header_entries;
   aux::split(line, ",", header_entries);
   LIRKA_ASSERT(header_entries.size() > 2);
@@ -48,11 +59,30 @@ cv::Mat parse(const char* text, size_t size)
   const int type = aux::math::matrixTypeFromString(header_entries[1]);
   const std::vector<int> sizes = sizesIn(header_entries);
   LIRKA_ASSERT(!sizes.empty() && sizes.size() <= 32);
-  const auto bytes = std::accumulate(sizes.begin(), sizes.end(), double(CV_ELEM_SIZE(type)), std::multiplies<>());
-  const size_t start = line.size() + 1;
   LIRKA_ASSERT(*std::min_element(sizes.begin(), sizes.end()) > 0);
-  LIRKA_ASSERT(start + bytes <= size);
-  return cv::Mat(sizes, type, const_cast<char*>(text + start)).clone();
+  const auto bytes = std::accumulate(sizes.begin(), sizes.end(), double(CV_ELEM_SIZE(type)), std::multiplies<>());
+  return {line.size() + 1, type, sizes, bytes};
+}
+
+/// The header comes from anybody: it is believed only as far as there are elements.
+cv::Mat parse(const char* text, size_t size)
+{
+  const Header header = readHeader(text, size);
+  LIRKA_ASSERT(header.length + header.bytesOfElements <= size);
+  return cv::Mat(header.sizes, header.type, const_cast<char*>(text + header.length)).clone();
+}
+
+/// How long a frame can be that begins like this.
+size_t limitOf(const std::string& beginning)
+try
+{
+  const Header header = readHeader(beginning.data(), beginning.size());
+  const size_t rest = CHECKSUM_MARKER.size() + LONGEST_CHECKSUM + END_MARKER.size();
+  return static_cast<size_t>(std::min<double>(header.length + header.bytesOfElements + rest, LONGEST_FRAME));
+}
+catch (const std::exception&)
+{
+  return LONGEST_UNREADABLE_FRAME;
 }
 }
 
@@ -84,16 +114,30 @@ bool FrameBuffer::append(const char* data, size_t size)
   mBegin = 0;
   mEnd = mBytes.find(END_MARKER, searchFrom);
   if (mEnd == std::string::npos)
+  {
+    dropWhatIsTooLong();
     return false;
+  }
   for (size_t next; (next = mBytes.find(END_MARKER, mEnd + END_MARKER.size())) != std::string::npos; mEnd = next)
     mBegin = mEnd + END_MARKER.size();
   return true;
 }
 
+void FrameBuffer::dropWhatIsTooLong()
+{
+  if (mLimit == 0 && mBytes.size() >= LONGEST_HEADER)
+    mLimit = limitOf(mBytes);
+  if (mLimit > 0 && mBytes.size() > mLimit)
+    mBytes = mBytes.substr(mBytes.size() - END_MARKER.size()); // The end may have begun.
+}
+
 std::string FrameBuffer::takeNewest()
 {
-  std::string newest = mBytes.substr(mBegin, mEnd - mBegin);
-  mBytes.erase(0, mEnd + END_MARKER.size());
+  // The memory of a large frame goes with it.
+  std::string newest = std::exchange(mBytes, mBytes.substr(mEnd + END_MARKER.size()));
+  mLimit = 0;
+  newest.resize(mEnd);
+  newest.erase(0, mBegin);
   return newest;
 }
 }

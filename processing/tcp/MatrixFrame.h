@@ -3,6 +3,7 @@
 #include <opencv2/core/mat.hpp>
 #include <optional>
 #include <string>
+#include <utility>
 
 namespace lirka::proc::tcp
 {
@@ -14,7 +15,8 @@ std::string encodeFrame(const cv::Mat& matrix);
 /// exceptions of MatData for a sound frame that holds no readable matrix.
 std::optional<cv::Mat> decodeFrame(const std::string& frame);
 
-/// Finds the frames in a stream of bytes.
+/// Finds the frames in a stream of bytes. It keeps no more of one than the frame's header announces, and never more
+/// than a gigabyte: whoever is connected may send without end.
 class FrameBuffer
 {
 public:
@@ -22,11 +24,14 @@ public:
   bool append(const char* data, size_t size);
   /// The frame that was completed last; those before it are out of date and dropped.
   std::string takeNewest();
-  void clear() { mBytes.clear(); }
+  void clear() { std::exchange(*this, {}); } // A mere assignment would keep the memory.
 
 private:
+  void dropWhatIsTooLong();
+
   std::string mBytes;
   size_t mBegin = 0; // of the newest frame
   size_t mEnd = 0;
+  size_t mLimit = 0; // of the present frame; 0 until its header is known
 };
 }

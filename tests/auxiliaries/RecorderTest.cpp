@@ -219,6 +219,31 @@ TEST_F(RecorderTest, startsNothingWhenOneEntryCannotBeRecorded)
   EXPECT_EQ(0u, log.warnings().size()); // such as that a thread runs already
 }
 
+TEST_F(RecorderTest, takesBackAStartThatFailsWhenTheDataIsRecordedAlready)
+{
+  recorder->registerData(data, SHORT, "x");
+  {
+    const boost::signals2::scoped_connection obstacle = recorder->connectToStartSignal([&] {
+      data->waitFor(5);
+      throw std::runtime_error("no more threads");
+    });
+    EXPECT_THROW(recorder->start(), std::runtime_error);
+  }
+  EXPECT_EQ(data->count + 1u, lines(recorder->getOutputDirectory() + "/x.csv").size()) << "or it is still sampled";
+  EXPECT_NO_THROW(recorder->renameRegisteredData(data, "y"));
+  recorder->start();
+  data->waitFor(data->count + 5);
+  EXPECT_EQ(0u, log.warnings().size());
+}
+
+TEST_F(RecorderTest, samplesNothingThatNobodyWrites)
+{
+  recorder->registerData(data, SHORT, "x");
+  recorder->startAllRecordings();
+  EXPECT_NO_THROW(recorder->unregisterData("x"));
+  EXPECT_EQ(0, data->count);
+}
+
 TEST_F(RecorderTest, reportsAFolderThatCannotBeMade)
 {
   recorder->registerData(data, SHORT, "x");

@@ -43,6 +43,19 @@ TEST_F(RecordingFileTest, writesAHeaderWhereverTheFormChangesAndContinuesOldFile
   EXPECT_EQ("Mat,CV_32F,1,2\n12345.678 s,0.5,2\nMat,CV_32F,1,1\n12345.698 s,7\nMat,CV_32F,1,1\n0 s,7\n", content());
 }
 
+TEST_F(RecordingFileTest, dropsTheHalfRowThatAKilledProgramLeftBehind)
+{
+  const std::string whole = "Mat,CV_32F,1,2\n0 s,0.5,2\n";
+  for (const std::string& half : {std::string(), std::string("0.1 s,0."), std::string(200000, '1')})
+    for (const std::string& before : {whole, std::string()})
+    {
+      std::ofstream(path) << before << half;
+      file.open(path, SerializationFormat::CSV);
+      file.write(unit::Time(), number);
+      EXPECT_EQ(before + "Mat,CV_32F,1,1\n0 s,7\n", content()) << half.size();
+    }
+}
+
 TEST_F(RecordingFileTest, reportsAFileThatCannotBeOpenedOnce)
 {
   file.open(path + "/x.csv", SerializationFormat::CSV);

@@ -36,23 +36,30 @@ protected:
 }
 
 // First, since it needs a process without settings: the child makes them and ends, which writes them.
-TEST_F(SettingsTest, areMadeWithThePluginsBesideTheProgramAndWrittenAtTheEnd)
+TEST_F(SettingsTest, areMadeWithThePluginsBesideTheProgramAndWrittenAtTheEndWhereTheyChanged)
 {
   const std::string folder = getProgramDirectory() + "/../Lirka_Plugins/";
   boost::filesystem::create_directories(folder + "settings test b");
   boost::filesystem::create_directories(folder + "settings test a");
   put("auxiliariesSettings", R"({ "FFTW planning strategy": "Patient", "plugins": { "search paths": ["/own"] } })");
-  EXPECT_EXIT(Singleton<Settings>::getInstance(); std::exit(0), ::testing::ExitedWithCode(0), "");
+  const auto useSettings = [this] {
+    for (const std::string& path : settings()->getPluginSearchPaths())
+      std::cerr << path << "|";
+    std::cerr << settings()->getKnownPlugins().count("settings test a");
+    // Meanwhile another program saves.
+    put("auxiliariesSettings", R"({ "number of FFTW threads": "3", "plugins": { "search paths": ["/other"] } })");
+    settings()->setSerializationFormat(SerializationFormat::Compact);
+    std::exit(0);
+  };
+  EXPECT_EXIT(useSettings(), ::testing::ExitedWithCode(0),
+              "/own.*Lirka_Plugins/settings test a.*Lirka_Plugins/settings test b.*1");
   boost::filesystem::remove(folder + "settings test b");
   boost::filesystem::remove(folder + "settings test a");
 
   settings()->load();
-  EXPECT_EQ("Patient", settings()->getFFTWPlanningStrategyString());
-  EXPECT_EQ(1u, settings()->getKnownPlugins().count("settings test a"));
-  const Texts paths = settings()->getPluginSearchPaths();
-  EXPECT_EQ("/own", paths.front());
-  const auto a = std::find(paths.begin(), paths.end(), "./../Lirka_Plugins/settings test a");
-  EXPECT_LT(a, std::find(paths.begin(), paths.end(), "./../Lirka_Plugins/settings test b"));
+  EXPECT_EQ(3u, settings()->getFFTWNumberOfThreads());
+  EXPECT_EQ(SerializationFormat::Compact, settings()->getSerializationFormat());
+  EXPECT_EQ(Texts{"/other"}, settings()->getPluginSearchPaths());
 }
 
 TEST_F(SettingsTest, comeBackFromTheirFileWithDefaultsForMissingEntries)

@@ -166,6 +166,42 @@ TEST_F(Groups, keepRecordingsOfWhatIsMovedOrRenamed)
   recorder->clear();
 }
 
+TEST_F(Groups, endTheRecordingsOfWhatGoesThoughItIsConnectedToNothing)
+{
+  const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
+  recorder->clear();
+  const auto record = [&](const DataSlotPtr& slot) {
+    recorder->registerData(slot->getData(), unit::Time::from_value(0.5), slot->getDataPath().toString());
+  };
+  for (const bool isConnected : {false, true}) // Only then is there something to write.
+  {
+    GroupPtr architecture = createGroup();
+    const GroupPtr group = addGroup(architecture, "group");
+    group->addConnector("in", true);
+    group->addConnector("out", false);
+    const StepPtr sum = addSum(group, "sum"), other = addSum(architecture, "other");
+    group->connectSlots("in.output", "sum.terms");
+    connect(addValue(architecture, "value"), other);
+    if (isConnected)
+    {
+      architecture->connectSlots("value.Gauss input", "group.in");
+      group->connectSlots("sum.sum", "out.input");
+    }
+    record(sum->getInputSlot("terms"));
+    record(other->getInputSlot("terms"));
+    record(group->getOutputSlot("out"));
+    if (isConnected)
+      recorder->start();
+    other->setName("renamed");
+    EXPECT_TRUE(recorder->isRegistered("renamed[INPUT].terms"));
+    architecture->remove(other);
+    EXPECT_EQ(2u, recorder->getRegisteredData().size());
+    architecture.reset();
+    EXPECT_EQ(0u, recorder->getRegisteredData().size()) << "or the next file would hold them";
+    recorder->stop();
+  }
+}
+
 TEST_F(Groups, runByOneClock)
 {
   const auto clock = aux::Singleton<aux::GlobalClock>::getInstance();

@@ -5,12 +5,23 @@
 #include "auxiliaries/systemFunctions.h"
 #include "tests/processing/StepTester.h"
 
+#include <fstream>
+#include <unistd.h>
+
 using namespace lirka;
 using namespace lirka::proc::tcp;
 
 namespace
 {
 const std::string END = "E-N-D!";
+
+double residentMegabytes()
+{
+  std::ifstream statistics("/proc/self/statm");
+  size_t all = 0, resident = 0;
+  statistics >> all >> resident;
+  return static_cast<double>(resident) * static_cast<double>(sysconf(_SC_PAGESIZE)) / 1e6;
+}
 
 std::string withoutEnd(const std::string& frame) { return frame.substr(0, frame.size() - END.size()); }
 
@@ -64,4 +75,39 @@ TEST(FrameBuffer, findsFramesHoweverTheyArrive)
         newest = buffer.takeNewest();
     EXPECT_EQ("two", newest) << "in chunks of " << chunk;
   }
+}
+
+TEST(FrameBuffer, keepsLittleOfWhatNeverEndsAndFindsTheNextFrame)
+{
+  const std::string frame = encodeFrame(cv::Mat::ones(100, 100, CV_32F));
+  const std::string chunk(1 << 20, 'x');
+  for (const std::string& beginning : {frame.substr(0, 2000), std::string("x"), std::string(" Mat,CV_32F,1,1\n")})
+  {
+    FrameBuffer buffer;
+    const double before = residentMegabytes();
+    buffer.append(beginning.data(), beginning.size());
+    for (int i = 0; i < 200; ++i)
+      ASSERT_FALSE(buffer.append(chunk.data(), chunk.size()));
+    EXPECT_LT(residentMegabytes() - before, 50) << beginning.substr(0, 20);
+    ASSERT_TRUE(buffer.append(END.data(), END.size()));
+    EXPECT_FALSE(decodeFrame(buffer.takeNewest()));
+    ASSERT_TRUE(buffer.append(frame.data(), frame.size()));
+    EXPECT_TRUE(decodeFrame(buffer.takeNewest()));
+  }
+}
+
+TEST(FrameBuffer, takesLargeFramesAndGivesTheirMemoryBack)
+{
+  FrameBuffer buffer;
+  const double before = residentMegabytes();
+  {
+    const std::string frame = encodeFrame(cv::Mat::ones(5000, 5000, CV_32F));
+    constexpr size_t CHUNK = 32768;
+    for (size_t i = 0; i < frame.size(); i += CHUNK)
+      ASSERT_EQ(i + CHUNK >= frame.size(), buffer.append(frame.data() + i, std::min(CHUNK, frame.size() - i)));
+    EXPECT_EQ(withoutEnd(frame), buffer.takeNewest());
+    buffer.append(frame.data(), frame.size() - 1);
+  }
+  buffer.clear();
+  EXPECT_LT(residentMegabytes() - before, 50);
 }
