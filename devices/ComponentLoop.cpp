@@ -1,0 +1,273 @@
+// How a component communicates: starting, stopping, and what each step of its loop does.
+#include "devices/Component.h"
+
+#include "auxiliaries/Log.h"
+#include "auxiliaries/LoopFunctionInThread.h"
+#include "auxiliaries/stringFunctions.h"
+#include "devices/Channel.h"
+#include "devices/ComponentDataCollection.h"
+#include "devices/RunningComponents.h"
+#include "devices/exceptions.h"
+
+#include <boost/units/io.hpp>
+
+namespace lirka::dev
+{
+namespace
+{
+/// For catch blocks that must not let anything through.
+std::string describeCurrentException()
+{
+  try
+  {
+    throw;
+  }
+  catch (const aux::ExceptionBase& error)
+  {
+    return error.exceptionInfo();
+  }
+  catch (const std::exception& error)
+  {
+    return error.what();
+  }
+  catch (...)
+  {
+    return "An exception of unknown type occurred.";
+  }
+}
+}
+
+// Starting and stopping
+
+void Component::start()
+{
+  clearController();
+  startCommunication(false);
+  mConnectedHookSignal();
+}
+
+void Component::stop()
+{
+  stopCommunication();
+  mDisconnectedHookSignal();
+}
+
+void Component::startCommunication(bool suppressUserSideInteraction)
+{
+  constexpr int STEPS_TO_WAIT_FOR = 3;
+
+  mSuppressUserSideInteraction = suppressUserSideInteraction;
+  const std::lock_guard<std::mutex> starting(mCommunicationMutex);
+  if (getInstalledCommandTypes().empty() && getInstalledMeasurementTypes().empty())
+    log(aux::LEVEL_WARNING, "No commands or measurements set in " + prettifyName() + ".", "startCommunication()");
+  openChannel();
+  RunningComponents::getInstance().add(*this);
+  runStartHooks();
+  mCommunicationThread->start();
+  for (int step = 0; step < STEPS_TO_WAIT_FOR; ++step)
+    mCommunicationThread->waitUntilStepped();
+  mConnectedHookSignal();
+}
+
+void Component::runStartHooks()
+{
+  mCommandData->applyInitialValues();
+  mStartCommunicationHookSignal();
+  mConnectedHookSignal();
+}
+
+void Component::openChannel()
+{
+  // Another component may have closed it.
+  if (const ChannelPtr channel = getChannel(); channel && !channel->isOpen())
+    channel->open();
+}
+
+void Component::stopCommunication()
+{
+  {
+    const std::lock_guard<std::mutex> stopping(mCommunicationMutex);
+    mCommunicationThread->stop();
+    destroyCommunication();
+  }
+  closeChannel();
+  mDisconnectedHookSignal();
+}
+
+void Component::destroyCommunication() { RunningComponents::getInstance().remove(*this); }
+
+void Component::closeChannel()
+{
+  const ChannelPtr channel = getChannel();
+  if (!channel || RunningComponents::getInstance().isUsedByOthers(channel, *this))
+    return;
+  try
+  {
+    channel->close();
+  }
+  catch (...) // The line is gone, and so is the connection.
+  {
+    log(aux::LEVEL_ERROR, "Closing the channel of " + prettifyName() + " failed: " + describeCurrentException(),
+        "stopCommunication()");
+  }
+}
+
+void Component::prepareComponentDestructAbsolutelyRequired()
+try
+{
+  mDestructWasPrepared = true;
+  if (mCommunicationThread->isRunning())
+    stopCommunication();
+  destroyCommunication();
+}
+catch (...)
+{
+  log(aux::LEVEL_ERROR, "Stopping " + prettifyName() + " failed: " + describeCurrentException(),
+      "prepareComponentDestructAbsolutelyRequired()");
+}
+
+bool Component::isRunning() const { return mCommunicationThread->isRunning(); }
+
+bool Component::isRunningNolocking() const { return mCommunicationThread->isRunningNolocking(); }
+
+bool Component::anyComponentsRunning() { return !RunningComponents::getInstance().isEmpty(); }
+
+bool Component::isReadyForCommands() const { return isConfigured() && !mSuppressUserSideInteraction && isRunning(); }
+
+unit::Time Component::getCommunicationStepSize() const { return mCommunicationThread->getStepSize(); }
+
+void Component::setCommunicationStepSize(const unit::Time& time)
+{
+  mCommunicationThread->setStepSize(time);
+  if (mCommunicationThread->isCurrentThread())
+    return;
+  const std::lock_guard<std::mutex> restarting(mCommunicationMutex);
+  if (!mCommunicationThread->isRunning())
+    return;
+  mCommunicationThread->stop(); // A loop keeps the pace that it was started with.
+  mCommunicationThread->start();
+}
+
+void Component::setIdleTime(const unit::Time& time) { mCommunicationThread->setIdleTime(time); }
+
+void Component::setSimulatedTime(const unit::Time& time) { mCommunicationThread->setSimulatedTime(time); }
+
+void Component::waitUntilCommunicated() const
+{
+  if (mCommunicationThread->isCurrentThread())
+    return log(aux::LEVEL_ERROR,
+               "Your are waiting for communication with the Component " + prettifyName()
+                 + " inside the communicating thread.",
+               "waitUntilCommunicated()");
+  mCommunicationThread->waitUntilStepped();
+}
+
+// One step
+
+void Component::stepCommunication(const unit::Time& time)
+{
+  const std::unique_lock<std::mutex> idle(mCommunicationMutex, std::try_to_lock);
+  if (!idle.owns_lock())
+  {
+    mSkippedStepTime += time;
+    return;
+  }
+  const unit::Time elapsed = std::exchange(mSkippedStepTime, unit::Time{}) + time;
+  const ChannelPtr channel = getChannel();
+  if (!channel || channel->isOpen())
+    communicate(elapsed);
+  warnIfSlow(time);
+  RunningComponents::getInstance().renew(*this);
+}
+
+void Component::communicate(const unit::Time& time)
+{
+  if (runHalf(*mCommandData, [&] { stepCommandCommunication(time); })
+      && runHalf(*mCommandData, [this] { callAfterCommandBeforeMeasurementHook(); }))
+    runHalf(*mMeasurementData, [&] { stepMeasurementCommunication(time); });
+}
+
+bool Component::runHalf(DataCollection& side, const Hook& half)
+{
+  if (mCommunicationThread->stopRequested())
+    return false;
+  try
+  {
+    half();
+    side.recordCommunicationSuccess();
+    return true;
+  }
+  catch (const CommunicationException& error)
+  {
+    side.recordCommunicationError(error.exceptionInfo());
+    return true; // Trouble with a command need not keep the measurements away.
+  }
+  catch (...)
+  {
+    const std::string fault = describeCurrentException();
+    side.recordCommunicationError(fault);
+    reportFailure(fault);
+    return false;
+  }
+}
+
+void Component::reportFailure(const std::string& fault)
+{
+  std::string text = "Communication with " + prettifyName() + " failed: " + fault;
+  if (mFailureCounter.isDue(text))
+    log(aux::LEVEL_ERROR, text, "stepCommunication()");
+}
+
+void Component::warnIfSlow(const unit::Time& time)
+{
+  if (mControllerFinished || !(time > 2. * getCommunicationStepSize()))
+    return;
+  std::string text = "Communication with " + prettifyName()
+                     + " is consistently much slower than specified: " + aux::toString(time) + " (effective time) vs "
+                     + aux::toString(getCommunicationStepSize()) + " (specified time)";
+  if (mTooSlowCounter.isDue(text))
+    log(aux::LEVEL_WARNING, text, "stepCommunication()");
+}
+
+// How it went
+
+void Component::setDuration(Duration& duration, const unit::Time& time)
+{
+  const std::lock_guard<std::mutex> guard(mDurationsMutex);
+  duration = {time, true};
+}
+
+unit::Time Component::retrieve(Duration& duration)
+{
+  const std::lock_guard<std::mutex> guard(mDurationsMutex);
+  duration.isAvailable = false;
+  return duration.time;
+}
+
+bool Component::isAvailable(const Duration& duration) const
+{
+  const std::lock_guard<std::mutex> guard(mDurationsMutex);
+  return duration.isAvailable;
+}
+
+bool Component::hasLastStepCommandsDuration() const { return isAvailable(mLastStepCommandsDuration); }
+
+bool Component::hasLastStepMeasurementsDuration() const { return isAvailable(mLastStepMeasurementsDuration); }
+
+unit::Time Component::retrieveLastStepCommandsDuration() { return retrieve(mLastStepCommandsDuration); }
+
+unit::Time Component::retrieveLastStepMeasurementsDuration() { return retrieve(mLastStepMeasurementsDuration); }
+
+void Component::getCommunicationErrorRates(float& commands, float& measurements) const
+{
+  commands = mCommandData->getErrorRate();
+  measurements = mMeasurementData->getErrorRate();
+}
+
+std::vector<std::string> Component::getLastCommandCommunicationErrors() const { return mCommandData->getLastErrors(); }
+
+std::vector<std::string> Component::getLastMeasurementCommunicationErrors() const
+{
+  return mMeasurementData->getLastErrors();
+}
+}

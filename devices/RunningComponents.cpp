@@ -1,0 +1,169 @@
+#include "devices/RunningComponents.h"
+
+#include "auxiliaries/Log.h"
+#include "auxiliaries/LoopFunctionInThread.h"
+#include "devices/Channel.h"
+#include "devices/Component.h"
+
+namespace lirka::dev
+{
+using namespace std::chrono_literals;
+
+namespace
+{
+constexpr auto SILENCE_ALLOWED = 500ms;
+constexpr auto INITIALISATION_NOTICED = 2s;
+constexpr auto INITIALISATION_REPORTED = 2250ms;
+constexpr auto INITIALISATION_ALLOWED = 4s;
+constexpr unsigned int STEPS_BETWEEN_REPORTS = 5000;
+
+const unit::Time WATCHDOG_STEP = unit::Time::from_value(0.2);
+constexpr int PATIENCE_AFTER_CRASH = 100; // milliseconds
+constexpr auto SOURCE = "lirka::dev::Component::stepStaticWatchDog()";
+}
+
+RunningComponents& RunningComponents::getInstance()
+{
+  static auto* const instance = new RunningComponents;
+  return *instance;
+}
+
+RunningComponents::RunningComponents() : mWatchdog(new aux::LoopFunctionInThread([this](unit::Time) { watch(); }))
+{
+  mWatchdog->setStepSize(WATCHDOG_STEP);
+}
+
+void RunningComponents::add(const Component& component)
+{
+  Entry entry;
+  entry.component = boost::const_pointer_cast<Component>(
+    boost::dynamic_pointer_cast<const Component>(component.weak_from_this().lock()));
+  entry.channel = component.getChannel();
+  entry.name = component.prettifyName();
+  entry.configuration = component.prettifyConfiguration();
+  entry.start = entry.lastSignOfLife = Clock::now();
+
+  const std::lock_guard<std::mutex> deciding(mWatchdogMutex);
+  {
+    const QWriteLocker locker(&mLock);
+    mEntries[&component] = entry;
+  }
+  if (!mWatchdog->isRunning())
+    mWatchdog->start();
+}
+
+void RunningComponents::remove(const Component& component)
+{
+  const std::lock_guard<std::mutex> deciding(mWatchdogMutex);
+  {
+    const QWriteLocker locker(&mLock);
+    if (mEntries.erase(&component) == 0 || !mEntries.empty())
+      return;
+  }
+  mWatchdog->stop();
+}
+
+void RunningComponents::renew(const Component& component)
+{
+  const QWriteLocker locker(&mLock);
+  const auto entry = mEntries.find(&component);
+  if (entry != mEntries.end())
+    entry->second.lastSignOfLife = Clock::now();
+}
+
+bool RunningComponents::isEmpty() const
+{
+  const QReadLocker locker(&mLock);
+  return mEntries.empty();
+}
+
+bool RunningComponents::isUsedByOthers(const ChannelPtr& channel, const Component& component) const
+{
+  const QReadLocker locker(&mLock);
+  return std::any_of(mEntries.begin(), mEntries.end(), [&](const auto& entry) {
+    return entry.first != &component && entry.second.channel.lock() == channel;
+  });
+}
+
+std::vector<ComponentPtr> RunningComponents::copyOfComponents() const
+{
+  std::vector<ComponentPtr> components;
+  for (const auto& entry : mEntries)
+    if (const ComponentPtr component = entry.second.component.lock())
+      components.push_back(component);
+  return components;
+}
+
+std::vector<ComponentPtr> RunningComponents::list() const
+{
+  const QReadLocker locker(&mLock);
+  return copyOfComponents();
+}
+
+std::vector<ComponentPtr> RunningComponents::listAfterCrash() const
+{
+  const bool isLocked = mLock.tryLockForRead(PATIENCE_AFTER_CRASH);
+  const std::vector<ComponentPtr> components = copyOfComponents(); // also unlocked: a robot moves
+  if (isLocked)
+    mLock.unlock();
+  return components;
+}
+
+std::vector<std::string> RunningComponents::listNames() const
+{
+  const QReadLocker locker(&mLock);
+  std::vector<std::string> names;
+  for (const auto& entry : mEntries)
+    names.push_back(entry.second.name);
+  return names;
+}
+
+std::vector<std::string> RunningComponents::listConfigurations() const
+{
+  const QReadLocker locker(&mLock);
+  std::vector<std::string> configurations;
+  for (const auto& entry : mEntries)
+    configurations.push_back(entry.second.configuration);
+  return configurations;
+}
+
+void RunningComponents::watch()
+{
+  std::vector<std::string> initialising, hanging;
+  {
+    const QReadLocker locker(&mLock);
+    const Clock::time_point now = Clock::now();
+    for (const auto& [component, entry] : mEntries)
+    {
+      const auto age = now - entry.start;
+      if (now - entry.lastSignOfLife <= SILENCE_ALLOWED || age <= INITIALISATION_NOTICED)
+        continue;
+      if (age <= INITIALISATION_REPORTED)
+        initialising.push_back(entry.name);
+      else if (age > INITIALISATION_ALLOWED)
+        hanging.push_back(entry.name);
+    }
+  }
+  for (const std::string& name : initialising)
+    aux::Singleton<aux::Log>::getInstance()->systemInfo("waiting for " + name + " to initialize ...", SOURCE);
+  if (hanging.empty())
+    mWatchDogCounter = 0;
+  else
+    reportHanging(hanging);
+}
+
+void RunningComponents::reportHanging(const std::vector<std::string>& names)
+{
+  ++mWatchDogCounter;
+  for (const std::string& name : names)
+  {
+    std::string text =
+      "Watchdog says: thread of " + name + " is hanging. You are advised to stop the the component manually.";
+    if (mWatchDogCounter > STEPS_BETWEEN_REPORTS)
+      text += " (repeated " + std::to_string(std::exchange(mWatchDogCounter, 1)) + " times)";
+    else if (mWatchDogCounter != 1)
+      continue;
+    aux::Singleton<aux::Log>::getInstance()->error(text, SOURCE);
+  }
+}
+}

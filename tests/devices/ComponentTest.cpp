@@ -1,0 +1,254 @@
+#include "devices/Component.h"
+
+#include "auxiliaries/MatData.h"
+#include "devices/Channel.h"
+#include "devices/exceptions.h"
+#include "tests/LogRecorder.h"
+
+#include <gtest/gtest.h>
+
+using namespace lirka;
+using namespace std::chrono_literals;
+
+namespace
+{
+enum : dev::Component::Type
+{
+  POSITION = 1,
+  VELOCITY = 2,
+  STRAIN = 3
+};
+
+bool waitFor(const std::function<bool()>& condition)
+{
+  const auto end = std::chrono::steady_clock::now() + 20s;
+  while (!condition() && std::chrono::steady_clock::now() < end)
+    std::this_thread::sleep_for(1ms);
+  return condition();
+}
+
+using Values = std::vector<float>;
+cv::Mat column(const Values& values) { return cv::Mat(values, true); }
+Values valuesOf(const cv::Mat& matrix) { return {matrix.begin<float>(), matrix.end<float>()}; }
+
+/// Two joints that are driven by velocities and measure their positions.
+class Joints : public dev::Component
+{
+public:
+  explicit Joints(dev::ChannelPtr channel = dev::ChannelPtr()) : Component(channel)
+  {
+    installCommandAndMeasurementType(POSITION, "position");
+    installCommandAndMeasurementType(VELOCITY, "velocity");
+    installMeasurementType(STRAIN, "strain");
+    setCommandAndMeasurementDimensionality(POSITION, 2);
+    setCommandAndMeasurementDimensionality(VELOCITY, 2);
+    setMeasurementDimensionality(STRAIN, 2);
+    registerCommandHook(VELOCITY, [this](const cv::Mat& command) { send(command); });
+    registerMeasurementHook(POSITION, [this] { return fetch(); });
+    setStepSize(unit::Time::from_value(0.001));
+    setName("joints");
+  }
+  ~Joints() override { prepareComponentDestructAbsolutelyRequired(); }
+
+  using Component::registerCommandHook;
+  using Component::registerCommandTransformationHook;
+  using Component::setInitialUserSideCommandBuffer;
+
+  Values measured() const { return valuesOf(getUserSideMeasurementBuffer(POSITION)); }
+  std::vector<Values> commands() const
+  {
+    const std::lock_guard<std::mutex> guard(mMutex);
+    return mSent;
+  }
+  bool hasSent(const Values& command) const
+  {
+    const std::vector<Values> sent = commands();
+    return !sent.empty() && sent.back() == command;
+  }
+
+  std::function<void()> fault = [] {};
+  std::atomic<bool> isSilent{false};
+  std::atomic<float> position{0};
+  std::atomic<bool> canBrake{true};
+
+private:
+  void send(const cv::Mat& command)
+  {
+    const std::lock_guard<std::mutex> guard(mMutex);
+    mSent.push_back(valuesOf(command));
+  }
+  cv::Mat fetch() const
+  {
+    fault();
+    return isSilent ? cv::Mat() : column({position, -position});
+  }
+  bool applyBrakeSlowlyController() override { return false; }
+  bool applyBrakeNowController() override
+  {
+    if (canBrake)
+      startController(VELOCITY, [] { return column({0, 0}); });
+    return canBrake;
+  }
+
+  mutable std::mutex mMutex;
+  std::vector<Values> mSent;
+};
+
+struct Line : dev::Channel
+{
+  bool isOpen() const override { return isItOpen; }
+  void openHook() override { isItOpen = true; }
+  void closeHook() override { isItOpen = false; }
+  std::atomic<bool> isItOpen{false};
+};
+
+using JointsPtr = boost::shared_ptr<Joints>;
+JointsPtr makeJoints(dev::ChannelPtr channel = dev::ChannelPtr()) { return boost::make_shared<Joints>(channel); }
+}
+
+TEST(Component, sendsCommandsAndPublishesMeasurements)
+{
+  const JointsPtr joints = makeJoints();
+  joints->position = 3;
+  joints->start();
+  joints->setUserSideCommandBuffer(VELOCITY, column({0.5f, NAN}));
+  EXPECT_TRUE(waitFor([&] { return joints->hasSent({0.5f, 0}); }));
+  EXPECT_TRUE(waitFor([&] { return joints->measured() == Values{3, -3}; }));
+  joints->isSilent = true;
+  for (int i = 0; i < 5; ++i)
+  {
+    joints->waitUntilCommunicated();
+    EXPECT_EQ(joints->measured(), (Values{3, -3}));
+  }
+  joints->stop();
+  EXPECT_FALSE(joints->isRunning());
+}
+
+TEST(Component, startsWithWhatTheUserOrItsInitialValuesSay)
+{
+  const JointsPtr joints = makeJoints();
+  joints->setUserSideCommandBuffer(VELOCITY, column({1, 2}));
+  joints->start();
+  ASSERT_TRUE(waitFor([&] { return !joints->commands().empty(); }));
+  EXPECT_EQ(joints->commands().front(), (Values{1, 2}));
+  joints->stop();
+  joints->setInitialUserSideCommandBuffer(VELOCITY, column({4, 5}));
+  joints->start();
+  EXPECT_TRUE(waitFor([&] { return joints->hasSent({4, 5}); }));
+}
+
+TEST(Component, obeysOneTypeOfCommandAtATime)
+{
+  const JointsPtr joints = makeJoints();
+  LogRecorder log;
+  joints->setUserSideCommandBuffer(VELOCITY, column({1, 2, 3}));
+  EXPECT_EQ(log.warnings().size(), 1u);
+  joints->setUserSideCommandBuffer(POSITION, column({1, 2})); // since the refused matrix set nothing
+  EXPECT_THROW(joints->setUserSideCommandBuffer(VELOCITY, column({1, 2})),
+               dev::Component::CouldNotGuessCommandTypeException);
+  joints->clearUserSideCommand();
+  EXPECT_NO_THROW(joints->setUserSideCommandBuffer(VELOCITY, column({1, 2})));
+}
+
+TEST(Component, bringsCommandsToTheTypeThatTheDeviceTakes)
+{
+  const JointsPtr joints = makeJoints();
+  joints->registerCommandTransformationHook(
+    POSITION, VELOCITY, [](const unit::Time&, const cv::Mat& command) { return cv::Mat(command * 2); });
+  joints->start();
+  joints->setUserSideCommandBuffer(POSITION, column({1, 2}));
+  EXPECT_TRUE(waitFor([&] { return joints->hasSent({2, 4}); }));
+}
+
+TEST(Component, goesOnAfterEveryKindOfFault)
+{
+  const LogRecorder log;
+  const JointsPtr joints = makeJoints();
+  std::atomic<int> faults{0};
+  joints->fault = [&] {
+    if (faults == 20)
+      return;
+    if (++faults % 2)
+      throw std::runtime_error("");
+    LIRKA_THROW(dev::TimeoutException, "late");
+  };
+  joints->position = 1;
+  joints->start();
+  EXPECT_TRUE(waitFor([&] { return joints->measured() == Values{1, -1}; }));
+  EXPECT_EQ(joints->getLastMeasurementCommunicationErrors().size(), 5u);
+  EXPECT_EQ(log.errors().size(), 1u); // not one for each step
+}
+
+TEST(Component, brakesUntilItIsReleased)
+{
+  const LogRecorder log;
+  const JointsPtr joints = makeJoints();
+  joints->start();
+  joints->setUserSideCommandBuffer(VELOCITY, column({1, 2}));
+  ASSERT_TRUE(waitFor([&] { return joints->hasSent({1, 2}); }));
+  dev::Component::startBrakingAllComponentsSlowly();
+  ASSERT_TRUE(waitFor([&] { return joints->hasSent({0, 0}); }));
+  joints->setUserSideCommandBuffer(VELOCITY, column({1, 2})); // The architecture goes on.
+  joints->waitUntilCommunicated();
+  joints->waitUntilCommunicated();
+  EXPECT_TRUE(joints->hasSent({0, 0}));
+  joints->clearController();
+  EXPECT_TRUE(waitFor([&] { return joints->hasSent({1, 2}); }));
+  joints->canBrake = false;
+  joints->startBrakingNow();
+  EXPECT_EQ(log.warnings().back(), "Could not brake joints (quickly)");
+}
+
+TEST(Component, isBrakedAfterACrashEvenWhenAnotherHangs)
+{
+  std::atomic<bool> isReleased{false};
+  const JointsPtr hanging = makeJoints(), moving = makeJoints();
+  hanging->registerCommandHook(POSITION, [&](const cv::Mat&) { waitFor([&] { return isReleased.load(); }); });
+  hanging->applyDeviceSideCommandsAs(POSITION);
+  hanging->start();
+  moving->start();
+  hanging->setUserSideCommandBuffer(POSITION, column({1, 1}));
+  moving->setUserSideCommandBuffer(VELOCITY, column({1, 1}));
+  ASSERT_TRUE(waitFor([&] { return moving->hasSent({1, 1}); }));
+  const auto start = std::chrono::steady_clock::now();
+  dev::Component::handleCrash();
+  EXPECT_LT(std::chrono::steady_clock::now() - start, 5s);
+  EXPECT_TRUE(waitFor([&] { return moving->hasSent({0, 0}); }));
+  isReleased = true;
+}
+
+TEST(Component, sharesItsChannel)
+{
+  const auto line = boost::make_shared<Line>();
+  const JointsPtr first = makeJoints(line), second = makeJoints(line);
+  first->start();
+  second->start();
+  first->stop();
+  EXPECT_TRUE(line->isOpen());
+  second->stop();
+  EXPECT_FALSE(line->isOpen());
+  first->start();
+  EXPECT_TRUE(line->isOpen());
+}
+
+TEST(Component, changesItsPaceWhileItCommunicates)
+{
+  const JointsPtr joints = makeJoints();
+  joints->setStepSize(unit::Time::from_value(0.2));
+  joints->start();
+  joints->setStepSize(unit::Time::from_value(0.001));
+  joints->setUserSideCommandBuffer(VELOCITY, column({1, 2}));
+  const auto start = std::chrono::steady_clock::now();
+  ASSERT_TRUE(waitFor([&] { return joints->commands().size() > 20; }));
+  EXPECT_LT(std::chrono::steady_clock::now() - start, 3s); // 4 s at the former pace
+}
+
+TEST(Component, knowsTheNameAndSizeOfEachType)
+{
+  const JointsPtr joints = makeJoints();
+  EXPECT_EQ(joints->getCommandTypeForName("velocity"), VELOCITY);
+  EXPECT_EQ(joints->getNameForMeasurementType(STRAIN), "strain");
+  EXPECT_EQ(joints->getCommandDimensionality(POSITION), (std::vector<unsigned int>{2, 1}));
+  EXPECT_THROW(joints->getCommandDimensionality(STRAIN), dev::Component::DimensionalityNotSetException);
+  EXPECT_THROW(joints->getMeasurementData(77), dev::Component::TypeNotFoundException);
+}
