@@ -136,7 +136,9 @@ void Group::followSignalsOf(const ElementPtr& element)
   {
     mSubgroups.push_back(group.get());
     connect(group.get(), &Group::loopedChanged, this, &Group::onLoopedChanged);
-    connect(group.get(), &Group::triggerableStateCountsChanged, this, &Group::triggerableStateCountsChanged);
+    // Directly, so that states which change often pile up no events.
+    connect(group.get(), &Group::triggerableStateCountsChanged, this, &Group::triggerableStateCountsChanged,
+            Qt::DirectConnection);
   }
 }
 

@@ -2,14 +2,17 @@
 
 #include "auxiliaries/Exceptions.h"
 #include "auxiliaries/Path.h"
+#include "auxiliaries/Recorder.h"
 #include "auxiliaries/Settings.h"
 #include "processing/Group.h"
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
+#include <QSocketNotifier>
 #include <csignal>
-#include <fcntl.h>
 #include <iostream>
+#include <sstream>
+#include <sys/eventfd.h>
 #include <unistd.h>
 
 namespace lirka::processingCL
@@ -23,25 +26,52 @@ void reportError(const std::exception& error)
 namespace
 {
 volatile std::sig_atomic_t interruption = 0;
-volatile std::sig_atomic_t emptyInput = -1;
+int interruptionEvent = -1; // readable once there was one
 
-// All of this is safe in a signal handler. The next read finds the input at its end; one that waits is broken off.
-void endInput(int signal)
+// All of this is safe in a signal handler.
+void announceInterruption(int signal)
 {
-  interruption = signal;
-  dup2(emptyInput, STDIN_FILENO);
+  const int error = errno;
+  if (!interruption)
+    interruption = signal;
+  eventfd_write(interruptionEvent, 1);
+  errno = error;
 }
 
-/// Makes Ctrl-C and a request to terminate act like the end of input, so that devices are stopped and files closed.
-/// A second one ends the process at once.
-void endInputOnInterruption()
+/// Lets a signal end the program as "quit()" does, so that devices are stopped and files closed. Does nothing where
+/// whoever started the program had it ignored, as nohup does.
+void endOn(int signal, int flags)
 {
-  emptyInput = open("/dev/null", O_RDONLY | O_CLOEXEC);
-  struct sigaction action = {};
-  action.sa_handler = &endInput;
-  action.sa_flags = static_cast<int>(SA_RESETHAND);
-  for (const int signal : {SIGINT, SIGTERM})
+  struct sigaction action = {}, former = {};
+  action.sa_handler = &announceInterruption;
+  action.sa_flags = flags;
+  sigaction(signal, nullptr, &former);
+  if (former.sa_handler != SIG_IGN)
     sigaction(signal, &action, nullptr);
+}
+
+void endOnInterruption()
+{
+  interruptionEvent = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
+  // When asked a second time, the process ends at once.
+  endOn(SIGINT, static_cast<int>(SA_RESETHAND));
+  endOn(SIGTERM, static_cast<int>(SA_RESETHAND));
+  // These come again while the steps stop: with every line that they write, or from the shell beside the terminal.
+  endOn(SIGHUP, SA_RESTART);
+  endOn(SIGPIPE, SA_RESTART);
+}
+
+/// What steps learn is stored beside a file only by whoever saves that.
+bool learns(const proc::Group& group)
+{
+  for (const auto& connectable : group.findAll<proc::Connectable>())
+    for (const unsigned int role : {proc::DataRole::OUTPUT, proc::DataRole::BUFFER})
+      if (connectable->hasSlotForRole(role))
+        for (const auto& [name, slot] : connectable->getDataSlots(role))
+          if (slot->isSerializable())
+            return true;
+  const auto groups = group.findAll<proc::Group>();
+  return std::any_of(groups.begin(), groups.end(), [](const proc::GroupPtr& inner) { return learns(*inner); });
 }
 }
 
@@ -64,23 +94,45 @@ MainApplication::MainApplication(int argc, const char* const* argv)
 
 void MainApplication::exec()
 {
-  try
-  {
+  callOrFail([this] {
     prepare();
-    endInputOnInterruption();
+    endOnInterruption();
     if (mParser.hasParsedFlag("run"))
       startTriggers();
-    while (obeyCommand())
-      ;
-    Q_EMIT quit();
-    if (interruption)
-      QCoreApplication::exit(128 + interruption);
+    std::cout << ">" << std::flush;
+    // Commands are read beside all other events, such as the news that steps send from their threads.
+    watch(STDIN_FILENO, &MainApplication::readCommands);
+    watch(interruptionEvent, &MainApplication::finish);
+  });
+}
+
+void MainApplication::callOrFail(const boost::function<void()>& call)
+{
+  try
+  {
+    call();
   }
   catch (const std::exception& error)
   {
     reportError(error);
     QCoreApplication::exit(1);
   }
+}
+
+void MainApplication::watch(int file, void (MainApplication::*react)())
+{
+  mNotifiers.push_back(new QSocketNotifier(file, QSocketNotifier::Read, this));
+  connect(mNotifiers.back(), &QSocketNotifier::activated, this,
+          [this, react] { callOrFail([&] { (this->*react)(); }); });
+}
+
+void MainApplication::finish()
+{
+  for (QSocketNotifier* notifier : mNotifiers)
+    notifier->setEnabled(false);
+  Q_EMIT quit();
+  if (interruption)
+    QCoreApplication::exit(128 + interruption);
 }
 
 void MainApplication::prepare()
@@ -113,6 +165,15 @@ void MainApplication::loadArchitecture(const std::string& file)
   mArchitecture->applyDefaultCPUStep();
   mArchitecture->applyMinimumComputationTime();
   std::cout << "Loading done, it took " << timer.elapsed() << " ms." << std::endl;
+  tellWhatIsNotKept();
+}
+
+void MainApplication::tellWhatIsNotKept() const
+{
+  if (aux::Singleton<aux::Recorder>::getInstance()->hasDataToRecord())
+    std::cout << "The file lists data to record. This program records nothing." << std::endl;
+  if (learns(*mArchitecture))
+    std::cout << "The architecture learns. What it has learned is gone when this program ends." << std::endl;
 }
 
 void MainApplication::startTriggers()
@@ -126,12 +187,30 @@ void MainApplication::startTriggers()
   std::cout << "Triggers started." << std::endl;
 }
 
-bool MainApplication::obeyCommand()
+void MainApplication::readCommands()
 {
-  std::cout << ">" << std::flush;
-  std::string command;
-  if (!(std::cin >> command) || command == "quit()")
-    return false;
+  char bytes[4096];
+  const ssize_t number = read(STDIN_FILENO, bytes, sizeof bytes);
+  if (number < 0 && (errno == EINTR || errno == EAGAIN))
+    return;
+  const bool isAtEnd = number <= 0;
+  if (!isAtEnd)
+    mInput.append(bytes, static_cast<size_t>(number));
+  // The rest of a word may still be on its way.
+  const size_t end = isAtEnd ? mInput.size() : mInput.find_last_of(" \t\n\v\f\r") + 1;
+  std::istringstream commands(mInput.substr(0, end));
+  mInput.erase(0, end);
+  for (std::string command; commands >> command; std::cout << ">" << std::flush)
+    if (command == "quit()")
+      return finish();
+    else
+      obey(command);
+  if (isAtEnd)
+    finish();
+}
+
+void MainApplication::obey(const std::string& command)
+{
   if (command == "help")
     std::cout << "Available commands:" << std::endl
               << "-------------------" << std::endl
@@ -143,7 +222,6 @@ bool MainApplication::obeyCommand()
   else
     std::cout << "Unrecognized command \"" << command << "\". Type \"help\" for a list of available commands."
               << std::endl;
-  return true;
 }
 }
 

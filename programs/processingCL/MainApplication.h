@@ -4,6 +4,9 @@
 #include "processing/pointers.h"
 
 #include <QObject>
+#include <boost/function.hpp>
+
+class QSocketNotifier;
 
 namespace lirka::processingCL
 {
@@ -20,17 +23,26 @@ Q_SIGNALS:
   void quit();
 
 public Q_SLOTS:
-  /// Emits quit() in the end, or ends the event loop with status 1 when the architecture cannot be loaded.
+  /// Returns when commands are awaited. The last of them leads to quit(), as do the end of the input and signals that
+  /// ask the program to end. A failure, such as an architecture that cannot be loaded, ends the event loop with
+  /// status 1.
   void exec();
 
 private:
+  void callOrFail(const boost::function<void()>& call);
   void prepare();
   void loadArchitecture(const std::string& file);
+  void tellWhatIsNotKept() const;
   void startTriggers();
-  bool obeyCommand();
+  void watch(int file, void (MainApplication::*react)());
+  void readCommands();
+  void obey(const std::string& command);
+  void finish();
 
   aux::CommandLineParser mParser;
   proc::GroupPtr mArchitecture;
+  std::vector<QSocketNotifier*> mNotifiers;
+  std::string mInput; // read, but not yet obeyed
 };
 
 void reportError(const std::exception& error);

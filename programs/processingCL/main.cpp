@@ -7,9 +7,8 @@
 
 int main(int argc, char** argv)
 {
-  // The toolkit would end a program that finds no display, though this one opens no window.
-  const auto isSet = [](const char* variable) { return qEnvironmentVariableIsSet(variable); };
-  if (!isSet("DISPLAY") && !isSet("WAYLAND_DISPLAY") && !isSet("QT_QPA_PLATFORM"))
+  // This program opens no window, and the toolkit would end it without a display.
+  if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
     qputenv("QT_QPA_PLATFORM", "offscreen");
   QApplication application(argc, argv);
   std::setlocale(LC_NUMERIC, "C"); // The toolkit takes the user's, which may write 0,5.

@@ -3,6 +3,7 @@
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/Step.h"
 
+#include <QTimer>
 #include <iostream>
 
 using namespace lirka;
@@ -18,6 +19,10 @@ private:
   void compute(const proc::Arguments& arguments) override
   {
     std::cout << "stepped by " << dynamic_cast<const proc::StepTime&>(arguments).getStepTime().value() << std::endl;
+  }
+  void onStart() override
+  {
+    QTimer::singleShot(0, this, [] { std::cout << "heard of by the event loop" << std::endl; });
   }
   void onStop() override { std::cout << "stopped" << std::endl; }
 };

@@ -137,7 +137,7 @@ TEST_F(processingCLTest, stopsTheArchitectureWhenItIsInterrupted)
   const std::string file =
     put("steps.json", R"({ "meta": { "format": "1" }, "steps": { "test.SpeakingStep": { "name": "speaker" } },
     "loop mode": "real deltaT" })");
-  for (const int signal : {SIGINT, SIGTERM})
+  for (const int signal : {SIGINT, SIGTERM, SIGHUP})
   {
     output.clear();
     start({"-r", "-l", QString::fromStdString(file)});
@@ -146,4 +146,42 @@ TEST_F(processingCLTest, stopsTheArchitectureWhenItIsInterrupted)
     EXPECT_EQ(128 + signal, finish());
     EXPECT_NE(std::string::npos, output.find("stopped\n")) << output;
   }
+  QProcess reader;
+  runner.setStandardOutputProcess(&reader);
+  start({"-r", "-l", QString::fromStdString(file)});
+  reader.start("head", {"-n", "20"}); // Then the pipe to it is broken.
+  EXPECT_EQ(128 + SIGPIPE, finish()) << errors;
+  reader.waitForFinished(TIME_LIMIT);
+}
+
+TEST_F(processingCLTest, handlesEventsWhileItAwaitsCommands)
+{
+  const std::string file = put("steps.json", R"({ "steps": { "test.SpeakingStep": { "name": "speaker" } } })");
+  start({"-r", "-l", QString::fromStdString(file)});
+  EXPECT_TRUE(says("heard of by the event loop")) << output;
+  runner.write("he");
+  runner.waitForBytesWritten(TIME_LIMIT);
+  runner.write("lp\n");
+  EXPECT_TRUE(says(HELP)) << output;
+  EXPECT_EQ(0, finish("quit()"));
+}
+
+TEST_F(processingCLTest, needsNoDisplay)
+{
+  QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+  environment.remove("QT_QPA_PLATFORM");
+  environment.insert("DISPLAY", "nowhere:0");
+  runner.setProcessEnvironment(environment);
+  start({"-p"});
+  EXPECT_EQ(0, finish("quit()")) << errors;
+}
+
+TEST_F(processingCLTest, saysWhatItDoesNotKeep)
+{
+  const std::string file = put("learner.json", R"({ "steps": { "lirka.dynamics.Preshape": { "name": "memory" } },
+    "records": { "memory[OUTPUT].activation": "0.1 s" } })");
+  start({"-p", "-l", QString::fromStdString(file)});
+  EXPECT_EQ(0, finish("quit()"));
+  EXPECT_NE(std::string::npos, output.find("This program records nothing.\n")) << output;
+  EXPECT_NE(std::string::npos, output.find("What it has learned is gone when this program ends.\n")) << output;
 }
