@@ -1,0 +1,227 @@
+// Writes a page about all elements that architecture files can name.
+#include "auxiliaries/Configurable.h"
+#include "auxiliaries/EnumParameter.h"
+#include "auxiliaries/ObjectListParameter.h"
+#include "auxiliaries/ObjectParameter.h"
+#include "auxiliaries/PathParameter.h"
+#include "auxiliaries/UnitParameterTemplate.h"
+#include "auxiliaries/VectorParameter.h"
+#include "auxiliaries/jsonFile.h"
+#include "processing/Connectable.h"
+#include "processing/DataRole.h"
+#include "processing/ElementDeclaration.h"
+#include "processing/ExternalData.h"
+
+#include <QApplication>
+#include <boost/property_tree/json_parser.hpp>
+#include <charconv>
+#include <iostream>
+
+using namespace lirka;
+
+namespace
+{
+const char* const INTRODUCTION = R"(# Elements
+
+What architecture files can name: elements and the objects that their parameters hold, in alphabetical order. Parameters
+stand with their defaults, as a file holds them. A dot in a name stands for an object within the object.
+
+A program writes this page from what the elements say of themselves: `build/release/bin/describeElements docs/elements.md`
+)";
+
+/// By their titles. Those about objects join when a parameter is described that can hold these.
+using Sections = std::map<std::string, std::string>;
+
+std::string code(const std::string& text) { return "`" + text + "`"; }
+
+/// Files hold all digits of a number; people want those that matter.
+std::string shortened(const std::string& text)
+{
+  double number = 0;
+  const char* const end = text.data() + text.size();
+  if (text.size() < 16 || std::from_chars(text.data(), end, number).ptr != end)
+    return text;
+  char digits[32];
+  return {digits, std::to_chars(digits, digits + sizeof digits, number).ptr};
+}
+
+void shortenNumbers(aux::ConfigurationNode& node)
+{
+  node.data() = shortened(node.data());
+  for (auto& entry : node)
+    shortenNumbers(entry.second);
+}
+
+template<class T> double numberOf(const T& value)
+{
+  if constexpr (std::is_arithmetic_v<T>)
+    return value;
+  else
+    return value.value();
+}
+
+template<class P> std::string limitsOf(const aux::Parameter& parameter)
+{
+  const auto* number = dynamic_cast<const P*>(&parameter);
+  if (!number)
+    return "";
+  const auto lowest = number->getLowerLimit(), highest = number->getUpperLimit();
+  using Limits = aux::NumericLimits<std::remove_const_t<decltype(lowest)>>;
+  constexpr double nearlyZero = std::numeric_limits<double>::min();
+  std::string text;
+  if (Limits::lowest() < lowest)
+    text += numberOf(lowest) == nearlyZero ? ", above 0" : ", at least " + shortened(aux::valueToText(lowest));
+  if (highest < Limits::highest())
+    text += numberOf(highest) == -nearlyZero ? ", below 0" : ", at most " + shortened(aux::valueToText(highest));
+  return text;
+}
+
+template<class... T> std::string limitsOfAny(const aux::Parameter& parameter)
+{
+  return ((limitsOf<aux::NumericParameter<T>>(parameter) + limitsOf<aux::NumericVectorParameter<T>>(parameter)) + ...);
+}
+
+std::string choicesOf(const aux::Parameter& parameter)
+{
+  const auto* choice = dynamic_cast<const aux::EnumParameter*>(&parameter);
+  std::string text;
+  for (const aux::Enum& value : choice ? choice->getEnumDeclaration()->list() : std::vector<aux::Enum>())
+    if (choice->isEnabled(value.id()))
+      text += (text.empty() ? ", one of " : ", ") + code(value.name());
+  return text;
+}
+
+/// What stands behind the parameter's name in a file.
+std::string valueInFile(const aux::Parameter& parameter)
+{
+  if (const auto* path = dynamic_cast<const aux::PathParameter*>(&parameter))
+    return "the path " + code(path->getPath(true)); // A file would hold the folder in which this program runs.
+  aux::ConfigurationNode node;
+  parameter.writeToNode(node);
+  shortenNumbers(node);
+  std::ostringstream text;
+  write_json(text, node, false);
+  const std::string object = text.str();
+  const size_t start = object.find("\":") + 2;
+  return code(object.substr(start, object.rfind('}') - start));
+}
+
+void describeParameters(const aux::Configurable& owner, const std::string& prefix, std::string& text,
+                        Sections& sections);
+
+void describeObject(const std::string& type, const aux::Configurable& object, Sections& sections)
+{
+  if (sections.count(type))
+    return;
+  std::string text;
+  describeParameters(object, "", text, sections);
+  sections[type] = text.empty() ? "It has no parameters.\n" : text;
+}
+
+/// Classes of one kind share a namespace. Naming that leaves the line as it is when another one joins them.
+std::string familyOf(const std::vector<std::string>& types)
+{
+  return code(types.front().substr(0, types.front().rfind('.')) + ".*");
+}
+
+std::string describeObject(aux::ObjectParameter& parameter, Sections& sections)
+{
+  const std::string text = code(parameter.getTypeId());
+  std::vector<std::string> types;
+  parameter.listTypes(types);
+  for (const std::string& type : types)
+  {
+    parameter.setType(type);
+    describeObject(type, *parameter.getSingleConfigurableChild(), sections);
+  }
+  return text + ", one of " + familyOf(types);
+}
+
+std::string describeObjects(aux::ObjectListParameter& parameter, Sections& sections)
+{
+  std::vector<std::string> present, allowed, types;
+  for (size_t i = 0; i < parameter.size(); ++i)
+    present.push_back(code(parameter.getTypeOfObject(parameter.getConfigurableChild(i))));
+  parameter.listTypes(allowed);
+  parameter.setAllowedTypes({});
+  parameter.listTypes(types);
+  for (const std::string& type : types)
+  {
+    parameter.pushBack(type);
+    describeObject(type, *parameter.getConfigurableChild(parameter.size() - 1), sections);
+  }
+  return "a list that holds " + (present.empty() ? "nothing" : aux::join(present, ", ")) + ", any of "
+         + (allowed == types ? familyOf(types) : code(aux::join(allowed, "`, `")));
+}
+
+std::string describe(aux::Parameter& parameter, Sections& sections)
+{
+  if (auto* object = dynamic_cast<aux::ObjectParameter*>(&parameter))
+    return describeObject(*object, sections);
+  if (auto* objects = dynamic_cast<aux::ObjectListParameter*>(&parameter))
+    return describeObjects(*objects, sections);
+  return valueInFile(parameter) + choicesOf(parameter)
+         + limitsOfAny<double, unsigned int, int, unit::Time, unit::Length, unit::Velocity, unit::Acceleration,
+                       unit::PlaneAngle, unit::AngularVelocity, unit::Frequency>(parameter);
+}
+
+void describeParameters(const aux::Configurable& owner, const std::string& prefix, std::string& text,
+                        Sections& sections)
+{
+  for (const aux::ParameterPtr& parameter : aux::Configurable::Parameters(owner.getParameters()))
+    if (parameter->getName() != "name")
+      text += "- parameter " + code(prefix + parameter->getName()) + ": " + describe(*parameter, sections) + "\n";
+  for (const auto& [name, child] : owner.configurableChildren())
+    describeParameters(*child, prefix + name + ".", text, sections);
+}
+
+void describeSlots(const proc::Connectable& element, std::string& text)
+{
+  for (const unsigned int role : {proc::DataRole::INPUT, proc::DataRole::OUTPUT})
+    if (element.hasSlotForRole(role))
+      for (const proc::DataSlotPtr& slot : element.getOrderedDataSlots(role))
+      {
+        const auto* input = dynamic_cast<const proc::ExternalData*>(slot.get());
+        text += (input ? "- input " : "- output ") + code(slot->getName());
+        text += input && input->isCollection() ? ", takes several" : "";
+        text += input && !slot->isMandatory() ? ", may stay unconnected\n" : "\n";
+      }
+}
+
+void describe(const proc::ElementDeclarationManager::DeclarationPtr& declaration, Sections& sections)
+{
+  const std::string type = declaration->getClassName();
+  const proc::ElementPtr element = aux::Singleton<proc::ElementFactory>::getInstance()->allocate(type);
+  element->postConstructor();
+  std::string text = declaration->getCategory() + ": " + declaration->getDescription() + "\n";
+  if (const auto connectable = boost::dynamic_pointer_cast<const proc::Connectable>(element))
+    describeSlots(*connectable, text);
+  describeParameters(*element, "", text, sections);
+  sections[type] = text;
+}
+
+void writePage(std::ostream& page)
+{
+  Sections sections;
+  for (const auto& declaration : aux::Singleton<proc::ElementDeclarationManager>::getInstance()->getDeclarations())
+    describe(declaration, sections);
+  page << INTRODUCTION;
+  // A last line that no other section has, and no empty ones, let git merge sections as a whole.
+  for (const auto& [title, text] : sections)
+    page << "\n## " << title << "\n" << text << "<!-- " << title << " -->\n";
+}
+}
+
+int main(int argc, char** argv)
+{
+  qputenv("QT_QPA_PLATFORM", "offscreen");
+  const QApplication application(argc, argv);
+  if (argc != 2)
+  {
+    std::cerr << "Give the name of the file to write." << std::endl;
+    return 1;
+  }
+  const std::string problem = aux::replaceFile(argv[1], &writePage);
+  std::cerr << problem;
+  return problem.empty() ? 0 : 1;
+}
