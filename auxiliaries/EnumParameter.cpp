@@ -16,8 +16,12 @@ EnumParameter::EnumParameter(Configurable* owner, const std::string& name, boost
 void EnumParameter::readFromNode(const ConfigurationNode& node)
 {
   ParameterTemplate::readFromNode(node);
+  if (getValue().id() != Enum::UNDEFINED)
+    return;
   const std::string& name = ParameterTemplateDetails::textIn(node);
-  if (getValue().id() != Enum::UNDEFINED || name == getValue().name())
+  if (!isEnabled(Enum::UNDEFINED))
+    makeDefault();
+  else if (name == getValue().name())
     return;
   std::vector<std::string> known;
   for (const Enum& value : mDeclaration->list())

@@ -29,7 +29,7 @@ public:
 
   const boost::shared_ptr<EnumBase>& getEnumDeclaration() const { return mDeclaration; }
 
-  /// An unknown name gives the undefined value and a warning.
+  /// An unknown name gives a warning and the undefined value or, where that is disabled, the default.
   void readFromNode(const ConfigurationNode& node) override;
 
   using ParameterTemplate::setValue;

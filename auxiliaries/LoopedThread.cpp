@@ -57,6 +57,8 @@ boost::shared_ptr<detail::LoopedThreadWorker> LoopedThread::worker() const { ret
 
 void LoopedThread::lockParameters()
 {
+  if (getLoopModeParameter().id() == Enum::UNDEFINED) // A file misspelt it, and a warning has said so.
+    mLoopMode->makeDefault();
   const ParameterPtr parameters[] = {mLoopMode, mUseDefaultCPUStep, mIdleTime, mStepSize, mSimulatedTime};
   for (const ParameterPtr& parameter : parameters)
     parameter->setConstant(true);

@@ -12,6 +12,7 @@ struct Reading
 {
   const ReentrantReadWriteLock* lock;
   int depth;
+  std::vector<std::function<void()>> postponed;
 };
 
 /// Holds a handful at most.
@@ -33,7 +34,7 @@ void ReentrantReadWriteLock::lockForRead()
     return;
   }
   mLock.lockForRead();
-  readings.push_back({this, 1});
+  readings.push_back({this, 1, {}});
 }
 
 bool ReentrantReadWriteLock::isReadByThisThread() const
@@ -42,16 +43,30 @@ bool ReentrantReadWriteLock::isReadByThisThread() const
   return find(readings, this) != readings.rend();
 }
 
+bool ReentrantReadWriteLock::postpone(const std::function<void()>& call) const
+{
+  std::vector<Reading>& readings = readingsOfThread();
+  const auto reading = find(readings, this);
+  if (reading == readings.rend())
+    return false;
+  reading->postponed.push_back(call);
+  return true;
+}
+
 void ReentrantReadWriteLock::unlock()
 {
+  std::vector<std::function<void()>> postponed;
   std::vector<Reading>& readings = readingsOfThread();
   const auto reading = find(readings, this);
   if (reading != readings.rend())
   {
     if (--reading->depth > 0)
       return;
+    postponed.swap(reading->postponed);
     readings.erase(std::next(reading).base());
   }
   mLock.unlock();
+  for (const std::function<void()>& call : postponed)
+    call();
 }
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QReadWriteLock>
+#include <functional>
 
 namespace lirka::aux
 {
@@ -15,6 +16,9 @@ public:
   void unlock();
   /// Whether the calling thread holds the lock for reading.
   bool isReadByThisThread() const;
+  /// Leaves a call for the moment when the calling thread has stopped reading. Returns false when it does not read. The
+  /// call must not throw.
+  bool postpone(const std::function<void()>& call) const;
 
 private:
   QReadWriteLock mLock;

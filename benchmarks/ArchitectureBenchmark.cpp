@@ -188,6 +188,25 @@ void addTerm(benchmark::State& state)
 }
 BENCHMARK(addTerm)->RangeMultiplier(2)->Range(50, 800)->Complexity();
 
+/// Starts and stops many steps that all feed one.
+void startFeeders(benchmark::State& state)
+{
+  const GroupPtr group = createGroup();
+  group->add(boost::make_shared<Copy>(), "sum");
+  for (int i = 0; i < state.range(0); ++i)
+  {
+    group->add(boost::make_shared<Copy>(), nameOf(i));
+    group->connectSlots(nameOf(i) + ".out", "sum.in");
+  }
+  for (auto _ : state)
+  {
+    group->callOnStart();
+    group->callOnStop();
+  }
+  state.SetComplexityN(state.range(0));
+}
+BENCHMARK(startFeeders)->RangeMultiplier(2)->Range(50, 800)->Complexity();
+
 aux::ConfigurationNode createFile(int number)
 {
   const GroupPtr group = createGroup();

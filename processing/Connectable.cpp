@@ -426,14 +426,7 @@ void Connectable::lockSlotsAndData(unsigned int lockSet) const
 void Connectable::unlockSlotsAndData(unsigned int lockSet) const
 {
   unlockAll(lockSet);
-  unlockSlots();
-}
-
-void Connectable::unlockSlots() const
-{
   mSlotLock.unlock();
-  if (!mSlotLock.isReadByThisThread())
-    const_cast<Connectable*>(this)->catchUp(); // Locking counts as reading, so its functions are constant.
 }
 
 void Connectable::lockInputs() const { lockSlotsAndData(getInputLockSet()); }

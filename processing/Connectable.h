@@ -209,9 +209,6 @@ private:
 
   void lockSlotsAndData(unsigned int lockSet) const;
   void unlockSlotsAndData(unsigned int lockSet) const;
-  void unlockSlots() const;
-  /// Called when the thread holds the data no longer, for what had to wait for that.
-  virtual void catchUp() {}
 
   /// Lets all who use a slot's data adapt to it: this connectable, or the targets of an output or buffer.
   void reportChange(const DataSlotPtr& slot);

@@ -43,6 +43,7 @@ Group::Group()
     mDefaultCPUStep(timeParameter(this, "default CPU step")),
     mMinimumComputationTime(timeParameter(this, "min computation time"))
 {
+  mLoopMode->disable(aux::Enum::UNDEFINED); // Nothing could run in it.
   for (aux::Parameter* parameter : std::initializer_list<aux::Parameter*>{
          mConnectors.get(), mIsLoopedParameter.get(), mTimeFactor.get(), mLoopMode.get(), mSimulationTimeStep.get(),
          mDefaultCPUStep.get(), mMinimumComputationTime.get()})

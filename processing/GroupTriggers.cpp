@@ -47,7 +47,7 @@ std::vector<LoopedTriggerPtr> Group::listRunningTriggers(Element& element)
 
 // A trigger runs as soon as its start() has returned, and no longer when its stop() has: there is nothing to wait for.
 
-bool Group::usesTriggerStepper() const { return isRoot() && getLoopMode() == aux::LoopMode::FakeDT; }
+bool Group::usesTriggerStepper() const { return isRoot() && globalClock()->getLoopMode() == aux::LoopMode::FakeDT; }
 
 void Group::startTriggers(bool wait)
 {
@@ -361,7 +361,11 @@ void Group::setMinimumComputationTime(unit::Time time)
 
 void Group::applyLoopMode()
 {
-  pauseFor([this] { globalClock()->setLoopMode(getLoopMode()); }); // A run keeps the mode that it was started in.
+  // All triggers of an architecture share the clock's mode, and a run keeps the one that it was started in.
+  auto architecture = boost::dynamic_pointer_cast<Group>(shared_from_this());
+  while (const GroupPtr parent = architecture->getGroup())
+    architecture = parent;
+  architecture->pauseFor([this] { globalClock()->setLoopMode(getLoopMode()); });
 }
 
 void Group::applyTimeFactor() { aux::Singleton<aux::Settings>::getInstance()->setGlobalTimeFactor(getTimeFactor()); }

@@ -89,8 +89,7 @@ void LoopedTrigger::prepareStart()
   if (!mLead->setActive(true))
     return;
   Q_EMIT triggerStarting();
-  for (const TriggerablePtr& listener : copyOfListeners())
-    listener->startIfLed();
+  startFollowers(copyOfListeners());
   Q_EMIT triggerStarted();
 }
 
@@ -99,8 +98,7 @@ void LoopedTrigger::processQuit()
   if (!mLead->setActive(false))
     return;
   Q_EMIT triggerStopping();
-  for (const TriggerablePtr& listener : copyOfListeners())
-    listener->stopUnlessLed();
+  stopFollowers(copyOfListeners());
   Q_EMIT triggerStopped();
 }
 

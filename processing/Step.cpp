@@ -11,7 +11,6 @@
 #include "processing/LoopedTrigger.h"
 #include "processing/OwnedData.h"
 #include "processing/exceptions.h"
-#include "processing/sources/GroupSource.h"
 
 namespace lirka::proc
 {
@@ -78,7 +77,7 @@ void Step::unlock(aux::LOCK_TYPE type) const
   // The slot lock goes last: until then nobody can exchange the data whose locks are released here.
   unlockData();
   unlockParameters(type);
-  unlockSlots();
+  getSlotLock().unlock();
 }
 
 void Step::lockData() const { lockAll(mAutoLockInputsAndOutputs ? 0 : getBufferLockSet()); }
@@ -95,11 +94,11 @@ unit::Time seconds(Clock::duration duration)
 }
 }
 
-void Step::onTrigger(ArgumentsPtr arguments, TriggerPtr trigger) { run(arguments, trigger.get(), trigger != nullptr); }
+void Step::onTrigger(ArgumentsPtr arguments, TriggerPtr trigger) { run(arguments, trigger.get(), !trigger); }
 
-void Step::callComputeWithoutTriggering(ArgumentsPtr arguments) { run(arguments, nullptr, true); }
+void Step::callComputeWithoutTriggering(ArgumentsPtr arguments) { run(arguments, nullptr, false); }
 
-void Step::run(const ArgumentsPtr& arguments, const Trigger* trigger, bool calledByTrigger)
+void Step::run(const ArgumentsPtr& arguments, const Trigger* trigger, bool firesAlways)
 try
 {
   const State state = getState();
@@ -113,15 +112,15 @@ try
     if (!computing.owns_lock()) // Still computing: the caller must not fall behind because of this step.
       return;
     if (getSlotLock().isReadByThisThread()) // as in an action, for whose end the computation would wait
-    {
-      mHasPendingTrigger = true;
-      return;
-    }
+      return computeWhenFree();
     if (!computeLocked(arguments, trigger))
       return;
     processChangedSlots();
   }
-  if (firesAfter(calledByTrigger))
+  if (mHasChangedSlots) // by others, who found the step still computing
+    if (const std::unique_lock<QMutex> idle(mComputeMutex, std::try_to_lock); idle.owns_lock())
+      processChangedSlots();
+  if (firesAfter(trigger, firesAlways))
     getFinishedTrigger()->trigger(arguments);
 }
 catch (...) // from a check of the inputs or a listener; nothing may reach the thread that triggers
@@ -214,12 +213,13 @@ void Step::logError(const std::string& message) const
   aux::Singleton<aux::Log>::getInstance()->error(message, "lirka::proc::Step::run()", getName());
 }
 
-bool Step::firesAfter(bool calledByTrigger) const
+bool Step::firesAfter(const Trigger* trigger, bool firesAlways) const
 {
   if (getState() == STATE_CAUTION)
     return false;
-  // What a trigger's cascade reaches is carried on by the cascade itself.
-  return isLooped() || !calledByTrigger || (isTriggerSource() && !dynamic_cast<const sources::GroupSource*>(this));
+  // What a trigger's cascade reaches is carried on by the cascade itself, even when no trigger lists it any more:
+  // a loop that is cut meanwhile would go round for ever.
+  return isLooped() || (!trigger && (firesAlways || isTriggerSource()));
 }
 
 std::vector<std::string> Step::unconnectedMandatoryInputs() const
@@ -244,44 +244,54 @@ void Step::callReset()
   getFinishedTrigger()->trigger(ArgumentsPtr());
 }
 
-void Step::signalStateChanged()
+// While the step's data is locked
+
+void Step::callWhenFree(const std::function<void()>& call)
 {
-  if (getSlotLock().isReadByThisThread()) // Listeners may want the data.
-    mHasPendingState = true;
-  else
-    Triggerable::signalStateChanged();
+  const auto contained = [this, call] {
+    try
+    {
+      call();
+    }
+    catch (const std::exception& error)
+    {
+      logError(error.what());
+    }
+    catch (...)
+    {
+      logError("A listener has thrown an exception of unknown type.");
+    }
+  };
+  if (!getSlotLock().postpone(contained))
+    call();
 }
 
-void Step::catchUp()
-try
+void Step::signalStateChanged()
 {
-  if (mHasPendingState.exchange(false))
-    signalStateChanged();
-  if (mHasChangedSlots)
-    if (const std::unique_lock<QMutex> idle(mComputeMutex, std::try_to_lock); idle.owns_lock())
-      processChangedSlots(); // else whoever computes does it
-  if (mHasPendingTrigger.exchange(false))
-    onTrigger(ArgumentsPtr(), TriggerPtr());
+  callWhenFree([this] { Triggerable::signalStateChanged(); });
 }
-catch (const std::exception& error) // from a listener; the end of a Locker must not throw
+
+void Step::computeWhenFree()
 {
-  logError(error.what());
-}
-catch (...)
-{
-  logError("A listener has thrown an exception of unknown type.");
+  if (!mComputesWhenFree.exchange(true)) // once, however much is changed until then
+    callWhenFree([this] {
+      mComputesWhenFree = false;
+      onTrigger(ArgumentsPtr(), TriggerPtr());
+    });
 }
 
 // Announcing changed outputs
 
 void Step::emitOutputPropertiesChangedSignal(const std::string& name)
 {
-  const std::unique_lock<QMutex> idle(mComputeMutex, std::try_to_lock);
-  if (idle.owns_lock() && !getSlotLock().isReadByThisThread())
-    return Connectable::emitOutputPropertiesChangedSignal(name);
-  const QWriteLocker locker(&mChangedSlotsLock);
-  mChangedSlots.push_back(name);
-  mHasChangedSlots = true;
+  callWhenFree([this, name] {
+    const std::unique_lock<QMutex> idle(mComputeMutex, std::try_to_lock);
+    if (idle.owns_lock())
+      return Connectable::emitOutputPropertiesChangedSignal(name);
+    const QWriteLocker locker(&mChangedSlotsLock); // Whoever computes announces it.
+    mChangedSlots.push_back(name);
+    mHasChangedSlots = true;
+  });
 }
 
 void Step::processChangedSlots()

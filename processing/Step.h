@@ -128,13 +128,13 @@ private:
   virtual void compute(const Arguments& arguments) = 0;
   void reset() override {}
 
-  void run(const ArgumentsPtr& arguments, const Trigger* trigger, bool calledByTrigger);
+  void run(const ArgumentsPtr& arguments, const Trigger* trigger, bool firesAlways);
   bool computeLocked(const ArgumentsPtr& arguments, const Trigger* trigger);
   /// Returns what went wrong, or an empty text.
   std::string computeContained(const ArgumentsPtr& arguments, const Trigger* trigger);
   void computeOnce(const ArgumentsPtr& arguments);
   void announceChangedOutputs();
-  bool firesAfter(bool calledByTrigger) const;
+  bool firesAfter(const Trigger* trigger, bool firesAlways) const;
   std::vector<std::string> unconnectedMandatoryInputs() const;
   void measureCycle(TimePoint lockStart, TimePoint start);
   void logError(const std::string& message) const;
@@ -142,7 +142,9 @@ private:
   void unlockData() const;
   void processChangedSlots();
   void signalStateChanged() override;
-  void catchUp() override;
+  /// Makes a call that leads to others, who may want the step's data, as soon as this thread does not hold that.
+  void callWhenFree(const std::function<void()>& call);
+  void computeWhenFree();
 
   std::vector<TriggerPtr> mTriggers;
   Actions mActions;
@@ -160,8 +162,7 @@ private:
   TimePoint mLastRoundStart;
   bool mAutoLockInputsAndOutputs = true;
   std::atomic<bool> mHasChangedSlots{false};
-  std::atomic<bool> mHasPendingState{false};
-  std::atomic<bool> mHasPendingTrigger{false};
+  std::atomic<bool> mComputesWhenFree{false};
   std::atomic<double> mNumberOfStepsMissed{0};
   static constexpr double BEFORE_ALL_TIME = -1;
   std::atomic<double> mLastGlobalTimeStamp{BEFORE_ALL_TIME}; // in seconds

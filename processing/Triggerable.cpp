@@ -38,50 +38,82 @@ void Triggerable::callOnStop() { leave(Activity::ofCalls()); }
 void Triggerable::follow(const ActivityPtr& leader)
 {
   mActivity->follow(leader);
-  startIfLed();
+  if (startIfLed())
+    startFollowers(copyOfFollowers());
 }
 
 void Triggerable::leave(const ActivityPtr& leader)
 {
   mActivity->leave(leader);
-  stopUnlessLed();
+  if (stopUnlessLed())
+    stopFollowers(copyOfFollowers());
 }
 
-void Triggerable::startIfLed()
+void Triggerable::startFollowers(const std::vector<TriggerablePtr>& followers)
+{
+  ask(followers, &Triggerable::startIfLed);
+}
+
+void Triggerable::stopFollowers(const std::vector<TriggerablePtr>& followers)
+{
+  ask(followers, &Triggerable::stopUnlessLed);
+}
+
+/// Level by level, so that whoever follows many is asked once for all of them.
+void Triggerable::ask(std::vector<TriggerablePtr> followers, bool (Triggerable::*question)())
+{
+  while (!followers.empty())
+  {
+    std::vector<TriggerablePtr> next;
+    std::set<TriggerablePtr> listed;
+    for (const TriggerablePtr& follower : followers)
+      if ((follower.get()->*question)())
+        for (const TriggerablePtr& behind : follower->copyOfFollowers())
+          if (listed.insert(behind).second)
+            next.push_back(behind);
+    followers.swap(next);
+  }
+}
+
+bool Triggerable::startIfLed()
 {
   {
     const std::lock_guard<std::recursive_mutex> guard(mStartMutex);
     if (isStarted() || !mActivity->isLed())
-      return;
+      return false;
     if (exceptionWrappedCall([this] { onStart(); },
                              "An exception occurred while calling onStart(). You can try to fix this by restarting the "
                              "trigger. The exception is",
                              STATE_START_FAULT))
-      return mActivity->leave(Activity::ofCalls()); // A call that has failed needs no stop.
+    {
+      mActivity->leave(Activity::ofCalls()); // A call that has failed needs no stop.
+      return false;
+    }
     mActivity->setActive(true);
   }
   mStartedSignal();
   setState(STATE_ACTIVE, "");
-  for (const TriggerablePtr& follower : copyOfFollowers())
-    follower->startIfLed();
+  return true;
 }
 
-void Triggerable::stopUnlessLed()
+bool Triggerable::stopUnlessLed()
 {
   {
     const std::lock_guard<std::recursive_mutex> guard(mStartMutex);
     if (mActivity->isLedFromOutside())
-      return resetState(); // Whoever restarts one of several triggers wants to be rid of a fault.
+    {
+      resetState(); // Whoever restarts one of several triggers wants to be rid of a fault.
+      return false;
+    }
     if (getState() == STATE_START_FAULT)
       setState(STATE_CLEAR, "");
     if (!mActivity->setActive(false))
-      return;
+      return false;
     exceptionWrappedCall([this] { onStop(); }, "An exception occurred while calling onStop()", STATE_FAULT);
   }
   mStoppedSignal();
   setState(STATE_CLEAR, "");
-  for (const TriggerablePtr& follower : copyOfFollowers())
-    follower->stopUnlessLed();
+  return true;
 }
 
 std::vector<TriggerablePtr> Triggerable::copyOfFollowers() const

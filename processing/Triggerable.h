@@ -102,11 +102,15 @@ private:
   void noLongerTriggeredBy(TriggerPtr trigger);
   void forgetExpiredTriggers();
 
-  // Who leads to this calls the first two when that begins and ends, the others when it has started and stopped itself.
+  // Who leads to this calls these two when that begins and ends, and the other two when it has started or stopped.
   void follow(const ActivityPtr& leader);
   void leave(const ActivityPtr& leader);
-  void startIfLed();
-  void stopUnlessLed();
+  static void startFollowers(const std::vector<TriggerablePtr>& followers);
+  static void stopFollowers(const std::vector<TriggerablePtr>& followers);
+  /// Both return whether this has started or stopped.
+  bool startIfLed();
+  bool stopUnlessLed();
+  static void ask(std::vector<TriggerablePtr> followers, bool (Triggerable::*question)());
 
   // What each computation asks, readable without a lock
   std::atomic<size_t> mNumberOfTriggers{0};

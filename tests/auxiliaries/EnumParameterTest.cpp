@@ -77,6 +77,9 @@ TEST(EnumParameter, isStoredByName)
   EXPECT_EQ(std::vector<std::string>{"Error while reading parameter 'loop mode': \"Quick\" is none of Slow, Fast, "
                                      "Still. Reading it as \"Mode::UNDEFINED\"."},
             log.warnings());
+  mode->disable(Enum::UNDEFINED);
+  mode->readFromNode(ConfigurationNode("Quick"));
+  EXPECT_EQ(+Mode::Slow, mode->getValue());
 }
 
 TEST(EnumParameter, movesOnFromDisabledValues)

@@ -169,10 +169,8 @@ TEST_F(LoopedThreadTest, survivesWhatItsFileSays)
     EXPECT_EQ(log.warnings().at(warnings), warning);
   }
   EXPECT_EQ(run("Simulated", "-1 s"), 3u);
+  EXPECT_EQ(run("realtime", "0.01 s"), 3u) << "a misspelt mode gives the default";
   EXPECT_TRUE(log.errors().empty());
-  EXPECT_EQ(run("realtime", "0.01 s"), 0u);
-  ASSERT_EQ(log.errors().size(), 1u);
-  EXPECT_NE(log.errors()[0].find("Assertion failed: false"), std::string::npos);
 }
 
 TEST_F(LoopedThreadTest, keepsParametersConstantWhileItRuns)

@@ -160,9 +160,13 @@ TEST_F(Starting, lastsThroughAChangeOfTheLoopMode)
   root->setLoopMode(aux::LoopMode::FakeDT);
   EXPECT_TRUE(root->isTriggerStepperRunning());
   EXPECT_FALSE(devices[0]->getLoopedTrigger()->isRunning());
-  root->setLoopMode(aux::LoopMode::RealDT);
+  // The clock is that of all groups.
+  const GroupPtr group = test::addGroup(root, "group");
+  group->setLoopMode(aux::LoopMode::RealDT);
   EXPECT_FALSE(root->isTriggerStepperRunning());
   EXPECT_TRUE(devices[0]->getLoopedTrigger()->isRunning());
+  group->setLoopMode(aux::LoopMode::FakeDT);
+  EXPECT_TRUE(root->isTriggerStepperRunning());
 }
 
 TEST_F(Starting, andStoppingLetOthersHearOfTheGroup)

@@ -180,6 +180,26 @@ protected:
     if (const StepPtr step = someStep())
       (step->getGroup() == root ? inner : root)->add(std::list<ElementPtr>{step});
   }
+  void restart()
+  {
+    root->stopTriggers(true);
+    root->startTriggers(true);
+  }
+  void resetAll() { root->reset(); }
+  void changeLoopMode()
+  {
+    using aux::LoopMode;
+    someGroup()->setLoopMode(random(2) ? LoopMode::RealDT : LoopMode::FakeDT);
+  }
+  void undoRemoval()
+  {
+    const StepPtr step = someStep();
+    if (!step)
+      return;
+    const GroupPtr group = step->getGroup();
+    group->remove(step);
+    group->add(step);
+  }
   void save()
   {
     aux::ConfigurationNode node, data;
@@ -193,7 +213,8 @@ protected:
     const std::vector<Change> changes = {&Rewiring::connectSome, &Rewiring::connectSome,     &Rewiring::disconnectSome,
                                          &Rewiring::removeSome,  &Rewiring::renameConnector, &Rewiring::renameSome,
                                          &Rewiring::resizeSome,  &Rewiring::resetSome,       &Rewiring::moveSome,
-                                         &Rewiring::save};
+                                         &Rewiring::undoRemoval, &Rewiring::restart,         &Rewiring::resetAll,
+                                         &Rewiring::save,        &Rewiring::changeLoopMode};
     (this->*oneOf(changes))();
   }
 

@@ -160,3 +160,18 @@ TEST_F(Triggering, reportsALoopThatSomethingLeadsIntoAndStillRuns)
   root->connectSlots("y.out", "z.in");
   EXPECT_NE(Triggerable::STATE_FAULT, root->getElementAs<Step>("y")->getState());
 }
+
+TEST_F(Triggering, endsAlsoInALoopThatIsCutMeanwhile)
+{
+  const StepPtr a = add("a", root), b = add("b", root);
+  root->connectSlots("a.out", "b.in");
+  root->connectSlots("b.out", "a.in");
+  b->callOnStart();
+  b->callOnStop(); // clears the state, so that the next computation changes it
+  const boost::signals2::scoped_connection connection = b->connectToStateChanged([&] {
+    if (root->isConnected("b.out", "a.in"))
+      root->disconnectSlots("b.out", "a.in");
+  });
+  EXPECT_GT(10u, fire("a").size());
+  EXPECT_EQ((std::vector<std::string>{"b"}), fire("a"));
+}
