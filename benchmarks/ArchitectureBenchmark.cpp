@@ -146,6 +146,53 @@ BENCHMARK(connectAndDisconnect)->Arg(50)->Arg(5000);
 BENCHMARK(rename)->Arg(50)->Arg(5000);
 BENCHMARK(groupAndUngroup)->Arg(50)->Arg(5000);
 
+/// Moves every second step of a lattice into a group and back, so that all connections cross its border.
+void groupHalf(benchmark::State& state)
+{
+  const int number = static_cast<int>(state.range(0));
+  edit(state, [&](const GroupPtr& group) {
+    std::list<ElementPtr> steps;
+    for (int i = 0; i < number; i += 2)
+      steps.push_back(group->getElement(nameOf(i)));
+    group->getElementAs<Group>("part")->add(steps);
+    group->add(steps);
+  });
+  state.SetComplexityN(state.range(0));
+}
+BENCHMARK(groupHalf)->RangeMultiplier(2)->Range(100, 1600)->Unit(benchmark::kMillisecond)->Complexity();
+
+/// Connects a step outside nested groups with one inside, and cuts them again.
+void connectAcrossGroups(benchmark::State& state, bool isInward)
+{
+  const GroupPtr root = createGroup();
+  GroupPtr group = root;
+  for (int i = 0; i < state.range(0); ++i)
+  {
+    const GroupPtr inner = createGroup();
+    group->add(inner, "group " + std::to_string(i));
+    group = inner;
+  }
+  const auto outside = boost::make_shared<Copy>(), inside = boost::make_shared<Copy>();
+  root->add(outside, "outside");
+  group->add(inside, "inside");
+  const OwnedDataPtr output = (isInward ? outside : inside)->getOutputSlot("out");
+  const ExternalDataPtr input = (isInward ? inside : outside)->getInputSlot("in");
+  for (auto _ : state)
+  {
+    Group::connectAcrossGroups(output, input);
+    Group::disconnectAcrossGroups(output, input);
+    state.PauseTiming();
+    for (GroupPtr each = group; each != root; each = each->getGroup())
+      each->pruneUnusedConnectors();
+    state.ResumeTiming();
+  }
+  state.SetComplexityN(state.range(0));
+}
+void connectIntoGroups(benchmark::State& state) { connectAcrossGroups(state, true); }
+void connectOutOfGroups(benchmark::State& state) { connectAcrossGroups(state, false); }
+BENCHMARK(connectIntoGroups)->RangeMultiplier(2)->Range(5, 80)->Complexity();
+BENCHMARK(connectOutOfGroups)->RangeMultiplier(2)->Range(5, 80)->Complexity();
+
 /// Hands a matrix into nested groups and takes it back.
 void handIntoGroups(benchmark::State& state)
 {

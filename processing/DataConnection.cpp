@@ -21,8 +21,6 @@ template<class SlotPtr> SlotPtr orThrow(SlotPtr slot)
 
 DataConnection::DataConnection(OwnedDataPtr source, ExternalDataPtr target) : mSource(source), mTarget(target)
 {
-  if (target->leadsTo(source))
-    LIRKA_THROW(DeadlockException, "This connection would let connectors feed nothing but each other.");
   const std::string failure = "An exception occurred while connecting \"" + getDataSlotIdentifier(source) + "\" to \""
                               + getDataSlotIdentifier(target) + "\"";
   handOver(failure);

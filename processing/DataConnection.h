@@ -14,8 +14,7 @@ namespace lirka::proc
 class DataConnection
 {
 public:
-  /// An error of the target becomes its fault state; the connection exists all the same. Throws DeadlockException for
-  /// one that would close a ring of connectors, which nothing feeds.
+  /// An error of the target becomes its fault state; the connection exists all the same.
   DataConnection(OwnedDataPtr source, ExternalDataPtr target);
   /// The copy frees the input as well when it ends.
   DataConnection(const DataConnection& other);

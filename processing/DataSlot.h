@@ -70,6 +70,8 @@ public:
   ConnectablePtr lockParent() const;
   /// The name of the connectable; empty without one.
   std::string getParent() const;
+  /// A connector has a slot on each side of its group's border. Null for the slots of all others.
+  DataSlotPtr getOtherSide() const { return mOtherSide.lock(); }
   bool isParent(ConstConnectablePtr connectable) const { return connectable && connectable.get() == mParent; }
   DataPath getDataPath() const;
 
@@ -148,6 +150,7 @@ private:
   unsigned int mRole;
   bool mIsSerializable = false;
   boost::shared_ptr<const Check> mCheck; // exchanged as a whole, since sources let it run on their threads
+  DataSlotWeakPtr mOtherSide;
   std::vector<DataConnectionPtr> mDataConnections;
   mutable QReadWriteLock mDataConnectionsLock; // held by those who change the list
 

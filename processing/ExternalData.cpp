@@ -6,7 +6,9 @@
 #include "processing/OwnedData.h"
 #include "processing/exceptions.h"
 
+#include <QWriteLocker>
 #include <algorithm>
+#include <map>
 
 namespace lirka::proc
 {
@@ -121,15 +123,39 @@ void ExternalData::clear()
   change([this] { mEntries.clear(); }); // of what ended without notice
 }
 
-bool ExternalData::leadsTo(const ConstOwnedDataPtr& output) const
+bool ExternalData::arrange(const std::vector<DataConnectionPtr>& connections)
 {
-  const OwnedDataPtr behind = getSlotBehind();
-  if (!behind || behind == output)
-    return bool(behind);
-  const std::vector<DataConnectionPtr> connections = behind->copyOfDataConnections();
-  return std::any_of(connections.begin(), connections.end(), [&](const DataConnectionPtr& connection) {
-    const ExternalDataPtr next = connection->lockTarget();
-    return next && next->leadsTo(output);
+  std::map<aux::DataPtr, size_t> places;
+  for (const DataConnectionPtr& connection : connections)
+    places.emplace(connection->getSource()->getData(), places.size());
+  const auto placeOf = [&](const aux::DataPtr& data) {
+    const auto place = places.find(data);
+    return place == places.end() ? places.size() : place->second; // Nobody connected those.
+  };
+  const auto isBefore = [&](const aux::DataPtr& left, const aux::DataPtr& right) {
+    return placeOf(left) < placeOf(right);
+  };
+  {
+    const QWriteLocker locker(&mDataConnectionsLock);
+    mDataConnections = connections;
+  }
+  const std::vector<aux::DataPtr> all = getAllData();
+  if (std::is_sorted(all.begin(), all.end(), isBefore))
+    return false;
+  change([&] {
+    std::stable_sort(mEntries.begin(), mEntries.end(),
+                     [&](const auto& left, const auto& right) { return isBefore(left.lock(), right.lock()); });
   });
+  return true;
+}
+
+// Connectors
+
+OwnedDataPtr ExternalData::getSlotBehind() const { return boost::static_pointer_cast<OwnedData>(getOtherSide()); }
+
+void ExternalData::setSlotBehind(const OwnedDataPtr& output)
+{
+  mOtherSide = output;
+  output->mOtherSide = shared_from_this();
 }
 }

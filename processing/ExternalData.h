@@ -24,15 +24,16 @@ public:
   aux::DataPtr getData(unsigned int index);
   bool hasData(aux::ConstDataPtr data) const;
 
-  /// Null unless this is the input of a connector.
-  OwnedDataPtr getSlotBehind() const { return mSlotBehind.lock(); }
+  /// The other side of a connector's input; null for all others.
+  OwnedDataPtr getSlotBehind() const;
   /// Call it before anything is connected here.
-  void setSlotBehind(const OwnedDataPtr& output) { mSlotBehind = output; }
-  /// Whether what arrives here arrives at the output, too, by connectors alone.
-  bool leadsTo(const ConstOwnedDataPtr& output) const;
+  void setSlotBehind(const OwnedDataPtr& output);
 
   void addIncomingConnection(DataConnectionPtr connection) { addConnection(connection); }
   void removeIncomingConnection(DataConnectionPtr connection) { removeConnection(connection); }
+  /// Brings the connections, and the data that they hand over, into another order. Returns whether that of the data is
+  /// a new one.
+  bool arrange(const std::vector<DataConnectionPtr>& connections);
 
 protected:
   void setData(aux::DataPtr data) override;
@@ -54,7 +55,6 @@ private:
   bool hasLostData() const;
 
   std::vector<boost::weak_ptr<aux::Data>> mEntries;
-  OwnedDataWeakPtr mSlotBehind;
   bool mIsCollection = false;
 };
 }

@@ -157,16 +157,19 @@ void Group::create(const std::string& classId, const std::string& name)
   add(element, name);
 }
 
-std::string Group::findNewIdentifier(const std::string& basis, const boost::function<bool(const std::string&)>& isTaken)
+std::string Group::findNewIdentifier(const std::string& basis, const boost::function<bool(const std::string&)>& isTaken,
+                                     unsigned int* number)
 {
-  if (!isTaken(basis))
+  unsigned int first = 0;
+  unsigned int& i = number ? *number : first;
+  if (i == 0 && !isTaken(basis))
     return basis;
   std::string stem = basis;
   const size_t last = basis.find_last_not_of("0123456789");
   if (last != std::string::npos && last + 1 < basis.size())
     stem = basis.substr(0, basis[last] == ' ' ? last : last + 1);
   std::string candidate;
-  for (unsigned int i = 2; isTaken(candidate = stem + " " + std::to_string(i)); ++i)
+  for (i = std::max(i, 2u); isTaken(candidate = stem + " " + std::to_string(i)); ++i)
     ;
   return candidate;
 }

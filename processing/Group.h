@@ -140,6 +140,9 @@ public:
   void getDataConnectionsTo(ConstConnectablePtr connectable, const std::string& name,
                             DataConnections& connections) const;
   bool isConnected(const std::string& source, const std::string& target) const;
+  /// Puts a connection at another place in the list, and its data at the same place among those that its input
+  /// collects. Nothing is cut, so whoever undoes a change leaves the same file without stopping anybody.
+  void moveConnection(DataConnectionPtr connection, size_t place);
 
   // Trigger connections
   void connectTrigger(TriggerPtr trigger, TriggerablePtr triggerable);
@@ -270,6 +273,7 @@ private Q_SLOTS:
   void triggerStopped();
 
 private:
+  friend class DataRoute;
   friend class SelectionMove;
   friend class TriggeringOrderBuilder;
 
@@ -296,9 +300,13 @@ private:
   static Recordings takeRecordings(const ElementPtr& element, const std::string& path);
   static Recordings takeOwnRecordings(Connectable& connectable, const std::string& path);
   static void resumeRecordings(const Recordings& recordings);
+  /// With a number below which all names are known to be taken, the search begins there and leaves the new one.
   static std::string findNewIdentifier(const std::string& basis,
-                                       const boost::function<bool(const std::string&)>& isTaken);
+                                       const boost::function<bool(const std::string&)>& isTaken,
+                                       unsigned int* number = nullptr);
   bool nameExistsHereOrBelow(const GroupPath& path) const;
+  /// Called when a name in this group may be free again.
+  void forgetTakenNumbers();
   std::vector<ElementPtr> copyOfElements() const;
   ElementPtr findDirectElement(const std::string& name) const;
   static bool isErrorState(State state);
@@ -316,23 +324,31 @@ private:
 
   // Connections. These change one, or the list of them, and let nobody compute with other data yet.
   void link(const OwnedDataPtr& source, const ExternalDataPtr& target);
-  static void linkAcrossGroups(const OwnedDataPtr& source, const ExternalDataPtr& target);
   void unlink(const DataConnectionPtr& connection);
-  /// Whether a step would read its own data, and wait for itself, or connectors would hand data on in a circle.
-  static bool leadsBack(const OwnedDataPtr& source, const ExternalDataPtr& target);
+  /// Cuts a connection that is no longer listed.
+  void cut(const DataConnectionPtr& connection);
+  /// Brings the connections to an input, and the data there, into another order. Returns whether the latter has
+  /// changed.
+  bool arrange(const ExternalDataPtr& input, const DataConnections& connections);
   /// Enters a connection, with the trigger connection that goes with it.
   void list(const DataConnectionPtr& connection);
   /// Throws for a connection that belongs to another group.
   void unlist(const DataConnectionPtr& connection);
+  /// Returns them in the order of the list.
+  DataConnections unlistAll(const std::set<DataConnectionPtr>& connections);
   void announce(const DataConnectionPtr& connection, ConnectionChange change) const;
   /// Lets what an input feeds compute with the data that is there now, also behind the connectors of groups.
   static void computeAnew(const ExternalDataPtr& input);
   /// Cuts a connection that has left the group's list.
   static void dropDataConnection(const DataConnectionPtr& connection);
-  static void followDataConnections(Triggerable& source);
+  /// Tells all who fire what sends through an output that it leads elsewhere now.
+  static void followDataConnections(const DataSlotPtr& output);
+  /// Whose computations an output follows: its owner's or, for that of a group, the sink's inside. May be null.
+  static TriggerablePtr findSender(const DataSlotPtr& output);
   bool areConnected(const Connectable* source, const Connectable* target) const;
   void findSlots(const std::string& source, const std::string& target, OwnedDataPtr& output, ExternalDataPtr& input);
-  std::string getOrAddConnector(unsigned int role);
+  /// Where data enters a connector that nobody uses yet.
+  ExternalDataPtr getOrAddConnector(unsigned int role);
   void disconnectTriggerInternal(TriggerPtr trigger, TriggerablePtr triggerable);
   /// Returns false when there is no such connection.
   bool dropTriggerConnection(const TriggerPtr& trigger, const TriggerablePtr& triggerable);
@@ -342,8 +358,6 @@ private:
 
   // Connectors
   void addConnectorInternal(const std::string& name, bool isInput);
-  /// A connector has a slot on each side of its group's border. Returns the other one, or null for all other slots.
-  static DataSlotPtr findOtherSide(const DataSlotPtr& slot);
   bool isConnectorUsed(const std::string& name, bool isInput);
   bool isNameFree(const std::string& name, std::string& error) const;
   void removeAllConnectors();
@@ -398,8 +412,12 @@ private:
 
   ElementMap mElements;
   std::vector<const Group*> mSubgroups; // among the elements
+  /// By the basis of names: all with lower numbers are taken in this architecture. Asking all groups for each of them
+  /// would make the thousandth connector slow.
+  mutable std::map<std::string, unsigned int> mTakenNumbers;
   mutable QReadWriteLock mElementsLock; // starts, stops and resets read the map on other threads
   DataConnections mDataConnections;
+  std::set<std::string> mPerhapsFreeConnectors; // all free ones, and others that have been used since
   std::multimap<TriggerLink, TriggerConnectionPtr> mTriggerConnections;
   aux::ConfigurationNode mLastReadConfiguration;
   std::list<ParameterLinkInfo> mParameterLinks;

@@ -48,7 +48,9 @@ std::string Group::ParameterLinkInfo::getTargetParameterPath() const
 
 void Group::addParameterLink(ElementPtr source, ElementPtr target, boost::shared_ptr<aux::ParameterLink> link)
 {
-  mParameterLinks.push_back({link, source, target, boost::dynamic_pointer_cast<Group>(shared_from_this())});
+  const auto self = boost::dynamic_pointer_cast<Group>(shared_from_this());
+  const auto orNone = [&](const ElementPtr& element) { return element == self ? ElementPtr() : element; };
+  mParameterLinks.push_back({link, orNone(source), orNone(target), self}); // A group that held itself would never end.
   mParameterLinkAddedSignal(mParameterLinks.back());
 }
 

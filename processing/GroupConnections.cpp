@@ -3,14 +3,13 @@
 #include "auxiliaries/stringFunctions.h"
 #include "processing/DataConnection.h"
 #include "processing/DataRole.h"
+#include "processing/DataRoute.h"
 #include "processing/ExternalData.h"
 #include "processing/Group.h"
 #include "processing/LoopedTrigger.h"
 #include "processing/OwnedData.h"
 #include "processing/TriggerConnection.h"
 #include "processing/exceptions.h"
-#include "processing/sinks/GroupSink.h"
-#include "processing/sources/GroupSource.h"
 
 #include <iostream>
 
@@ -38,18 +37,21 @@ GroupPtr groupOf(const DataSlotPtr& slot) { return slot->getParentPtr()->getGrou
 
 void Group::connectSlots(OwnedDataPtr source, ExternalDataPtr target)
 {
-  link(source, target);
+  for (const DataSlotPtr& slot : {DataSlotPtr(source), DataSlotPtr(target)})
+    if (!holds(*slot->getParentPtr())) // A file could not name it.
+      LIRKA_THROW(aux::InvalidNameException,
+                  "No element of the name \"" + slot->getParent() + "\" was found in the group \"" + getName() + "\".");
+  connectAcrossGroups(source, target);
+}
+
+void Group::connectAcrossGroups(OwnedDataPtr source, ExternalDataPtr target)
+{
+  DataRoute(source, target).connect();
   computeAnew(target);
 }
 
 void Group::link(const OwnedDataPtr& source, const ExternalDataPtr& target)
 {
-  for (const DataSlotPtr& slot : {DataSlotPtr(source), DataSlotPtr(target)})
-    if (!holds(*slot->getParentPtr())) // A file could not name it.
-      LIRKA_THROW(aux::InvalidNameException,
-                  "No element of the name \"" + slot->getParent() + "\" was found in the group \"" + getName() + "\".");
-  if (leadsBack(source, target))
-    LIRKA_THROW(DeadlockException, "This connection would lead to a deadlock.");
   const auto connection = boost::make_shared<DataConnection>(source, target);
   source->addOutgoingConnection(connection);
   target->addIncomingConnection(connection);
@@ -57,29 +59,18 @@ void Group::link(const OwnedDataPtr& source, const ExternalDataPtr& target)
   announce(connection, CONNECTION_ADDED);
 }
 
-bool Group::leadsBack(const OwnedDataPtr& source, const ExternalDataPtr& target)
-{
-  const DataSlotPtr otherSide = findOtherSide(target);
-  if (!otherSide)
-    return target->getParentPtr()->ownsDataOf(source);
-  const DataConnections connections = otherSide->copyOfDataConnections();
-  return otherSide == source
-         || std::any_of(connections.begin(), connections.end(), [&](const DataConnectionPtr& connection) {
-              return leadsBack(source, connection->getTarget());
-            });
-}
-
 void Group::list(const DataConnectionPtr& connection)
 {
   mDataConnections.push_back(connection);
-  const TriggerablePtr sender = ownerOf(connection->getSource());
+  const TriggerablePtr owner = ownerOf(connection->getSource());
   const TriggerablePtr receiver = ownerOf(connection->getTarget());
   if (isDrivenByLoops(receiver))
     return;
-  if (!sender->getFinishedTrigger()->isListener(receiver))
-    connectTrigger(sender->getFinishedTrigger(), receiver);
-  else
-    followDataConnections(*sender);
+  const bool isNew = !owner->getFinishedTrigger()->isListener(receiver);
+  if (isNew)
+    connectTrigger(owner->getFinishedTrigger(), receiver);
+  if (!isNew || boost::dynamic_pointer_cast<Group>(owner)) // else that has told those before the source
+    followDataConnections(connection->getSource());
 }
 
 void Group::unlist(const DataConnectionPtr& connection)
@@ -90,6 +81,15 @@ void Group::unlist(const DataConnectionPtr& connection)
   mDataConnections.erase(position);
 }
 
+Group::DataConnections Group::unlistAll(const std::set<DataConnectionPtr>& connections)
+{
+  const auto stays = [&](const DataConnectionPtr& connection) { return connections.count(connection) == 0; };
+  const auto end = std::stable_partition(mDataConnections.begin(), mDataConnections.end(), stays);
+  DataConnections removed(end, mDataConnections.end());
+  mDataConnections.erase(end, mDataConnections.end());
+  return removed;
+}
+
 void Group::announce(const DataConnectionPtr& connection, ConnectionChange change) const
 {
   mDataConnectionChangedSignal(connection->getSource(), connection->getTarget(), change);
@@ -97,16 +97,48 @@ void Group::announce(const DataConnectionPtr& connection, ConnectionChange chang
 
 void Group::computeAnew(const ExternalDataPtr& input)
 {
-  const DataSlotPtr otherSide = findOtherSide(input);
-  if (otherSide && dynamic_cast<Group*>(otherSide->getParentPtr())) // The input belongs to a sink.
+  const OwnedDataPtr behind = input->getSlotBehind();
+  if (behind && dynamic_cast<Group*>(behind->getParentPtr())) // The input belongs to a sink.
   {
-    for (const DataConnectionPtr& connection : otherSide->copyOfDataConnections())
+    for (const DataConnectionPtr& connection : behind->copyOfDataConnections())
       computeAnew(connection->getTarget());
     return;
   }
-  const TriggerablePtr receiver = ownerOf(otherSide ? otherSide : input);
+  const TriggerablePtr receiver = ownerOf(behind ? DataSlotPtr(behind) : input);
   if (receiver && !receiver->isLooped()) // Others are driven by their looped triggers.
     receiver->onTrigger(ArgumentsPtr(), TriggerPtr());
+}
+
+void Group::moveConnection(DataConnectionPtr connection, size_t place)
+{
+  unlist(connection);
+  mDataConnections.insert(mDataConnections.begin() + std::min(place, mDataConnections.size()), connection);
+  const ExternalDataPtr target = connection->getTarget();
+  const DataConnections siblings = target->copyOfDataConnections();
+  if (siblings.size() < 2)
+    return;
+  const std::set<DataConnectionPtr> all(siblings.begin(), siblings.end());
+  DataConnections order;
+  std::copy_if(mDataConnections.begin(), mDataConnections.end(), std::back_inserter(order),
+               [&](const DataConnectionPtr& candidate) { return all.count(candidate) > 0; });
+  if (arrange(target, order))
+    computeAnew(target);
+}
+
+bool Group::arrange(const ExternalDataPtr& input, const DataConnections& connections)
+{
+  if (connections != input->getDataConnections())
+  {
+    const std::set<DataConnectionPtr> all(connections.begin(), connections.end());
+    auto next = connections.begin();
+    for (DataConnectionPtr& entry : mDataConnections)
+      if (all.count(entry) > 0)
+        entry = *next++;
+  }
+  const bool isNew = input->arrange(connections);
+  if (isNew)
+    input->getParentPtr()->revalidateInputSlot(input->getName());
+  return isNew;
 }
 
 void Group::findSlots(const std::string& source, const std::string& target, OwnedDataPtr& output,
@@ -134,41 +166,6 @@ void Group::connectSlots(const std::string& source, const std::string& target)
   ExternalDataPtr input;
   findSlots(source, target, output, input);
   connectSlots(output, input);
-}
-
-void Group::connectAcrossGroups(OwnedDataPtr source, ExternalDataPtr target)
-{
-  linkAcrossGroups(source, target);
-  computeAnew(target);
-}
-
-void Group::linkAcrossGroups(const OwnedDataPtr& source, const ExternalDataPtr& target)
-{
-  const GroupPtr from = groupOf(source);
-  const GroupPtr to = groupOf(target);
-  if (from == to)
-    return from->link(source, target);
-  // Each round moves one end of the link one group outward.
-  if (to->contains(from) && !from->contains(to))
-  {
-    const std::string name = from->getOrAddConnector(DataRole::OUTPUT);
-    from->link(source, from->getElementAs<sinks::GroupSink>(name)->getInputSlot("input"));
-    return linkAcrossGroups(from->getOutputSlot(name), target);
-  }
-  const std::string name = to->getOrAddConnector(DataRole::INPUT);
-  to->link(to->getElementAs<sources::GroupSource>(name)->getOutputSlot("output"), target);
-  linkAcrossGroups(source, to->getInputSlot(name));
-}
-
-std::string Group::getOrAddConnector(unsigned int role)
-{
-  const std::string free = getFreeConnector(role);
-  if (!free.empty())
-    return free;
-  const bool isInput = role == DataRole::INPUT;
-  const std::string name = getUniqueIdentifier(isInput ? "external input" : "external output");
-  addConnector(name, isInput);
-  return name;
 }
 
 // Disconnecting
@@ -208,32 +205,52 @@ void Group::dropDataConnection(const DataConnectionPtr& connection)
   connection->disconnect();
   source->removeOutgoingConnection(connection);
   target->removeIncomingConnection(connection);
+  for (const DataSlotPtr& end : {DataSlotPtr(source), DataSlotPtr(target)})
+    for (const DataSlotPtr& side : {end, end->getOtherSide()})
+      if (auto* group = side ? dynamic_cast<Group*>(side->getParentPtr()) : nullptr)
+        group->mPerhapsFreeConnectors.insert(side->getName());
 }
 
 void Group::unlink(const DataConnectionPtr& connection)
+{
+  unlist(connection);
+  cut(connection);
+}
+
+void Group::cut(const DataConnectionPtr& connection)
 {
   const TriggerablePtr source = ownerOf(connection->getSource());
   const TriggerablePtr target = ownerOf(connection->getTarget());
   const Connectable* sender = connection->getSource()->getParentPtr();
   const Connectable* receiver = connection->getTarget()->getParentPtr();
-  unlist(connection);
   dropDataConnection(connection);
   if (!isDrivenByLoops(target))
   {
     if (!areConnected(sender, receiver) && source->getFinishedTrigger()->isListener(target))
       disconnectTrigger(source->getFinishedTrigger(), target);
     else
-      followDataConnections(*source);
+      followDataConnections(connection->getSource());
   }
   announce(connection, CONNECTION_REMOVED);
 }
 
-/// What a source reaches inside a group, or behind one, depends on the connectors that it feeds.
-void Group::followDataConnections(Triggerable& source)
+void Group::followDataConnections(const DataSlotPtr& output)
 {
+  const TriggerablePtr sender = findSender(output);
+  if (!sender)
+    return;
   std::set<Trigger*> visited;
-  source.getFinishedTrigger(); // which connectors get only now, and which hands the change on
-  source.updateTriggeringOrder(visited, true, false);
+  sender->getFinishedTrigger(); // which connectors get only now, and which hands the change on
+  sender->updateTriggeringOrder(visited, true, false);
+}
+
+TriggerablePtr Group::findSender(const DataSlotPtr& output)
+{
+  const ConnectablePtr owner = output ? output->lockParent() : ConnectablePtr();
+  if (!dynamic_cast<const Group*>(owner.get()))
+    return boost::dynamic_pointer_cast<Triggerable>(owner);
+  const DataSlotPtr sink = output->getOtherSide();
+  return sink ? boost::dynamic_pointer_cast<Triggerable>(sink->lockParent()) : TriggerablePtr();
 }
 
 bool Group::areConnected(const Connectable* source, const Connectable* target) const
@@ -256,7 +273,7 @@ bool Group::disconnectAcrossGroups(OwnedDataPtr source, ExternalDataPtr target)
       cut.push_back(connection);
       continue;
     }
-    const auto behind = boost::static_pointer_cast<OwnedData>(findOtherSide(connection->getTarget()));
+    const OwnedDataPtr behind = connection->getTarget()->getSlotBehind();
     if (!behind || !disconnectAcrossGroups(behind, target))
       continue;
     isCutBehind = true;
@@ -349,10 +366,5 @@ void Group::revalidateInputSlot(const std::string& name)
   Connectable::revalidateInputSlot(name);
 }
 
-void Group::outputConnectionRemoved(DataSlotPtr slot)
-{
-  const auto sink = contains(slot->getName()) ? getElementAs<sinks::GroupSink>(slot->getName()) : nullptr;
-  if (sink)
-    followDataConnections(*sink);
-}
+void Group::outputConnectionRemoved(DataSlotPtr slot) { followDataConnections(slot); }
 }

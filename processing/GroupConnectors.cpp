@@ -29,6 +29,7 @@ void Group::addConnector(const std::string& name, bool isInput)
 void Group::addConnectorInternal(const std::string& name, bool isInput)
 {
   mConnectors->set(name, isInput, false);
+  mPerhapsFreeConnectors.insert(name);
   if (isInput && !hasInputSlot(name))
   {
     const auto source = boost::make_shared<sources::GroupSource>();
@@ -69,32 +70,35 @@ std::string Group::getNewConnectorName(bool isInput) const
   return name;
 }
 
-DataSlotPtr Group::findOtherSide(const DataSlotPtr& slot)
-{
-  const unsigned int role = slot->getRole() == DataRole::INPUT ? DataRole::OUTPUT : DataRole::INPUT;
-  Connectable* owner = slot->getParentPtr();
-  if (const auto* group = dynamic_cast<const Group*>(owner))
-  {
-    const auto inner = boost::dynamic_pointer_cast<Connectable>(group->findDirectElement(slot->getName()));
-    return inner ? inner->getOrderedDataSlots(role).front() : nullptr;
-  }
-  const GroupPtr group = owner->getGroup();
-  return group->hasConnector(owner->getName()) ? group->getSlot(role, owner->getName()) : nullptr;
-}
-
 bool Group::isConnectorUsed(const std::string& name, bool isInput)
 {
   const DataSlotPtr outside = getSlot(isInput ? DataRole::INPUT : DataRole::OUTPUT, name);
-  return !outside->getDataConnections().empty() || !findOtherSide(outside)->getDataConnections().empty();
+  return !outside->getDataConnections().empty() || !outside->getOtherSide()->getDataConnections().empty();
 }
 
 std::string Group::getFreeConnector(unsigned int role)
 {
-  const bool wantsInput = role == DataRole::INPUT;
-  for (const auto& [name, isInput] : getConnectorMap())
-    if (isInput == wantsInput && !isConnectorUsed(name, isInput))
-      return name;
+  for (auto name = mPerhapsFreeConnectors.begin(); name != mPerhapsFreeConnectors.end();)
+  {
+    const auto connector = getConnectorMap().find(*name);
+    const bool isFree = connector != getConnectorMap().end() && !isConnectorUsed(*name, connector->second);
+    if (isFree && connector->second == (role == DataRole::INPUT))
+      return *name;
+    name = isFree ? std::next(name) : mPerhapsFreeConnectors.erase(name);
+  }
   return "";
+}
+
+ExternalDataPtr Group::getOrAddConnector(unsigned int role)
+{
+  const bool isInput = role == DataRole::INPUT;
+  std::string name = getFreeConnector(role);
+  if (name.empty())
+  {
+    name = getUniqueIdentifier(isInput ? "external input" : "external output");
+    addConnector(name, isInput);
+  }
+  return isInput ? getInputSlot(name) : boost::static_pointer_cast<ExternalData>(getOutputSlot(name)->getOtherSide());
 }
 
 void Group::pruneUnusedConnectors()
@@ -178,13 +182,12 @@ void Group::renameConnector(const std::string& oldName, const std::string& newNa
   const Recordings recordings = takeOwnRecordings(*this, getFullPath());
   mConnectors->erase(formerName);
   mConnectors->set(newName, isInput, false);
+  mPerhapsFreeConnectors.insert(newName);
   if (isInput)
     renameInput(formerName, newName);
   else
     renameOutput(formerName, newName);
   resumeRecordings(recordings);
   inner->setName(newName);
-  // Who looked for one of the two by its new name while the other had the old one has found nothing.
-  followDataConnections(*inner);
 }
 }

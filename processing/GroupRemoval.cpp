@@ -135,6 +135,7 @@ void Group::forget(const ElementPtr& element)
     const QWriteLocker locker(&mElementsLock);
     mElements.erase(element->getName());
   }
+  forgetTakenNumbers();
   const auto* group = dynamic_cast<const Group*>(element.get());
   mSubgroups.erase(std::remove(mSubgroups.begin(), mSubgroups.end(), group), mSubgroups.end());
   element->setGroup(GroupPtr());
@@ -161,6 +162,7 @@ void Group::updateObjectName(ElementPtr element)
     mElements[newName] = element;
   }
   element->mListedName = newName;
+  forgetTakenNumbers();
   resumeRecordings(recordings);
   // A change of state while the names differed was taken for one of a foreign element.
   if (const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element))

@@ -4,9 +4,14 @@
 #include "processing/DataConnection.h"
 #include "processing/DataPath.h"
 #include "processing/DataRole.h"
+#include "processing/DataRoute.h"
 #include "processing/ExternalData.h"
 #include "processing/Group.h"
 #include "processing/OwnedData.h"
+#include "processing/TriggerChainHold.h"
+#include "processing/computeTogether.h"
+
+#include <algorithm>
 
 namespace lirka::proc
 {
@@ -16,6 +21,17 @@ namespace
 DataSlotPtr otherEnd(DataConnection& connection, unsigned int role)
 {
   return role == DataRole::OUTPUT ? DataSlotPtr(connection.getTarget()) : connection.getSource();
+}
+
+/// Who computes with what arrives at an input, perhaps behind the connector of a group.
+void collectReceivers(const ExternalDataPtr& input, std::set<TriggerablePtr>& receivers)
+{
+  const OwnedDataPtr behind = input->getSlotBehind();
+  if (behind && dynamic_cast<const Group*>(behind->getParentPtr()))
+    for (const DataConnectionPtr& connection : behind->copyOfDataConnections())
+      collectReceivers(connection->getTarget(), receivers);
+  else if (const ConnectablePtr owner = (behind ? DataSlotPtr(behind) : input)->lockParent())
+    receivers.insert(boost::dynamic_pointer_cast<Triggerable>(owner));
 }
 
 GroupPtr rootOf(GroupPtr group)
@@ -37,64 +53,108 @@ SelectionMove::SelectionMove(const GroupPtr& from, const GroupPtr& to, const std
 
 void SelectionMove::run()
 {
-  for (const ElementPtr& element : mElements)
-    if (const auto connectable = boost::dynamic_pointer_cast<Connectable>(element))
-      for (const unsigned int role : {DataRole::INPUT, DataRole::OUTPUT})
-        for (const DataSlotPtr& slot : connectable->copyOfSlots(role))
-          keepOrCut(slot);
-  moveElements();
+  moveElements(unlistConnections());
   if (rootOf(mFrom) == rootOf(mTo))
     for (const Cut& cut : mCuts)
       leadAnew(cut);
   for (const ExternalDataPtr& input : mChangedInputs)
-    Group::computeAnew(input);
+    restoreOrder(input);
+  std::set<TriggerablePtr> receivers;
+  for (const ExternalDataPtr& input : mChangedInputs)
+    collectReceivers(input, receivers);
+  computeTogether(receivers);
 }
 
-void SelectionMove::moveElements()
+SelectionMove::DataConnections SelectionMove::unlistConnections()
 {
-  for (const DataConnectionPtr& connection : mKept)
+  std::set<DataConnectionPtr> all;
+  std::map<DataConnectionPtr, Cut> toCut;
+  for (const ElementPtr& element : mElements)
+    if (const auto connectable = boost::dynamic_pointer_cast<Connectable>(element))
+      for (const unsigned int role : {DataRole::INPUT, DataRole::OUTPUT})
+        for (const DataSlotPtr& slot : connectable->copyOfSlots(role))
+          for (const DataConnectionPtr& connection : slot->copyOfDataConnections())
+          {
+            all.insert(connection);
+            const DataSlotPtr other = otherEnd(*connection, role);
+            if (!mMoved.count(other->getParentPtr()))
+              toCut.insert({connection, {slot, other}});
+          }
+  DataConnections kept;
+  for (const DataConnectionPtr& connection : mFrom->unlistAll(all))
   {
-    mFrom->unlist(connection);
-    mFrom->announce(connection, Group::CONNECTION_REMOVED);
+    const auto entry = toCut.find(connection);
+    if (entry == toCut.end())
+    {
+      kept.push_back(connection);
+      continue;
+    }
+    noteChange(connection->getTarget());
+    mFrom->cut(connection);
+    const DataSlotPtr beyond = findBeyond(entry->second.other);
+    if (beyond && beyond->getDataConnections().empty()) // It leads nowhere, and is free from now on.
+      continue;
+    mCuts.push_back(entry->second);
+    mWaiting.insert(entry->second.other);
   }
+  return kept;
+}
+
+void SelectionMove::moveElements(const DataConnections& kept)
+{
+  for (const DataConnectionPtr& connection : kept)
+    mFrom->announce(connection, Group::CONNECTION_REMOVED);
   for (const ElementPtr& element : mElements)
     mTo->take(element);
-  const bool held = mTo->holdTriggerChainUpdates();
-  mTo->setHoldTriggerChainUpdates(true); // There can be no new loops, which each connection would look for.
-  for (const DataConnectionPtr& connection : mKept)
   {
-    mTo->list(connection);
-    mTo->announce(connection, Group::CONNECTION_ADDED);
-  }
-  mTo->setHoldTriggerChainUpdates(held);
-  for (const DataConnectionPtr& connection : mKept)
-    Group::followDataConnections(dynamic_cast<Triggerable&>(*connection->getSource()->getParentPtr()));
-}
-
-void SelectionMove::keepOrCut(const DataSlotPtr& movedSlot)
-{
-  const unsigned int role = movedSlot->getRole();
-  for (const DataConnectionPtr& connection : movedSlot->copyOfDataConnections())
-  {
-    const DataSlotPtr other = otherEnd(*connection, role);
-    if (!mMoved.count(other->getParentPtr()))
+    const TriggerChainHold hold(mTo); // There can be no new loops, which each connection would look for.
+    for (const DataConnectionPtr& connection : kept)
     {
-      cut(connection);
-      const DataSlotPtr beyond = findBeyond(other);
-      if (beyond && beyond->getDataConnections().empty()) // It leads nowhere, and is free from now on.
-        continue;
-      mCuts.push_back({movedSlot, other});
-      mWaiting.insert(other);
+      mTo->list(connection);
+      mTo->announce(connection, Group::CONNECTION_ADDED);
     }
-    else if (role == DataRole::INPUT) // The other end would name it again.
-      mKept.push_back(connection);
   }
+  for (const DataConnectionPtr& connection : kept)
+    Group::followDataConnections(connection->getSource());
 }
 
 void SelectionMove::cut(const DataConnectionPtr& connection)
 {
-  mChangedInputs.insert(connection->getTarget());
+  noteChange(connection->getTarget());
   connection->getSource()->getParentPtr()->getGroup()->unlink(connection);
+}
+
+void SelectionMove::noteChange(const ExternalDataPtr& input)
+{
+  if (mChangedInputs.insert(input).second)
+    rememberOrder(input);
+}
+
+void SelectionMove::rememberOrder(const ExternalDataPtr& input)
+{
+  const auto [entry, isNew] = mPlaces.try_emplace(input);
+  if (!isNew)
+    return;
+  for (unsigned int i = 0; i < input->getDataCount(); ++i)
+    entry->second.insert({input->getData(i), i});
+  if (const OwnedDataPtr behind = input->getSlotBehind())
+    for (const DataConnectionPtr& connection : behind->copyOfDataConnections())
+      rememberOrder(connection->getTarget());
+}
+
+void SelectionMove::restoreOrder(const ExternalDataPtr& input) const
+{
+  const auto& places = mPlaces.at(input);
+  const auto placeOf = [&](const DataConnectionPtr& connection) {
+    const auto place = places.find(connection->getSource()->getData());
+    return place == places.end() ? places.size() : place->second;
+  };
+  DataConnections connections = input->copyOfDataConnections();
+  std::stable_sort(
+    connections.begin(), connections.end(),
+    [&](const DataConnectionPtr& left, const DataConnectionPtr& right) { return placeOf(left) < placeOf(right); });
+  if (connections.size() > 1)
+    input->getParentPtr()->getGroup()->arrange(input, connections);
 }
 
 void SelectionMove::leadAnew(const Cut& cut)
@@ -110,10 +170,10 @@ void SelectionMove::leadAnew(const Cut& cut)
 void SelectionMove::link(const DataSlotPtr& output, const DataSlotPtr& input)
 {
   const auto target = boost::static_pointer_cast<ExternalData>(input);
-  mChangedInputs.insert(target);
+  noteChange(target);
   try
   {
-    Group::linkAcrossGroups(boost::static_pointer_cast<OwnedData>(output), target);
+    DataRoute(boost::static_pointer_cast<OwnedData>(output), target).reconnect();
   }
   catch (const aux::ExceptionBase& error) // which must not cost the others their connections
   {
@@ -146,6 +206,6 @@ DataSlotPtr SelectionMove::findBeyond(const DataSlotPtr& slot) const
 {
   const auto* outer = dynamic_cast<const Group*>(slot->getParentPtr());
   const bool isPassed = outer ? mTo->isInside(*outer) : !mTo->isInside(*slot->getParentPtr()->getGroup());
-  return isPassed ? Group::findOtherSide(slot) : nullptr;
+  return isPassed ? slot->getOtherSide() : nullptr;
 }
 }

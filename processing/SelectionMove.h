@@ -3,6 +3,7 @@
 #include "processing/pointers.h"
 
 #include <list>
+#include <map>
 #include <set>
 #include <vector>
 
@@ -13,7 +14,7 @@ namespace lirka::proc
 /// Connections among the elements go with them, uncut. All others are cut at the elements and, after the move, led anew
 /// from the slot at their other end. Where that slot belongs to a connector that the elements have passed, they are led
 /// from what the connector was connected to beyond its border. Until then it keeps those connections, so that nobody
-/// takes it for a free one.
+/// takes it for a free one. Inputs that collect data get it in the same order as before.
 class SelectionMove
 {
 public:
@@ -27,10 +28,12 @@ private:
     DataSlotPtr moved;
     DataSlotPtr other; // at the other end
   };
+  using DataConnections = std::vector<DataConnectionPtr>;
 
-  void keepOrCut(const DataSlotPtr& movedSlot);
+  /// Removes all connections of the elements from their group's list. Returns those among them.
+  DataConnections unlistConnections();
   void cut(const DataConnectionPtr& connection);
-  void moveElements();
+  void moveElements(const DataConnections& kept);
   void leadAnew(const Cut& cut);
   void link(const DataSlotPtr& output, const DataSlotPtr& input);
   /// The slot itself, or what it was connected to beyond the borders that the elements have passed. Connections up to
@@ -38,14 +41,19 @@ private:
   std::vector<DataSlotPtr> findEnds(const DataSlotPtr& slot);
   /// The slot beyond the border for that of a connector which the elements have passed; null for all others.
   DataSlotPtr findBeyond(const DataSlotPtr& slot) const;
+  /// Called before each change of an input's connections.
+  void noteChange(const ExternalDataPtr& input);
+  /// Notes what an input holds, and all behind it that get the same by connectors, unless that is known already.
+  void rememberOrder(const ExternalDataPtr& input);
+  void restoreOrder(const ExternalDataPtr& input) const;
 
   const GroupPtr mFrom;
   const GroupPtr mTo;
   const std::list<ElementPtr> mElements;
   std::set<const Connectable*> mMoved;
-  std::vector<DataConnectionPtr> mKept;
   std::vector<Cut> mCuts;
   std::multiset<DataSlotPtr> mWaiting; // the other slots of those cuts that are not led anew yet
   std::set<ExternalDataPtr> mChangedInputs;
+  std::map<ExternalDataPtr, std::map<aux::DataPtr, size_t>> mPlaces; // of the data at inputs
 };
 }

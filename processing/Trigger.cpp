@@ -86,6 +86,21 @@ void Trigger::removeListener(Triggerable* listener)
   mTriggerCountChangedSignal(count);
 }
 
+void Trigger::moveListener(TriggerablePtr listener, size_t place)
+{
+  {
+    const aux::WriteScope lock(mListeners.getLock());
+    Listeners& listeners = mListeners.member();
+    const auto position = std::find(listeners.begin(), listeners.end(), listener);
+    if (position == listeners.end())
+      LIRKA_THROW(MissingConnectionException, "Trigger \"" + getName() + "\" has no such listener.");
+    listeners.erase(position);
+    listeners.insert(listeners.begin() + std::min(place, listeners.size()), listener);
+  }
+  std::set<Trigger*> visited;
+  invalidateOrders(visited, true, false);
+}
+
 const Trigger::Listeners& Trigger::getListeners() const { return mListeners.member(); }
 
 size_t Trigger::getTriggerCount() const

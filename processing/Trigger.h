@@ -40,6 +40,8 @@ public:
   const Listeners& getListeners() const;
   size_t getTriggerCount() const;
   TriggeringOrder getTriggeringOrder() const;
+  /// Puts a listener at another place in the list, which files keep. It goes on listening all the time.
+  void moveListener(TriggerablePtr listener, size_t place);
   /// The triggerable whose finished trigger this is, or null.
   Triggerable* getOwner() const { return mOwner; }
   boost::signals2::connection connectToTriggerCountChangedSignal(const boost::function<void(size_t)>& callback) const;
@@ -73,6 +75,8 @@ private:
 
   Triggerable* mOwner = nullptr; // the triggerable whose finished trigger this is
   mutable aux::LockableMember<Listeners, aux::ReentrantReadWriteLock> mListeners;
+  // Whether orders of the triggers before this one may list what it leads to. A change of that goes on to them once;
+  // until they are built again, none does.
   std::atomic<bool> mIsInOrders{false};
   /// Computed when the trigger first fires after a change, since most triggers of a large architecture never do.
   struct CachedOrder
@@ -90,8 +94,6 @@ private:
   bool holdsUpdates() const;
   /// Returns false when this thread goes on using the order.
   bool invalidateOrder();
-  /// Whether orders of the triggers before this one may list what it leads to; until they are built again, none does.
-  bool leaveOrders();
   /// Upward alone, these are only the triggers whose orders list what has changed.
   std::vector<TriggerPtr> collectAffected(std::set<Trigger*>& visited, bool upward, bool downward);
   /// Returns the triggers whose orders have to be computed again.

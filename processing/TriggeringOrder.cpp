@@ -7,6 +7,7 @@
 #include "processing/Group.h"
 #include "processing/OwnedData.h"
 #include "processing/Trigger.h"
+#include "processing/computeTogether.h"
 #include "processing/exceptions.h"
 #include "processing/sinks/GroupSink.h"
 #include "processing/sources/GroupSource.h"
@@ -32,11 +33,23 @@ public:
     return root;
   }
 
-  /// The same for all triggers at once, with the owners as nodes.
+  /// What a trigger would reach if these were its listeners.
+  TriggerGraph::Id build(Trigger& trigger, const std::set<TriggerablePtr>& listeners)
+  {
+    const TriggerGraph::Id root = mGraph.addNode(&trigger);
+    for (const TriggerablePtr& listener : listeners)
+      if (!listener->isLooped())
+        mGraph.addEdge(root, addNode(*listener));
+    exploreRest();
+    return root;
+  }
+
+  /// The same for all triggers at once, with the owners as nodes. Groups only pass on what their elements do.
   void buildTogether(const std::vector<TriggerPtr>& triggers)
   {
     for (const TriggerPtr& trigger : triggers)
-      addNode(trigger->mOwner ? *trigger->mOwner : *trigger);
+      if (!dynamic_cast<Group*>(trigger->mOwner))
+        addNode(trigger->mOwner ? *trigger->mOwner : *trigger);
     exploreRest();
   }
 
@@ -81,46 +94,30 @@ public:
         if (const TriggerPtr alive = trigger.lock())
           triggers.push_back(alive);
     }
-    if (auto* source = dynamic_cast<sources::GroupSource*>(&triggerable))
-      for (const TriggerablePtr& feeder : feedersOf(*source))
-        triggers.push_back(feeder->getFinishedTrigger());
-    if (auto* group = dynamic_cast<Group*>(&triggerable))
-      for (const DataSlotPtr& output : group->copyOfSlots(DataRole::OUTPUT))
-        if (const auto sink = boost::dynamic_pointer_cast<Triggerable>(group->findDirectElement(output->getName())))
-          triggers.push_back(sink->getFinishedTrigger());
+    for (const DataSlotPtr& input : inputsOf(triggerable))
+      for (const DataConnectionPtr& connection : input->copyOfDataConnections())
+        if (const TriggerablePtr sender = Group::findSender(connection->lockSource()))
+          triggers.push_back(sender->getFinishedTrigger());
     return triggers;
   }
 
 private:
-  /// What feeds the group's input for which the source stands; for another group, its sink.
-  static std::vector<TriggerablePtr> feedersOf(sources::GroupSource& source)
+  /// Where data arrives for a triggerable. What a group's connectors hand on arrives on their other side.
+  static std::vector<DataSlotPtr> inputsOf(Triggerable& triggerable)
   {
-    std::vector<TriggerablePtr> feeders;
-    const GroupPtr group = source.getGroup();
-    if (!group || !group->getGroup())
-      return feeders;
-    for (const DataConnectionPtr& connection : connectionsOf(*group, DataRole::INPUT, source.getName()))
-    {
-      const OwnedDataPtr output = connection->lockSource();
-      const ConnectablePtr owner = ownerOf(output);
-      const auto from = boost::dynamic_pointer_cast<Group>(owner);
-      const ElementPtr feeder = from ? from->findDirectElement(output->getName()) : owner;
-      if (const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(feeder))
-        feeders.push_back(triggerable);
-    }
-    return feeders;
+    const auto* connectable = dynamic_cast<Connectable*>(&triggerable);
+    if (!dynamic_cast<sources::GroupSource*>(&triggerable) && !dynamic_cast<Group*>(&triggerable))
+      return connectable ? connectable->copyOfSlots(DataRole::INPUT) : std::vector<DataSlotPtr>();
+    std::vector<DataSlotPtr> inputs;
+    for (const DataSlotPtr& output : connectable->copyOfSlots(DataRole::OUTPUT))
+      if (const DataSlotPtr input = output->getOtherSide())
+        inputs.push_back(input);
+    return inputs;
   }
 
   // Triggers build their orders while others may cut connections and remove elements: each is held while it is looked
   // at, and may be gone already.
   static ConnectablePtr ownerOf(const DataSlotPtr& slot) { return slot ? slot->lockParent() : ConnectablePtr(); }
-
-  static std::vector<DataConnectionPtr> connectionsOf(const Connectable& connectable, unsigned int role,
-                                                      const std::string& name)
-  {
-    const DataSlotPtr slot = connectable.findSlot(role, name);
-    return slot ? slot->copyOfDataConnections() : std::vector<DataConnectionPtr>();
-  }
 
   TriggerGraph::Id addNode(Triggerable& triggerable)
   {
@@ -147,10 +144,13 @@ private:
       if (!mExplored.insert(next).second)
         continue;
       const TriggerPtr trigger = next->getFinishedTrigger();
-      trigger->mIsInOrders = true; // before its listeners are read, so that no change of them is missed
+      noteVisit(*trigger);
       explore(*next, *trigger, mGraph.addNode(next));
     }
   }
+
+  /// Comes before the look at what a trigger leads to, so that no change of that is missed.
+  static void noteVisit(Trigger& trigger) { trigger.mIsInOrders = true; }
 
   void explore(Triggerable& source, Trigger& trigger, TriggerGraph::Id node)
   {
@@ -178,13 +178,13 @@ private:
       {
         const ExternalDataPtr target = connection->lockTarget();
         if (ownerOf(target).get() == &group)
-          enterGroup(group, target->getName(), node);
+          enterGroup(*target, node);
       }
   }
 
-  void enterGroup(const Group& group, const std::string& connector, TriggerGraph::Id node)
+  void enterGroup(const ExternalData& input, TriggerGraph::Id node)
   {
-    const ElementPtr inside = group.findDirectElement(connector);
+    const ConnectablePtr inside = ownerOf(input.getSlotBehind());
     if (auto* triggerable = dynamic_cast<Triggerable*>(inside.get()))
       mGraph.addEdge(node, addNode(*triggerable));
   }
@@ -192,17 +192,16 @@ private:
   /// A sink leads straight to the consumers outside its group.
   void exploreSink(sinks::GroupSink& sink, TriggerGraph::Id node)
   {
-    const GroupPtr group = sink.getGroup();
-    if (!group)
-      return;
-    for (const DataConnectionPtr& connection : connectionsOf(*group, DataRole::OUTPUT, sink.getName()))
+    noteVisit(*sink.getFinishedTrigger());
+    const OwnedDataPtr output = sink.getInputSlot("input")->getSlotBehind();
+    for (const DataConnectionPtr& connection : output ? output->copyOfDataConnections() : Group::DataConnections())
     {
       const ExternalDataPtr input = connection->lockTarget();
       const ConnectablePtr target = ownerOf(input);
       if (auto* outerSink = dynamic_cast<sinks::GroupSink*>(target.get()))
         exploreSink(*outerSink, node);
-      else if (auto* otherGroup = dynamic_cast<Group*>(target.get()))
-        enterGroup(*otherGroup, input->getName(), node);
+      else if (dynamic_cast<Group*>(target.get()))
+        enterGroup(*input, node);
       else if (auto* triggerable = dynamic_cast<Triggerable*>(target.get()); triggerable && !triggerable->isLooped())
         mGraph.addEdge(node, addNode(*triggerable));
     }
@@ -213,6 +212,16 @@ private:
   std::set<Triggerable*> mExplored;
   std::map<Triggerable*, TriggerablePtr> mAlive;
 };
+
+void computeTogether(const std::set<TriggerablePtr>& triggerables)
+{
+  const auto trigger = boost::make_shared<Trigger>();
+  TriggeringOrderBuilder builder;
+  const TriggerGraph::Id root = builder.build(*trigger, triggerables);
+  for (const auto& [level, member] : builder.getGraph().getLongestPathLevels(root))
+    if (level > 0) // The trigger itself does nothing.
+      builder.getMember(member)->onTrigger(ArgumentsPtr(), trigger);
+}
 
 /// While many connections change, nobody needs an order after each one.
 bool Trigger::holdsUpdates() const
@@ -278,14 +287,6 @@ bool Trigger::invalidateOrder()
   return lock.has_value();
 }
 
-bool Trigger::leaveOrders()
-{
-  // Orders list what lies behind the connectors of groups, but not each of these.
-  const bool isConnector = dynamic_cast<Group*>(mOwner) || dynamic_cast<sinks::GroupSink*>(mOwner)
-                           || dynamic_cast<sources::GroupSource*>(mOwner);
-  return mIsInOrders.exchange(false) || isConnector;
-}
-
 std::vector<TriggerPtr> Trigger::collectAffected(std::set<Trigger*>& visited, bool upward, bool downward)
 {
   struct Visit
@@ -307,7 +308,7 @@ std::vector<TriggerPtr> Trigger::collectAffected(std::set<Trigger*>& visited, bo
     if (visit.downward)
       for (const TriggerPtr& next : TriggeringOrderBuilder::triggersAfter(*visit.trigger))
         visits.push_back({next, false, true});
-    if (visit.upward && owner && (downward || visit.trigger->leaveOrders()))
+    if (visit.upward && owner && (downward || visit.trigger->mIsInOrders.exchange(false)))
       for (const TriggerPtr& next : TriggeringOrderBuilder::triggersBefore(*owner))
         visits.push_back({next, true, false});
   }

@@ -122,12 +122,19 @@ TEST_F(GroupConnectors, letGroupsFeedEachOtherWithoutALoop)
 
 TEST_F(GroupConnectors, refuseOnlyWhatLeadsBackToItsSource)
 {
-  group->addConnector("in", true);
-  group->addConnector("out", false);
+  const GroupPtr other = addGroup(root, "other");
+  for (const GroupPtr& each : {group, other})
+  {
+    each->addConnector("in", true);
+    each->addConnector("out", false);
+  }
+  other->connectSlots("in.output", "out.input");
   const StepPtr first = addSum(group, "first"), second = addSum(group, "second");
   connect(addValue(group, "value", 3), first);
   group->connectSlots("first.sum", "out.input");
-  root->connectSlots("group.out", "group.in");
+  EXPECT_THROW(root->connectSlots("group.out", "group.in"), DeadlockException);
+  root->connectSlots("group.out", "other.in");
+  root->connectSlots("other.out", "group.in");
   EXPECT_THROW(group->connectSlots("in.output", "first.terms"), DeadlockException);
   EXPECT_THROW(group->connectSlots("in.output", "out.input"), DeadlockException);
   group->connectSlots("in.output", "second.terms");

@@ -368,6 +368,22 @@ TEST_F(Groups, linkParametersOfTheirElements)
   EXPECT_NO_THROW(write(root)) << "the architecture must still be saved";
 }
 
+TEST_F(Groups, endAlthoughTheyLinkParametersOfTheirOwn)
+{
+  GroupPtr group = createGroup();
+  const auto link = boost::make_shared<aux::DirectParameterLink>();
+  link->postConstructor();
+  link->setSource(group->getParameter("time factor"));
+  link->setTarget(addValue(group, "value")->getParameter("amplitude"));
+  group->addParameterLink(group, group->getElement("value"), link);
+  group = read(write(group));
+  group->setTimeFactor(3);
+  EXPECT_EQ(3, stepOf(group, "value")->getParameterAs<aux::DoubleParameter>("amplitude")->getValue());
+  const GroupWeakPtr former = group;
+  group.reset();
+  EXPECT_TRUE(former.expired());
+}
+
 TEST_F(Groups, keepStoredDataByPath)
 {
   const auto build = [](const GroupPtr& architecture) {

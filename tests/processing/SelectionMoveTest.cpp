@@ -73,6 +73,27 @@ TEST_F(MovedSelections, stayConnectedAmongThemselvesAllTheTime)
   EXPECT_EQ(6, valueOf(sum)) << "and go on triggering each other";
 }
 
+TEST_F(MovedSelections, keepTheOrderOfTheirTerms)
+{
+  const std::vector<std::string> names = {"d", "b", "a", "c"};
+  const StepPtr sum = addSum(root, "sum");
+  for (const std::string& name : names)
+    connect(addValue(root, name), sum);
+  const auto move = [&](const GroupPtr& target, const std::vector<std::string>& selection) {
+    Selection elements;
+    for (const std::string& name : selection)
+      elements.push_back((root->contains(name) ? root : group)->getElement(name));
+    target->add(elements);
+    const GroupPtr reread = read(write(root));
+    for (const StepPtr& each : {sum, stepOf(reread, sum->getFullPath())})
+      EXPECT_EQ(names, termsOf(*each));
+  };
+  move(group, {"b", "d"});
+  move(group, {"sum", "a"});
+  move(root, {"d", "sum"});
+  move(root, {"a", "b"});
+}
+
 TEST_F(MovedSelections, leaveTheDefaultThreadToThoseThatStay)
 {
   for (const char* name : {"stays", "moves"})

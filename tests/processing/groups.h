@@ -63,6 +63,17 @@ inline double valueOf(const proc::StepPtr& sum)
   return boost::dynamic_pointer_cast<const aux::MatData>(sum->getOutput("sum"))->getData().at<float>(0);
 }
 
+/// The names of the elements whose data a sum gets, in its order.
+inline std::vector<std::string> termsOf(const proc::Step& sum)
+{
+  const proc::ConstExternalDataPtr terms = sum.getInputSlot("terms");
+  std::vector<std::string> names;
+  for (unsigned int i = 0; i < terms->getDataCount(); ++i)
+    if (const auto* owner = dynamic_cast<const proc::Element*>(terms->getData(i)->getOwner()))
+      names.push_back(owner->getName());
+  return names;
+}
+
 /// The text of an architecture's file.
 inline std::string write(const proc::GroupPtr& group)
 {

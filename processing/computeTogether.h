@@ -1,0 +1,12 @@
+#pragma once
+
+#include "processing/pointers.h"
+
+#include <set>
+
+namespace lirka::proc
+{
+/// Lets triggerables compute with all that follows from them, each once and after all that lead to it. Looped ones are
+/// left to their own triggers.
+void computeTogether(const std::set<TriggerablePtr>& triggerables);
+}
