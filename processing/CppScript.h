@@ -6,6 +6,7 @@
 
 #include <QObject>
 #include <atomic>
+#include <mutex>
 
 namespace lirka::aux
 {

@@ -3,6 +3,8 @@
 #include "auxiliaries/ObjectParameterTemplate.h"
 #include "auxiliaries/convolution/Engine.h"
 
+#include <set>
+
 namespace lirka::aux
 {
 class EnumParameter;
