@@ -4,7 +4,6 @@
 #include "processing/Step.h"
 
 #include <cmath>
-#include <optional>
 
 namespace lirka::dyn
 {
@@ -20,8 +19,6 @@ protected:
   /// proc::Step::compute().
   virtual void eulerStep(const unit::Time& time) = 0;
 
-  /// The first number at an input, of whatever type; nothing while there is none. For eulerStep().
-  std::optional<double> getNumberInput(const std::string& name) const;
   /// How many time scales, which are in milliseconds, pass in a time. Stored ones may lie outside a parameter's limits:
   /// throws aux::RangeException for one that is too short to divide by.
   static double lengthIn(const aux::DoubleParameter& timeScale, const unit::Time& time);
@@ -31,10 +28,6 @@ protected:
     const auto changed = static_cast<float>(value + change);
     return std::isfinite(changed) ? changed : value;
   }
-  /// Gives the step as many outputs as told, each for one number and named by its index. They come and go at the end;
-  /// the others keep their data.
-  void resizeOutputs(std::vector<aux::MatDataPtr>& outputs, size_t count,
-                     const boost::function<std::string(size_t)>& nameOf);
 
 private:
   void compute(const proc::Arguments& arguments) override;

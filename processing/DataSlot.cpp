@@ -115,6 +115,17 @@ void DataSlot::setCheck(const Check& check)
   mCheck.swap(next);
 }
 
+void DataSlot::addCheck(const Check& check)
+{
+  const auto present = copyOfCheck();
+  if (!present)
+    return setCheck(check);
+  setCheck([present, check](const ConstDataSlotPtr& slot, const aux::ConstDataPtr& data, std::string& info) {
+    const VALIDITY validity = (*present)(slot, data, info);
+    return validity == VALIDITY_VALID ? check(slot, data, info) : validity;
+  });
+}
+
 boost::shared_ptr<const DataSlot::Check> DataSlot::copyOfCheck() const
 {
   const std::lock_guard<std::mutex> guard(mMutex);

@@ -80,6 +80,8 @@ public:
   void setValidityInfo(const std::string& info) const;
   bool hasValidityCheck() const { return bool(copyOfCheck()); }
   void setCheck(const Check& check);
+  /// The data must pass the present check, too.
+  void addCheck(const Check& check);
   VALIDITY checkValidityOf(aux::ConstDataPtr data) const;
 
   const std::vector<DataConnectionPtr>& getDataConnections() const { return mDataConnections; }

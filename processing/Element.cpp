@@ -1,6 +1,7 @@
 #include "processing/Element.h"
 
 #include "auxiliaries/Exceptions.h"
+#include "auxiliaries/Log.h"
 #include "processing/Group.h"
 #include "processing/GroupPath.h"
 #include "processing/LoopedTrigger.h"
@@ -70,6 +71,16 @@ void Element::validateName(const std::string& name) const
   if (group->nameExists(GroupPath(name)) && group->getElement(GroupPath(name)).get() != this)
     LIRKA_THROW(aux::ValidationFailedException,
                 "There is already an element with the name \"" + name + "\" in this element's group.");
+}
+
+void Element::logWarning(const std::string& message, const std::string& source) const
+{
+  aux::Singleton<aux::Log>::getInstance()->warning(message, source, copyOfName());
+}
+
+void Element::logError(const std::string& message, const std::string& source) const
+{
+  aux::Singleton<aux::Log>::getInstance()->error(message, source, copyOfName());
 }
 
 std::string Element::getFullPath() const

@@ -40,6 +40,9 @@ public:
 protected:
   boost::signals2::connection connectToGroupChanged(const boost::function<void()>& slot);
   void validateNameStringFormat(const std::string& name) const;
+  // The log shows the element's name with the message. The source names the operation that reports; filters use it.
+  void logWarning(const std::string& message, const std::string& source) const;
+  void logError(const std::string& message, const std::string& source) const;
 
 private:
   friend class Group;

@@ -38,25 +38,34 @@ struct ElementDescription
   std::vector<const char*> deprecatedIds = {};
 };
 
+/// Completes a declaration, with plots for example.
+using CompleteDeclaration = boost::function<void(ElementDeclaration&)>;
+
+/// What a plug-in adds to its list for each of its element classes.
+template<class T, class V = gui::DefaultConnectableIconView>
+boost::shared_ptr<ElementDeclaration> describeElement(const ElementDescription& element,
+                                                      const CompleteDeclaration& complete = CompleteDeclaration())
+{
+  const boost::shared_ptr<ElementDeclaration> declaration(
+    new ElementDeclarationTemplate<T, V>(element.category, element.classId));
+  declaration->setIconPath(element.icon);
+  declaration->setDescription(element.description);
+  for (const char* id : element.deprecatedIds)
+    declaration->deprecatedName(id);
+  if (complete)
+    complete(*declaration);
+  return declaration;
+}
+
 /// Registers an element class, normally as the last line of its source:
 ///   const bool declared = declareElement<Sum>({"lirka.processing.steps.Sum", "Algebra", ":/steps/sum.svg", "..."});
 /// A failure is logged and answered with false, since an exception would end the program before main().
-/// The optional function completes the declaration, with plots for example.
 template<class T, class V = gui::DefaultConnectableIconView>
-bool declareElement(const ElementDescription& element, const boost::function<void(ElementDeclaration&)>& complete =
-                                                         boost::function<void(ElementDeclaration&)>())
+bool declareElement(const ElementDescription& element, const CompleteDeclaration& complete = CompleteDeclaration())
 {
   try
   {
-    const boost::shared_ptr<ElementDeclaration> declaration(
-      new ElementDeclarationTemplate<T, V>(element.category, element.classId));
-    declaration->setIconPath(element.icon);
-    declaration->setDescription(element.description);
-    for (const char* id : element.deprecatedIds)
-      declaration->deprecatedName(id);
-    if (complete)
-      complete(*declaration);
-    declaration->declare();
+    describeElement<T, V>(element, complete)->declare();
     return true;
   }
   catch (const std::exception& error)

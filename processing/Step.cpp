@@ -11,6 +11,7 @@
 #include "processing/LoopedTrigger.h"
 #include "processing/OwnedData.h"
 #include "processing/exceptions.h"
+#include "processing/matrices.h"
 
 namespace lirka::proc
 {
@@ -183,10 +184,10 @@ std::string Step::computeContained(const ArgumentsPtr& arguments, const Trigger*
   }
   catch (...)
   {
-    logError("An exception of unknown type occurred in step \"" + getName() + "\".");
+    logError("An exception of unknown type occurred in step \"" + getName() + "\".", "lirka::proc::Step::run()");
     return "An unknown exception type occurred.";
   }
-  logError("An exception occurred in step \"" + getName() + "\": " + text);
+  logError("An exception occurred in step \"" + getName() + "\": " + text, "lirka::proc::Step::run()");
   return "An exception occurred:\n" + text;
 }
 
@@ -206,11 +207,6 @@ void Step::computeOnce(const ArgumentsPtr& arguments)
   }
   if (time)
     mLastGlobalTimeStamp = time->getGlobalTimeStamp().value();
-}
-
-void Step::logError(const std::string& message) const
-{
-  aux::Singleton<aux::Log>::getInstance()->error(message, "lirka::proc::Step::run()", getName());
 }
 
 bool Step::firesAfter(const Trigger* trigger, bool firesAlways) const
@@ -239,6 +235,7 @@ void Step::callReset()
     const ReadLocker locker(*this);
     mLastGlobalTimeStamp = BEFORE_ALL_TIME;
     reset();
+    announceChangedOutputs();
   };
   exceptionWrappedCall(resetLocked, "An exception occurred while resetting the step", STATE_FAULT);
   getFinishedTrigger()->trigger(ArgumentsPtr());
@@ -255,11 +252,11 @@ void Step::callWhenFree(const std::function<void()>& call)
     }
     catch (const std::exception& error)
     {
-      logError(error.what());
+      logError(error.what(), "lirka::proc::Step::run()");
     }
     catch (...)
     {
-      logError("A listener has thrown an exception of unknown type.");
+      logError("A listener has thrown an exception of unknown type.", "lirka::proc::Step::run()");
     }
   };
   if (!getSlotLock().postpone(contained))
@@ -309,42 +306,26 @@ void Step::processChangedSlots()
                          "An exception occurred while announcing the output \"" + name + "\"", STATE_FAULT);
 }
 
-namespace
-{
-/// The type and the sizes.
-std::vector<int> shapeOf(const cv::Mat& matrix)
-{
-  std::vector<int> shape(matrix.size.p, matrix.size.p + matrix.dims);
-  shape.push_back(matrix.type());
-  return shape;
-}
-}
-
 void Step::announceChangedOutputs()
 {
-  for (const OwnedDataPtr& output : mMatrixOutputs)
-    if (output->getParentPtr()) // else it was removed
-      announceIfChanged(output->getName());
+  for (MatrixOutput& output : mMatrixOutputs)
+  {
+    if (!output.announced.follow(output.data->getData()) || !output.slot->getParentPtr()) // as that of a removed one
+      continue;
+    // Steps that wait for this data on other threads get it before they are told.
+    for (const DataConnectionPtr& connection : output.slot->copyOfDataConnections())
+      connection->doubt();
+    emitOutputPropertiesChangedSignal(output.slot->getName());
+  }
 }
 
-void Step::announceIfChanged(const std::string& output)
+void Step::changeData(const boost::function<void()>& change)
 {
-  const auto data = boost::dynamic_pointer_cast<const aux::MatData>(getOutput(output));
-  if (!data)
-    return;
-  {
-    const bool isLocked = getSlotLock().isReadByThisThread(); // as inside compute()
-    const QReadLocker locker(isLocked ? nullptr : &data->getLock());
-    const std::lock_guard<std::mutex> guard(mAnnouncedShapesMutex);
-    std::vector<int> shape = shapeOf(data->getData());
-    if (mAnnouncedShapes[output] == shape)
-      return;
-    mAnnouncedShapes[output].swap(shape);
-  }
-  // Steps that wait for this data on other threads get it before they are told.
-  for (const DataConnectionPtr& connection : getOutputSlot(output)->copyOfDataConnections())
-    connection->doubt();
-  emitOutputPropertiesChangedSignal(output);
+  if (getSlotLock().isReadByThisThread())
+    return change();
+  const ReadLocker locker(*this);
+  change();
+  announceChangedOutputs();
 }
 
 void Step::revalidateInputSlot(const std::string& name)
@@ -360,9 +341,24 @@ void Step::updateTriggerChains(std::set<Trigger*>& visited) { updateTriggeringOr
 aux::MatDataPtr Step::declareMatrixOutput(const std::string& name, const cv::Mat& initial)
 {
   const auto data = boost::make_shared<aux::MatData>(initial);
-  mMatrixOutputs.push_back(declareOutput(name, data));
-  mAnnouncedShapes[name] = shapeOf(initial);
+  declareOutput(name, data);
   return data;
+}
+
+OwnedDataPtr Step::declareOutput(const std::string& name, aux::DataPtr data)
+{
+  const OwnedDataPtr slot = Connectable::declareOutput(name, data);
+  if (const auto matrix = boost::dynamic_pointer_cast<aux::MatData>(data))
+    followShapeOf({slot, matrix, MatrixShape(matrix->getData())});
+  return slot;
+}
+
+void Step::followShapeOf(const MatrixOutput& output)
+{
+  const aux::WriteScope<aux::ReentrantReadWriteLock> lock(getSlotLockForWriting());
+  const auto wasRemoved = [](const MatrixOutput& other) { return !other.slot->getParentPtr(); };
+  mMatrixOutputs.erase(std::remove_if(mMatrixOutputs.begin(), mMatrixOutputs.end(), wasRemoved), mMatrixOutputs.end());
+  mMatrixOutputs.push_back(output);
 }
 
 aux::ConstMatDataPtr Step::getMatrixInput(const std::string& name) const
@@ -370,15 +366,64 @@ aux::ConstMatDataPtr Step::getMatrixInput(const std::string& name) const
   return boost::dynamic_pointer_cast<const aux::MatData>(getInput(name));
 }
 
-void Step::triggerOnChangeOf(std::initializer_list<aux::ParameterPtr> parameters)
+std::optional<double> Step::getNumberInput(const std::string& name) const
 {
-  const auto computeAnew = [this] {
-    if (getState() == STATE_FAULT) // which the old value may have caused
-      resetState();
-    onTrigger(ArgumentsPtr(), TriggerPtr());
-  };
+  const aux::ConstMatDataPtr input = getMatrixInput(name);
+  return input ? firstNumberIn(input->getData()) : std::nullopt;
+}
+
+void Step::resizeOutputs(std::vector<aux::MatDataPtr>& outputs, size_t count, const NameOf& nameOf)
+{
+  std::vector<aux::MatDataPtr> resized = outputs;
+  resized.resize(count);
+  for (size_t i = outputs.size(); i < count; ++i)
+    resized[i] = declareMatrixOutput(nameOf(i), cv::Mat::zeros(1, 1, CV_32F));
+  changeData([&] { outputs.swap(resized); });
+  for (size_t i = count; i < resized.size(); ++i)
+    removeOutputSlot(nameOf(i));
+}
+
+void Step::resizeInputs(std::vector<ExternalDataPtr>& inputs, size_t count, const NameOf& nameOf,
+                        const DataSlot::Check& check)
+{
+  std::vector<ExternalDataPtr> resized = inputs;
+  resized.resize(count);
+  for (size_t i = inputs.size(); i < count; ++i)
+  {
+    resized[i] = declareInput(nameOf(i), false);
+    resized[i]->setCheck(check);
+  }
+  changeData([&] { inputs.swap(resized); });
+  for (size_t i = count; i < resized.size(); ++i)
+    removeInputSlot(nameOf(i));
+}
+
+void Step::onChangeOf(ParameterList parameters, const boost::function<void()>& react)
+{
   for (const aux::ParameterPtr& parameter : parameters)
-    connect(parameter.get(), &aux::Parameter::valueChanged, this, computeAnew);
+    connect(parameter.get(), &aux::Parameter::valueChanged, this, react);
+}
+
+void Step::triggerOnChangeOf(ParameterList parameters) { onChangeOf(parameters, &Step::recompute); }
+
+void Step::computeOnChangeOf(ParameterList parameters)
+{
+  onChangeOf(parameters, [this] {
+    leaveFault();
+    callComputeWithoutTriggering();
+  });
+}
+
+void Step::recompute()
+{
+  leaveFault();
+  onTrigger(ArgumentsPtr(), TriggerPtr());
+}
+
+void Step::leaveFault()
+{
+  if (getState() == STATE_FAULT)
+    resetState();
 }
 
 bool Step::isXMLExportable()
@@ -429,6 +474,7 @@ void Step::callAction(const std::string& name)
   const aux::LockerBase locker(
     lockAllForWriting, [this] { unlockSlotsAndData(0); }, true);
   function();
+  announceChangedOutputs();
 }
 
 // Time measurements

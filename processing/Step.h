@@ -4,6 +4,7 @@
 #include "auxiliaries/MovingAverage.h"
 #include "processing/Arguments.h"
 #include "processing/Connectable.h"
+#include "processing/MatrixShape.h"
 #include "processing/Triggerable.h"
 
 #include <QMutex>
@@ -11,6 +12,7 @@
 #include <chrono>
 #include <initializer_list>
 #include <opencv2/core/mat.hpp>
+#include <optional>
 
 namespace lirka::proc
 {
@@ -18,9 +20,9 @@ namespace lirka::proc
 /// compute(); all the rest is done here.
 ///
 /// While compute() runs, its inputs and parameters are locked for reading, its outputs and buffers for writing: lock,
-/// clone or serialize none of them, set no parameter with its lock flag, declare, set or remove no slot. Outside,
-/// change the step's data only inside a Locker, and recompute with callComputeWithoutTriggering(). What is announced or
-/// triggered while the data is locked waits until it is free. What compute() throws becomes the step's fault state.
+/// clone or serialize none of them, set no parameter with its lock flag, declare, set or remove no slot. Everywhere
+/// else changeData() locks them in the same way. Both announce matrix outputs that have got another type or size. What
+/// compute() throws becomes the step's fault state.
 class Step : public QObject, public Connectable, public Triggerable
 {
   Q_OBJECT
@@ -36,6 +38,8 @@ public:
   /// Computes now, if the inputs allow it. Fires the finished trigger only for a looped step or one that no trigger
   /// lists.
   void callComputeWithoutTriggering(ArgumentsPtr arguments = ArgumentsPtr());
+  /// Computes now, and with it all steps behind. Leaves a fault first, which may have got its remedy.
+  void recompute();
   void callReset() override;
   QMutex& getComputeMutex() const { return mComputeMutex; }
 
@@ -98,13 +102,38 @@ protected:
   void setAutoLockInputsAndOutputs(bool autoLock) { mAutoLockInputsAndOutputs = autoLock; }
   void revalidateInputSlot(const std::string& name) override;
 
-  // What most steps need: an output that holds a matrix for the step's whole life, the matrix at an input (null when
-  // there is none), and parameters whose change makes the step and all steps downstream compute.
+  /// Changes what a computation uses (data, members, annotations) from outside a computation. Inside one, and in
+  /// reset() and locked actions, it just calls the function.
+  void changeData(const boost::function<void()>& change);
+
+  /// An output for a matrix. Others may show the matrix, too: replace it, or write into that which writable() returns.
   aux::MatDataPtr declareMatrixOutput(const std::string& name, const cv::Mat& initial = cv::Mat());
+  OwnedDataPtr declareOutput(const std::string& name, aux::DataPtr data);
+  /// Null when there is no matrix.
   aux::ConstMatDataPtr getMatrixInput(const std::string& name) const;
-  void triggerOnChangeOf(std::initializer_list<aux::ParameterPtr> parameters);
-  /// Announces an output whose type or size is not the one that was announced last.
-  void announceIfChanged(const std::string& output);
+  /// The first number at an input, of whatever type; nothing while there is none.
+  std::optional<double> getNumberInput(const std::string& name) const;
+
+  using NameOf = boost::function<std::string(size_t)>;
+  /// Gives the step as many outputs as told, each for one number and named by its index. They come and go at the end;
+  /// the others keep their data.
+  void resizeOutputs(std::vector<aux::MatDataPtr>& outputs, size_t count, const NameOf& nameOf);
+  /// The same for optional inputs with a common check.
+  void resizeInputs(std::vector<ExternalDataPtr>& inputs, size_t count, const NameOf& nameOf,
+                    const DataSlot::Check& check);
+
+  // What a change of parameters leads to, also when they have been read from a file. Several reactions to one parameter
+  // follow each other in the order of these calls.
+  using ParameterList = std::initializer_list<aux::ParameterPtr>;
+  void onChangeOf(ParameterList parameters, const boost::function<void()>& react);
+  template<class S> void onChangeOf(ParameterList parameters, void (S::*react)())
+  {
+    onChangeOf(parameters, [this, react] { (static_cast<S*>(this)->*react)(); });
+  }
+  /// The step and all behind it compute.
+  void triggerOnChangeOf(ParameterList parameters);
+  /// The step computes; those behind it follow when they are triggered the next time.
+  void computeOnChangeOf(ParameterList parameters);
 
   void registerFunction(const std::string& name, boost::function<void()> function, bool autoLock = true);
   void unregisterFunction(const std::string& name) { mActions.erase(name); }
@@ -125,6 +154,13 @@ private:
   using TimeMeasurement = aux::MovingAverage<unit::Time>;
   using TimePoint = std::chrono::steady_clock::time_point;
 
+  struct MatrixOutput
+  {
+    OwnedDataPtr slot;
+    aux::MatDataPtr data;
+    MatrixShape announced;
+  };
+
   virtual void compute(const Arguments& arguments) = 0;
   void reset() override {}
 
@@ -134,10 +170,11 @@ private:
   std::string computeContained(const ArgumentsPtr& arguments, const Trigger* trigger);
   void computeOnce(const ArgumentsPtr& arguments);
   void announceChangedOutputs();
+  void followShapeOf(const MatrixOutput& output);
+  void leaveFault();
   bool firesAfter(const Trigger* trigger, bool firesAlways) const;
   std::vector<std::string> unconnectedMandatoryInputs() const;
   void measureCycle(TimePoint lockStart, TimePoint start);
-  void logError(const std::string& message) const;
   void lockData() const;
   void unlockData() const;
   void processChangedSlots();
@@ -148,9 +185,7 @@ private:
 
   std::vector<TriggerPtr> mTriggers;
   Actions mActions;
-  std::map<std::string, std::vector<int>> mAnnouncedShapes; // by output
-  std::vector<OwnedDataPtr> mMatrixOutputs;
-  std::mutex mAnnouncedShapesMutex;
+  std::vector<MatrixOutput> mMatrixOutputs; // guarded by the slot lock, each entry by the lock of its data
   std::vector<std::string> mChangedSlots;
   QReadWriteLock mChangedSlotsLock;
   std::vector<std::string> mTimeMeasurementNames{"compute call", "locking", "round time"}; // by id

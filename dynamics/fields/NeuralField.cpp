@@ -10,11 +10,11 @@
 #include "auxiliaries/convolution/Mode.h"
 #include "auxiliaries/kernel/Gauss.h"
 #include "auxiliaries/math/TransferFunction.h"
-#include "dynamics/fieldShape.h"
 #include "dynamics/gui/NeuralFieldView.h"
 #include "processing/DataRole.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/ExternalData.h"
+#include "processing/matrices.h"
 
 #include <opencv2/core.hpp>
 
@@ -118,7 +118,7 @@ void NeuralField::declareSlots()
   declareBuffer("location of maximum", mLocationOfMaximum);
   declareBuffer("current delta time", mCurrentDeltaTime);
   declareBuffer("full lateral kernel", mFullLateralKernel);
-  declareOutput(SIGMOIDED_ACTIVATION, mSigmoidalActivation);
+  Connectable::declareOutput(SIGMOIDED_ACTIVATION, mSigmoidalActivation); // The field announces its shape by itself.
   mSigmoidalActivation->setAnnotation(boost::make_shared<aux::annotation::ValueRangeHint>(0, 1));
   mInput = declareInputCollection("input");
 }
@@ -138,15 +138,12 @@ void NeuralField::declareKernels()
 
 void NeuralField::followParameters()
 {
-  const auto follow = [this](const aux::ParameterPtr& parameter, void (NeuralField::*react)()) {
-    connect(parameter.get(), &aux::Parameter::valueChanged, this, react);
-  };
-  follow(_mSizes, &NeuralField::updateMatrices);
-  follow(mDimensionality, &NeuralField::dimensionalityChanged);
-  follow(mActivationAsOutput, &NeuralField::activationAsOutputChanged);
-  follow(mDiscreteMetric, &NeuralField::discreteMetricChanged);
-  follow(mGlobalInhibition, &NeuralField::updateEducationalKernel);
-  follow(mTimeScale, &NeuralField::timescaleChanged);
+  onChangeOf({_mSizes}, &NeuralField::updateMatrices);
+  onChangeOf({mDimensionality}, &NeuralField::dimensionalityChanged);
+  onChangeOf({mActivationAsOutput}, &NeuralField::activationAsOutputChanged);
+  onChangeOf({mDiscreteMetric}, &NeuralField::discreteMetricChanged);
+  onChangeOf({mGlobalInhibition}, &NeuralField::updateEducationalKernel);
+  onChangeOf({mTimeScale}, &NeuralField::timescaleChanged);
   for (const auto& convolution : {mLateralConvolution, mNoiseConvolution})
     connect(convolution.get(), &aux::conv::Convolution::combinedKernelUpdated, this,
             &NeuralField::updateEducationalKernel);
@@ -179,11 +176,11 @@ void NeuralField::dimensionalityChanged()
 
 void NeuralField::updateMatrices()
 {
-  fitSizes(*mDimensionality, *_mSizes);
+  proc::fitSizes(*mDimensionality, *_mSizes);
   const unsigned int dimensionality = getDimensionality();
   const std::vector<unsigned int> sizes = aux::lockedValue(_mSizes);
-  startAtRest(zerosOfShape(dimensionality, sizes, MOST_ELEMENTS));
-  updateSizesRange(rangesOf(sizes));
+  startAtRest(proc::zerosOfShape(dimensionality, sizes, MOST_ELEMENTS));
+  updateSizesRange(proc::rangesOf(sizes));
   if (dimensionality > 0)
   {
     for (const auto& kernel : mLateralKernels->getValue())
@@ -221,7 +218,7 @@ void NeuralField::activationAsOutputChanged()
   if (!isOutput && hasOutputSlot(ACTIVATION))
     removeOutputSlot(ACTIVATION);
   if (isOutput && !hasOutputSlot(ACTIVATION))
-    declareOutput(ACTIVATION, mActivation);
+    Connectable::declareOutput(ACTIVATION, mActivation);
   if (!isOutput && !hasBufferSlot(ACTIVATION))
     declareBuffer(ACTIVATION, mActivation, aux::LOCK_TYPE_DONT_LOCK);
 }
@@ -287,7 +284,7 @@ void NeuralField::updateEducationalKernel()
   if (!kernel.empty())
     full = addInhibition(kernel, inhibition, sizes);
   else if (dimensionality > 0 && dimensionality < 4 && sizes.size() == dimensionality)
-    full = zerosOfShape(dimensionality, sizes, MOST_ELEMENTS) + inhibition;
+    full = proc::zerosOfShape(dimensionality, sizes, MOST_ELEMENTS) + inhibition;
   const Locker locker(*this, getBufferLockSet());
   mLateralKernel->setData(kernel);
   mNoiseKernel->setData(noiseKernel);

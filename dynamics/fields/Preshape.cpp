@@ -5,11 +5,11 @@
 #include "auxiliaries/annotation/ValueRangeHint.h"
 #include "auxiliaries/lockedValue.h"
 #include "auxiliaries/math/TransferFunction.h"
-#include "dynamics/fieldShape.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/ExternalData.h"
 #include "processing/GroupXMLFileFormatV1.h"
 #include "processing/OwnedData.h"
+#include "processing/matrices.h"
 #include "processing/typecheck/typecheck.h"
 
 #include <opencv2/core.hpp>
@@ -23,7 +23,6 @@ namespace
 {
 constexpr double SHORTEST = std::numeric_limits<double>::min();
 constexpr double LONGEST = std::numeric_limits<double>::max();
-constexpr double MOST_ELEMENTS = 42949672.95;
 const char* const ACTIVATION = "activation";
 const char* const INPUT = "input";
 const char* const PEAK_DETECTOR = "peak detector";
@@ -46,8 +45,7 @@ Preshape::Preshape()
   declareInput(PEAK_DETECTOR, false);
   checkInputs();
   registerFunction("reset memory", [this] { resetMemory(); });
-  connect(mDimensionality.get(), &aux::Parameter::valueChanged, this, &Preshape::updateMatrices);
-  connect(_mSizes.get(), &aux::Parameter::valueChanged, this, &Preshape::updateMatrices);
+  onChangeOf({mDimensionality, _mSizes}, &Preshape::updateMatrices);
   updateMatrices();
 }
 
@@ -71,7 +69,7 @@ void Preshape::eulerStep(const unit::Time& time)
   const double buildUp = lengthIn(*mTimeScaleBuildUp, time);
   const double decay = lengthIn(*mTimeScaleDecay, time);
   const double gain = getNumberInput(PEAK_DETECTOR).value_or(1);
-  cv::Mat& trace = mActivation->getData();
+  cv::Mat& trace = proc::writable(*mActivation);
   const cv::Mat& given = getMatrixInput(INPUT)->getData();
   const cv::Mat input = given.size == trace.size ? given : given.t(); // A row may stand for a column.
   const cv::Mat strength = mSigmoid->getValue()->compute(input);
@@ -84,16 +82,14 @@ void Preshape::resetMemory() { mActivation->getData().setTo(0); }
 
 void Preshape::updateMatrices()
 {
-  fitSizes(*mDimensionality, *_mSizes);
+  proc::fitSizes(*mDimensionality, *_mSizes);
   const std::vector<unsigned int> sizes = aux::lockedValue(_mSizes);
-  const cv::Mat zeros = zerosOfShape(aux::lockedValue(mDimensionality), sizes, MOST_ELEMENTS);
-  {
-    const Locker locker(*this, 0);
+  const cv::Mat zeros = proc::zerosOfShape(aux::lockedValue(mDimensionality), sizes);
+  changeData([&] {
     mActivation->setData(zeros);
-    mActivation->setAnnotation(boost::make_shared<SizesRangeHint>(rangesOf(sizes)));
-  }
+    mActivation->setAnnotation(boost::make_shared<SizesRangeHint>(proc::rangesOf(sizes)));
+  });
   revalidateInputSlot(INPUT);
-  announceIfChanged(ACTIVATION);
 }
 
 // Exchange with other programs
@@ -122,10 +118,7 @@ void Preshape::readConfigurationXML(const aux::ConfigurationNode& node)
   Dynamics::readConfigurationXML(node);
   GroupXMLFileFormatV1::Ranges ranges;
   GroupXMLFileFormatV1::readDimensionsParameter(mDimensionality, _mSizes, ranges, node, "Dimensions");
-  {
-    const Locker locker(*this, 0);
-    mActivation->setAnnotation(boost::make_shared<SizesRangeHint>(ranges));
-  }
+  changeData([&] { mActivation->setAnnotation(boost::make_shared<SizesRangeHint>(ranges)); });
   GroupXMLFileFormatV1::readActivationFunctionParameter(mSigmoid.get(), node, "ActivationFunction");
 }
 

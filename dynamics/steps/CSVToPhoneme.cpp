@@ -93,9 +93,8 @@ CSVToPhoneme::CSVToPhoneme()
 {
   declareInput(INPUT, false);
   vectorDimensionChanged();
-  connect(mDimensionality.get(), &aux::Parameter::valueChanged, this, &CSVToPhoneme::vectorDimensionChanged);
-  connect(mCSVFilePath.get(), &aux::Parameter::valueChanged, this, &CSVToPhoneme::reloadLookupTable);
-  connect(mDelimiter.get(), &aux::Parameter::valueChanged, this, &CSVToPhoneme::reloadLookupTable);
+  onChangeOf({mDimensionality}, &CSVToPhoneme::vectorDimensionChanged);
+  onChangeOf({mCSVFilePath, mDelimiter}, &CSVToPhoneme::reloadLookupTable);
 }
 
 void CSVToPhoneme::eulerStep(const unit::Time& time)
@@ -114,10 +113,11 @@ void CSVToPhoneme::reset() { mElapsedTime = 0; }
 void CSVToPhoneme::inputConnectionChanged(const std::string& name)
 {
   const aux::ConstDataPtr input = getInput(name);
-  const Locker locker(*this, 0);
-  if (input != mInput) // It may only have another size.
-    reset();
-  mInput = input;
+  changeData([&] {
+    if (input != mInput) // It may only have another size.
+      reset();
+    mInput = input;
+  });
 }
 
 void CSVToPhoneme::setFormatConstant(bool isConstant)
@@ -149,9 +149,10 @@ void CSVToPhoneme::reloadLookupTable()
 
 void CSVToPhoneme::startPlaying(std::vector<int> lookupTable)
 {
-  const Locker locker(*this, 0);
-  mLookupTable = std::move(lookupTable);
-  reset();
+  changeData([&] {
+    mLookupTable.swap(lookupTable);
+    reset();
+  });
 }
 
 namespace

@@ -1,9 +1,9 @@
 #include "dynamics/steps/HarmonicOscillator.h"
 
 #include "auxiliaries/MatData.h"
-#include "dynamics/fieldShape.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/ExternalData.h"
+#include "processing/matrices.h"
 #include "processing/matrixSnapshot.h"
 #include "processing/typecheck/typecheck.h"
 
@@ -55,26 +55,24 @@ HarmonicOscillator::HarmonicOscillator()
 {
   declareInput(LAMBDA);
   declareInput(OVERWRITE_INPUT, false);
-  proc::typecheck::Matrix single;
-  single.addAcceptedDimensionality(0);
-  declareInput(OVERWRITE_PEAK_DETECTOR, false)->setCheck(single);
+  declareInput(OVERWRITE_PEAK_DETECTOR, false)->setCheck(proc::typecheck::number());
   reset();
-  connect(mInitialPosition.get(), &aux::Parameter::valueChanged, this, &HarmonicOscillator::updateMatrixSize);
-  connect(mK.get(), &aux::Parameter::valueChanged, this, &HarmonicOscillator::updateDampingK);
-  connect(mB.get(), &aux::Parameter::valueChanged, this, &HarmonicOscillator::updateDampingB);
-  connect(mDimensionality.get(), &aux::Parameter::valueChanged, this, &HarmonicOscillator::updateDimensionality);
+  onChangeOf({mInitialPosition}, &HarmonicOscillator::updateMatrixSize);
+  onChangeOf({mK}, &HarmonicOscillator::updateDampingK);
+  onChangeOf({mB}, &HarmonicOscillator::updateDampingB);
+  onChangeOf({mDimensionality}, &HarmonicOscillator::updateDimensionality);
 }
 
 void HarmonicOscillator::eulerStep(const unit::Time& time)
 {
   const unsigned int size = mDimensionality->getValue();
   const aux::ConstMatDataPtr lambda = getMatrixInput(LAMBDA);
-  if (!lambda || !hasShape(lambda->getData(), {size}) || !hasShape(mPosition, {size}))
+  if (!lambda || !proc::hasShape(lambda->getData(), {size}) || !proc::hasShape(mPosition, {size}))
     return; // until everything has followed the dimensionality
-  cv::Mat_<float> target = asColumn(lambda->getData());
+  cv::Mat_<float> target = proc::asColumn(lambda->getData());
   if (isOverwritten())
   {
-    mPosition = asColumn(getMatrixInput(OVERWRITE_INPUT)->getData()).clone();
+    mPosition = proc::asColumn(getMatrixInput(OVERWRITE_INPUT)->getData()).clone();
     target = mPosition.clone();
   }
   for (int i = 0; i < mPosition.rows; ++i)
@@ -82,18 +80,18 @@ void HarmonicOscillator::eulerStep(const unit::Time& time)
     const double stiffness = entryOf(*mK, i);
     const double acceleration =
       -stiffness * findDistance(i, mPosition(i), target(i)) - dampingOf(stiffness, mD->getValue()) * mVelocity(i);
-    mAccelerationOutput->getData().at<float>(i) = static_cast<float>(acceleration);
+    proc::writable(*mAccelerationOutput).at<float>(i) = static_cast<float>(acceleration);
     mVelocity(i) = changedBy(mVelocity(i), time.value() * acceleration);
     mPosition(i) = static_cast<float>(wrap(i, changedBy(mPosition(i), time.value() * mVelocity(i))));
   }
-  mPosition.copyTo(mPositionOutput->getData());
-  mVelocity.copyTo(mVelocityOutput->getData());
+  mPosition.copyTo(proc::writable(*mPositionOutput));
+  mVelocity.copyTo(proc::writable(*mVelocityOutput));
 }
 
 bool HarmonicOscillator::isOverwritten() const
 {
   const aux::ConstMatDataPtr position = getMatrixInput(OVERWRITE_INPUT);
-  return position && hasShape(position->getData(), {mDimensionality->getValue()})
+  return position && proc::hasShape(position->getData(), {mDimensionality->getValue()})
          && getNumberInput(OVERWRITE_PEAK_DETECTOR) > 0.5;
 }
 
@@ -130,8 +128,7 @@ void HarmonicOscillator::reset()
 
 void HarmonicOscillator::updateMatrixSize()
 {
-  const Locker locker(*this, 0);
-  reset();
+  changeData([this] { reset(); });
 }
 
 void HarmonicOscillator::updateDimensionality()
@@ -139,18 +136,15 @@ void HarmonicOscillator::updateDimensionality()
   mDimensionality->setValue(mDimensionality->getValue(), true); // Stored ones may lie outside the limits.
   for (const auto& parameter : {mInitialPosition, mK, mB})
     parameter->resizeWithDefault(mDimensionality->getValue());
-  {
-    const Locker locker(*this, 0);
+  changeData([this] {
     mPosition = cv::Mat_<float>(static_cast<int>(mDimensionality->getValue()), 1);
     mVelocity = mPosition.clone();
     reset();
     for (const aux::MatDataPtr& output : {mPositionOutput, mVelocityOutput, mAccelerationOutput})
       output->setData(cv::Mat::zeros(mPosition.size(), CV_32F));
-  }
+  });
   for (const char* input : {LAMBDA, OVERWRITE_INPUT})
     revalidateInputSlot(input);
-  for (const char* output : {"p", "pDot", "pDotDot"})
-    announceIfChanged(output);
 }
 
 void HarmonicOscillator::updateDampingK() { follow(*mK, *mB, dampingOf, stiffnessOf); }
@@ -181,8 +175,8 @@ proc::DataSlot::VALIDITY HarmonicOscillator::determineInputValidity(proc::ConstD
                                                                     aux::ConstDataPtr data) const
 {
   const aux::ConstMatDataPtr matrix = proc::snapshotOf(data);
-  return matrix && hasShape(matrix->getData(), {mDimensionality->getValue()}) ? proc::DataSlot::VALIDITY_VALID
-                                                                              : proc::DataSlot::VALIDITY_ERROR;
+  return matrix && proc::hasShape(matrix->getData(), {mDimensionality->getValue()}) ? proc::DataSlot::VALIDITY_VALID
+                                                                                    : proc::DataSlot::VALIDITY_ERROR;
 }
 
 namespace

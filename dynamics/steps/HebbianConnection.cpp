@@ -4,10 +4,10 @@
 #include "auxiliaries/annotation/SizesRangeHint.h"
 #include "auxiliaries/math/TransferFunction.h"
 #include "auxiliaries/math/functions.h"
-#include "dynamics/fieldShape.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/ExternalData.h"
 #include "processing/OwnedData.h"
+#include "processing/matrices.h"
 
 #include <chrono>
 #include <opencv2/core.hpp>
@@ -115,17 +115,13 @@ void HebbianConnection::declareSlots()
 
 void HebbianConnection::followParameters()
 {
-  const auto follow = [this](std::initializer_list<aux::ParameterPtr> parameters, void (HebbianConnection::*react)()) {
-    for (const aux::ParameterPtr& parameter : parameters)
-      connect(parameter.get(), &aux::Parameter::valueChanged, this, react);
-  };
-  follow({mLearningRule}, &HebbianConnection::updateLearningRule);
-  follow({mSourceDimension, mSourceSizes, mTargetDimension, mTargetSizes}, &HebbianConnection::updateSizes);
-  follow({mWeightCenters, mWeightSigmas, mWeightAmplitude}, &HebbianConnection::resetWeights);
-  follow({mUseFixedRewardDuration}, &HebbianConnection::updateConstantParameters);
-  follow({mUseManualWeights}, &HebbianConnection::toggleUseManualWeights);
-  follow({mUseFixedTheta}, &HebbianConnection::toggleFixedTheta);
-  follow({mFixedTheta}, &HebbianConnection::applyFixedTheta);
+  onChangeOf({mLearningRule}, &HebbianConnection::updateLearningRule);
+  onChangeOf({mSourceDimension, mSourceSizes, mTargetDimension, mTargetSizes}, &HebbianConnection::updateSizes);
+  onChangeOf({mWeightCenters, mWeightSigmas, mWeightAmplitude}, &HebbianConnection::resetWeights);
+  onChangeOf({mUseFixedRewardDuration}, &HebbianConnection::updateConstantParameters);
+  onChangeOf({mUseManualWeights}, &HebbianConnection::toggleUseManualWeights);
+  onChangeOf({mUseFixedTheta}, &HebbianConnection::toggleFixedTheta);
+  onChangeOf({mFixedTheta}, &HebbianConnection::applyFixedTheta);
 }
 
 void HebbianConnection::updateLearningRule()
@@ -145,21 +141,22 @@ void HebbianConnection::updateLearningRule()
 
 void HebbianConnection::updateSizes()
 {
-  fitSizes(*mSourceDimension, *mSourceSizes);
-  fitSizes(*mTargetDimension, *mTargetSizes);
+  proc::fitSizes(*mSourceDimension, *mSourceSizes);
+  proc::fitSizes(*mTargetDimension, *mTargetSizes);
   const Setting setting = readSetting();
   if (!setting.findProblem())
     for (const auto& parameter : {mWeightCenters, mWeightSigmas})
       parameter->resizeWithDefault(setting.weightSizes().size());
-  updateSizesRanges(rangesOf(setting.source), rangesOf(setting.target));
+  updateSizesRanges(proc::rangesOf(setting.source), proc::rangesOf(setting.target));
   resetWeights();
 }
 
 void HebbianConnection::updateSizesRanges(const Ranges& source, const Ranges& target)
 {
-  const Locker locker(*this, 0);
-  mConnectionWeights->setAnnotation(boost::make_shared<SizesRangeHint>(source));
-  mWeightOutput->setAnnotation(boost::make_shared<SizesRangeHint>(target));
+  changeData([&] {
+    mConnectionWeights->setAnnotation(boost::make_shared<SizesRangeHint>(source));
+    mWeightOutput->setAnnotation(boost::make_shared<SizesRangeHint>(target));
+  });
 }
 
 void HebbianConnection::updateConstantParameters()
@@ -192,8 +189,7 @@ void HebbianConnection::toggleFixedTheta()
 
 void HebbianConnection::applyFixedTheta()
 {
-  const ReadLocker locker(*this);
-  mTheta->getData().setTo(mFixedTheta->getValue());
+  changeData([this] { mTheta->getData().setTo(mFixedTheta->getValue()); });
 }
 
 // What the weights are made for
@@ -227,7 +223,7 @@ HebbianConnection::Sizes HebbianConnection::Setting::weightSizes() const
 
 // What the matrices start with
 
-cv::Mat HebbianConnection::zeros(const Sizes& sizes) { return zerosOfShape(sizes.size(), sizes, 42949672.95); }
+cv::Mat HebbianConnection::zeros(const Sizes& sizes) { return proc::zerosOfShape(sizes.size(), sizes); }
 
 cv::Mat HebbianConnection::initializeWeights(const Setting& setting) const
 {
@@ -260,8 +256,7 @@ cv::Mat HebbianConnection::initializeTheta(const Sizes& sizes) const
 void HebbianConnection::resetWeights()
 {
   const char* problem = nullptr;
-  {
-    const ReadLocker locker(*this);
+  changeData([&] {
     const auto setting = std::make_shared<const Setting>(readSetting());
     const cv::Mat weights = initializeWeights(*setting);
     if (setting->rule == LearningRule::BCM)
@@ -270,8 +265,7 @@ void HebbianConnection::resetWeights()
     std::atomic_store(&mSetting, setting);
     mWeightOutput->setData(zeroOutput());
     problem = setting->findProblem();
-  }
-  announceIfChanged("learned output");
+  });
   revalidateInputSlot("source node");
   revalidateInputSlot("target field");
   if (problem)

@@ -2,9 +2,9 @@
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/math/TransferFunction.h"
 #include "auxiliaries/math/tools.h"
-#include "dynamics/fieldShape.h"
 #include "dynamics/steps/HebbianConnection.h"
 #include "processing/ExternalData.h"
+#include "processing/matrices.h"
 #include "processing/matrixSnapshot.h"
 
 #include <opencv2/core.hpp>
@@ -16,8 +16,8 @@ void HebbianConnection::eulerStep(const unit::Time& time)
   if (const char* problem = mSetting->findProblem())
     return setState(STATE_CAUTION, problem); // The output has been zero since the setting was made.
   // What was loaded from a file may have any shape.
-  LIRKA_ASSERT(hasShape(mConnectionWeights->getData(), mSetting->weightSizes()));
-  LIRKA_ASSERT(mSetting->rule != LearningRule::BCM || hasShape(mTheta->getData(), mSetting->target));
+  LIRKA_ASSERT(proc::hasShape(mConnectionWeights->getData(), mSetting->weightSizes()));
+  LIRKA_ASSERT(mSetting->rule != LearningRule::BCM || proc::hasShape(mTheta->getData(), mSetting->target));
   const cv::Mat source = inputOf("source node", mSetting->source);
   const cv::Mat target = inputOf("target field", mSetting->target);
   const cv::Mat reward = inputOf("reward signal", {});
@@ -29,8 +29,6 @@ void HebbianConnection::eulerStep(const unit::Time& time)
   }
   mWeightOutput->setData(source.empty() ? zeroOutput() : computeOutput(source));
   updateWeightedInput();
-  announceIfChanged("learned output");
-  announceIfChanged("weighted input");
 }
 
 bool HebbianConnection::isLearning(double milliseconds, const cv::Mat& source, const cv::Mat& target,
@@ -188,9 +186,9 @@ cv::Mat HebbianConnection::inputOf(const std::string& name, const Sizes& sizes) 
 {
   // The step before may have changed its output and not announced it yet.
   const aux::ConstMatDataPtr data = getMatrixInput(name);
-  if (!data || !hasShape(data->getData(), sizes))
+  if (!data || !proc::hasShape(data->getData(), sizes))
     return cv::Mat();
-  const cv::Mat matrix = sizes.size() == 1 ? asColumn(data->getData()) : data->getData();
+  const cv::Mat matrix = sizes.size() == 1 ? proc::asColumn(data->getData()) : data->getData();
   return matrix.isContinuous() ? matrix : matrix.clone();
 }
 
@@ -201,17 +199,13 @@ proc::DataSlot::VALIDITY HebbianConnection::determineInputValidity(proc::ConstDa
   const std::string& name = slot->getName();
   const Sizes sizes = name == "target field" ? setting->target : name == "source node" ? setting->source : Sizes();
   const aux::ConstMatDataPtr matrix = proc::snapshotOf(data);
-  return matrix && hasShape(matrix->getData(), sizes) ? proc::DataSlot::VALIDITY_VALID : proc::DataSlot::VALIDITY_ERROR;
+  return matrix && proc::hasShape(matrix->getData(), sizes) ? proc::DataSlot::VALIDITY_VALID
+                                                            : proc::DataSlot::VALIDITY_ERROR;
 }
 
 void HebbianConnection::inputConnectionChanged(const std::string& name)
 {
-  if (name != "target field")
-    return;
-  {
-    const ReadLocker locker(*this);
-    updateWeightedInput();
-  }
-  announceIfChanged("weighted input");
+  if (name == "target field")
+    changeData([this] { updateWeightedInput(); });
 }
 }

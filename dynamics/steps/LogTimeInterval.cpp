@@ -1,10 +1,10 @@
 #include "dynamics/steps/LogTimeInterval.h"
 
-#include "auxiliaries/Log.h"
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/stringFunctions.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/ExternalData.h"
+#include "processing/matrices.h"
 #include "processing/typecheck/typecheck.h"
 
 #include <fstream>
@@ -18,10 +18,8 @@ LogTimeInterval::LogTimeInterval()
     mLogPrefix(new aux::StringParameter(this, "log prefix", "")),
     mLogThreshold(new aux::DoubleParameter(this, "log threshold", 0.5))
 {
-  proc::typecheck::Matrix single;
-  single.addAcceptedDimensionality(0);
   for (const char* input : {"first input", "second input"})
-    declareInput(input)->setCheck(single);
+    declareInput(input)->setCheck(proc::typecheck::number());
 }
 
 void LogTimeInterval::eulerStep(const unit::Time& time)
@@ -32,7 +30,7 @@ void LogTimeInterval::eulerStep(const unit::Time& time)
     mIsMeasuring = true;
     mElapsedTime = 0;
     std::cout << "Logging begins" << std::endl;
-    mOutput->getData().setTo(0);
+    proc::writable(*mOutput).setTo(0);
   }
   if (getNumberInput("second input") > threshold && mIsMeasuring)
   {
@@ -40,7 +38,7 @@ void LogTimeInterval::eulerStep(const unit::Time& time)
     mIsFinished = true;
     std::cout << "Logging Ends! It took " + aux::toString(mElapsedTime) + " !" << std::endl;
     print(mElapsedTime);
-    mOutput->getData().setTo(5);
+    proc::writable(*mOutput).setTo(5);
   }
   mElapsedTime += time.value() / 0.001;
 }
@@ -56,15 +54,15 @@ void LogTimeInterval::print(double value) const
   file << mLogPrefix->getValue() << '\t' << value << '\n';
   file.close();
   if (!file)
-    aux::Singleton<aux::Log>::getInstance()->error("Could not write a time interval to the file \"" + path + "\".",
-                                                   "lirka::dyn::steps::LogTimeInterval::print()", getName());
+    logError("Could not write a time interval to the file \"" + path + "\".",
+             "lirka::dyn::steps::LogTimeInterval::print()");
 }
 
 void LogTimeInterval::reset()
 {
   mIsMeasuring = false;
   mIsFinished = false;
-  mOutput->getData().setTo(0);
+  proc::writable(*mOutput).setTo(0);
 }
 
 namespace

@@ -2,9 +2,9 @@
 
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/math/tools.h"
-#include "dynamics/fieldShape.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/ExternalData.h"
+#include "processing/matrices.h"
 #include "processing/typecheck/typecheck.h"
 
 namespace lirka::dyn
@@ -23,21 +23,13 @@ RateMatrixToSpaceCode::RateMatrixToSpaceCode()
     mNumberOfBins(new aux::UIntParameter(this, "number of bins", 10, 1)),
     mLimits(this)
 {
-  proc::typecheck::Matrix floats;
-  floats.addAcceptedDimensionalityRange(1, 2);
-  floats.addAcceptedType(CV_32F);
-  const auto checkTogetherWith = [&](const proc::ExternalDataPtr& other) {
-    proc::typecheck::SameSize fitting;
-    fitting.addSlot(other);
-    proc::typecheck::And check;
-    check.addCheck(floats);
-    check.addCheck(fitting);
-    return check;
-  };
   const proc::ExternalDataPtr binMap = declareInput(BIN_MAP);
   const proc::ExternalDataPtr values = declareInput(VALUES, false);
-  binMap->setCheck(checkTogetherWith(values));
-  values->setCheck(checkTogetherWith(binMap));
+  for (const proc::ExternalDataPtr& input : {binMap, values})
+  {
+    input->setCheck(proc::typecheck::floats().addAcceptedDimensionalityRange(1, 2));
+    input->addCheck(proc::typecheck::SameSize({binMap, values}));
+  }
   triggerOnChangeOf({mNumberOfBins});
 }
 
@@ -51,13 +43,12 @@ void RateMatrixToSpaceCode::compute(const proc::Arguments&)
   std::vector<unsigned int> sizes{static_cast<unsigned int>(rates.rows), bins};
   if (aux::math::getDimensionalityOf(rates) == 2)
     sizes.insert(sizes.begin() + 1, rates.cols);
-  cv::Mat spaceCode = zerosOfShape(sizes.size(), sizes);
+  cv::Mat spaceCode = proc::zerosOfShape(sizes.size(), sizes);
   const size_t places = spaceCode.total() / bins;
   for (size_t place = 0; place < places; ++place)
     if (const int bin = findBin(rates.ptr<float>()[place], bins); bin >= 0)
       spaceCode.ptr<float>()[place * bins + bin] = hasValues ? values.ptr<float>()[place] : 1;
   mOutput->setData(spaceCode);
-  announceIfChanged(OUTPUT);
 }
 
 int RateMatrixToSpaceCode::findBin(double rate, unsigned int bins) const
@@ -70,7 +61,7 @@ void RateMatrixToSpaceCode::inputConnectionChanged(const std::string& name)
 {
   redetermineInputValidity(name == BIN_MAP ? VALUES : BIN_MAP);
   if (getInput(BIN_MAP))
-    onTrigger(proc::ArgumentsPtr(), proc::TriggerPtr());
+    recompute();
 }
 
 namespace

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "dynamics/steps/IntervalLimits.h"
+#include "processing/IntervalLimits.h"
 #include "processing/Step.h"
 
 namespace lirka::dyn
@@ -21,6 +21,6 @@ private:
   const aux::MatDataPtr mOutput;
   // Their order is that of stored configurations.
   const boost::intrusive_ptr<aux::UIntParameter> mNumberOfBins;
-  const IntervalLimits mLimits;
+  const proc::IntervalLimits mLimits;
 };
 }

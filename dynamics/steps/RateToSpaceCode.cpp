@@ -3,9 +3,9 @@
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/math/functions.h"
 #include "auxiliaries/math/tools.h"
-#include "dynamics/fieldShape.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/ExternalData.h"
+#include "processing/matrices.h"
 #include "processing/matrixSnapshot.h"
 
 namespace lirka::dyn
@@ -14,8 +14,6 @@ using aux::DoubleVectorParameter;
 
 namespace
 {
-const char* const OUTPUT = "output";
-
 /// The number of rates in a matrix, or 0 if it holds something else.
 size_t countRates(const aux::ConstMatDataPtr& matrix)
 {
@@ -26,7 +24,7 @@ size_t countRates(const aux::ConstMatDataPtr& matrix)
 }
 
 RateToSpaceCode::RateToSpaceCode()
-  : mOutput(declareMatrixOutput(OUTPUT)),
+  : mOutput(declareMatrixOutput("output")),
     mOutputSizes(new aux::UIntVectorParameter(this, "output sizes", 2, 50)),
     mAmplitude(new aux::DoubleParameter(this, "amplitude", 1)),
     mLowerLimits(new DoubleVectorParameter(this, "lower limits", 2, 0)),
@@ -36,7 +34,7 @@ RateToSpaceCode::RateToSpaceCode()
 {
   declareInput("input");
   updateSizes();
-  connect(mOutputSizes.get(), &aux::Parameter::valueChanged, this, &RateToSpaceCode::updateSizes);
+  onChangeOf({mOutputSizes}, &RateToSpaceCode::updateSizes);
   triggerOnChangeOf({mAmplitude, mLowerLimits, mUpperLimits, mSigma, mCyclic});
 }
 
@@ -50,7 +48,6 @@ void RateToSpaceCode::compute(const proc::Arguments&)
     centers.push_back(findCenter(aux::math::getMatrixEntry(rates, static_cast<int>(i)), i));
   mOutput->setData(aux::math::gaussMatrix(centers.size(), mOutputSizes->getValue(), mAmplitude->getValue(),
                                           mSigma->getValue(), centers, mCyclic->getValue()));
-  announceIfChanged(OUTPUT);
 }
 
 double RateToSpaceCode::findCenter(double rate, size_t dimension) const
@@ -78,15 +75,13 @@ void RateToSpaceCode::updateSizes()
       parameter->resizeWithDefault(rates);
   }
   const std::vector<unsigned int> sizes = mOutputSizes->getValue();
-  const cv::Mat zeros = zerosOfShape(sizes.size(), sizes);
-  {
-    const Locker locker(*this, 0);
+  const cv::Mat zeros = proc::zerosOfShape(sizes.size(), sizes);
+  changeData([&] {
     if (mOutput->getData().size != zeros.size)
       mOutput->setData(zeros);
-  }
-  announceIfChanged(OUTPUT);
+  });
   if (getInput("input"))
-    onTrigger(proc::ArgumentsPtr(), proc::TriggerPtr());
+    recompute();
 }
 
 namespace

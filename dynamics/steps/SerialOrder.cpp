@@ -57,17 +57,13 @@ SerialOrder::SerialOrder()
       this, "sigmoid", boost::make_shared<aux::math::AbsSigmoid>(0, 100))),
     mCyclic(new aux::BoolParameter(this, "cyclic", false))
 {
-  proc::typecheck::Matrix single;
-  single.addAcceptedDimensionality(0);
-  single.addAcceptedType(CV_32F);
-  declareInput(COS, false)->setCheck(single);
+  declareInput(COS, false)->setCheck(proc::typecheck::floats().addAcceptedDimensionality(0));
   declareBuffer("ordinal node activation", mOrdinalNodes);
   declareBuffer("memory node activation", mMemoryNodes);
   declareBuffer("ordinal node output", mOrdinalNodeOutputs);
   declareBuffer("memory node output", mMemoryNodeOutputs);
   numberOfOrdinalPositionsChanged();
-  connect(mNumberOfOrdinalPositions.get(), &aux::Parameter::valueChanged, this,
-          &SerialOrder::numberOfOrdinalPositionsChanged);
+  onChangeOf({mNumberOfOrdinalPositions}, &SerialOrder::numberOfOrdinalPositionsChanged);
 }
 
 void SerialOrder::eulerStep(const unit::Time& time)
@@ -125,13 +121,12 @@ void SerialOrder::numberOfOrdinalPositionsChanged()
 {
   mNumberOfOrdinalPositions->setValue(mNumberOfOrdinalPositions->getValue(), true); // Stored ones may be outside.
   const unsigned int count = mNumberOfOrdinalPositions->getValue();
-  {
-    const Locker locker(*this, 0);
+  changeData([&] {
     mOrdinalNodes->getData().resize(count, mOrdinalRestingLevel->getValue());
     mMemoryNodes->getData().resize(count, mMemoryRestingLevel->getValue());
     for (const aux::MatDataPtr& outputs : {mOrdinalNodeOutputs, mMemoryNodeOutputs})
       outputs->getData().resize(count, 0);
-  }
+  });
   resizeOutputs(mOutputs, count, [](size_t i) { return "ordinal node " + std::to_string(i) + " output"; });
 }
 

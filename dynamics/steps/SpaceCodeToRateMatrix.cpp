@@ -16,11 +16,8 @@ SpaceCodeToRateMatrix::SpaceCodeToRateMatrix()
     mLimits(this)
 {
   declareBuffer("weights", mWeights);
-  proc::typecheck::Matrix check;
-  check.addAcceptedDimensionality(3);
-  check.addAcceptedType(CV_32F);
-  check.addAcceptedMinimumSizes({std::nullopt, std::nullopt, 2});
-  declareInput("input")->setCheck(check);
+  declareInput("input")->setCheck(
+    proc::typecheck::floats().addAcceptedDimensionality(3).addAcceptedMinimumSizes({{}, {}, 2}));
 }
 
 void SpaceCodeToRateMatrix::compute(const proc::Arguments&)
@@ -38,13 +35,12 @@ void SpaceCodeToRateMatrix::compute(const proc::Arguments&)
     }
   mWeights->setData(weights);
   mOutput->setData(rates);
-  announceIfChanged("output");
 }
 
 void SpaceCodeToRateMatrix::inputConnectionChanged(const std::string&)
 {
   if (getInput("input"))
-    onTrigger(proc::ArgumentsPtr(), proc::TriggerPtr());
+    recompute();
 }
 
 namespace

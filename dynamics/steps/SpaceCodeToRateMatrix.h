@@ -1,6 +1,6 @@
 #pragma once
 
-#include "dynamics/steps/IntervalLimits.h"
+#include "processing/IntervalLimits.h"
 #include "processing/Step.h"
 
 namespace lirka::dyn
@@ -18,6 +18,6 @@ private:
 
   const aux::MatDataPtr mOutput;
   const aux::MatDataPtr mWeights;
-  const IntervalLimits mLimits;
+  const proc::IntervalLimits mLimits;
 };
 }

@@ -2,9 +2,9 @@
 
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/math/tools.h"
-#include "dynamics/fieldShape.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/ExternalData.h"
+#include "processing/matrices.h"
 #include "processing/typecheck/typecheck.h"
 
 #include <opencv2/core.hpp>
@@ -28,17 +28,14 @@ SpaceToRateCode::SpaceToRateCode()
   for (const auto& flag : {mJumpToFixedPoint, mUseCyclicMean, mNaNIfNoPeak})
     flag->markAdvanced(true);
   declareBuffer("fix point", mFixPoint);
-  proc::typecheck::Matrix check;
-  check.addAcceptedDimensionality(1);
-  check.addAcceptedType(CV_32F);
-  declareInput("input")->setCheck(check);
+  declareInput("input")->setCheck(proc::typecheck::floats().addAcceptedDimensionality(1));
 }
 
 void SpaceToRateCode::eulerStep(const unit::Time& time)
 {
-  const cv::Mat activation = asColumn(getMatrixInput("input")->getData());
+  const cv::Mat activation = proc::asColumn(getMatrixInput("input")->getData());
   const double mass = cv::sum(activation)[0];
-  auto& rate = mOutput->getData().at<float>(0);
+  auto& rate = proc::writable(*mOutput).at<float>(0);
   auto& fixPoint = mFixPoint->getData().at<float>(0);
   if (mass <= 0 && mNaNIfNoPeak->getValue())
   {

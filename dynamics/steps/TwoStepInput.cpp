@@ -15,13 +15,12 @@ using aux::DoubleVectorParameter;
 
 namespace
 {
-const char* const OUTPUT = "twostep";
 const char* const START_COUNTDOWN = "start_countdown";
 const char* const EXTERNAL_SWITCH = "external_switch";
 }
 
 TwoStepInput::TwoStepInput()
-  : mOutput(declareMatrixOutput(OUTPUT, cv::Mat::zeros(50, 50, CV_32F))),
+  : mOutput(declareMatrixOutput("twostep", cv::Mat::zeros(50, 50, CV_32F))),
     mAmplitude(new DoubleParameter(this, "amplitude", 1)),
     mISI(new DoubleParameter(this, "ISI", 500)),
     mDimensionality(new aux::UIntParameter(this, "dimensionality", 2, 1, 4)),
@@ -37,12 +36,10 @@ TwoStepInput::TwoStepInput()
     mExternalSwitch(new BoolParameter(this, "external Switch", false)),
     mTarget(_mCenters->getValue())
 {
-  proc::typecheck::Matrix check;
-  check.addAcceptedDimensionality(0);
   for (const char* input : {START_COUNTDOWN, EXTERNAL_SWITCH})
-    declareInput(input, false)->setCheck(check);
-  connect(mSizes.get(), &aux::Parameter::valueChanged, this, &TwoStepInput::updateMatrixSize);
-  connect(mDimensionality.get(), &aux::Parameter::valueChanged, this, &TwoStepInput::updateDimensionality);
+    declareInput(input, false)->setCheck(proc::typecheck::number());
+  onChangeOf({mSizes}, &TwoStepInput::updateMatrixSize);
+  onChangeOf({mDimensionality}, &TwoStepInput::updateDimensionality);
 }
 
 void TwoStepInput::eulerStep(const unit::Time& time)
@@ -58,7 +55,6 @@ void TwoStepInput::eulerStep(const unit::Time& time)
   else
     mTarget = mContinuousMove->getValue() ? move(milliseconds) : _mSecondCenters->getValue();
   showTarget();
-  announceIfChanged(OUTPUT);
 }
 
 void TwoStepInput::followSwitch(double value)
@@ -116,12 +112,10 @@ void TwoStepInput::returnToStart()
 
 void TwoStepInput::updateMatrixSize()
 {
-  {
-    const Locker locker(*this, 0);
+  changeData([this] {
     reset();
     showTarget();
-  }
-  announceIfChanged(OUTPUT);
+  });
 }
 
 void TwoStepInput::updateDimensionality()
@@ -131,8 +125,7 @@ void TwoStepInput::updateDimensionality()
   for (const auto& parameter : {mSigma, _mCenters, _mSecondCenters})
     parameter->resizeWithDefault(dimensionality);
   mSizes->resizeWithDefault(dimensionality);
-  const Locker locker(*this, 0);
-  reset();
+  changeData([this] { reset(); });
 }
 
 double TwoStepInput::getCenter(unsigned int dimension) const

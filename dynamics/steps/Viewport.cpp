@@ -35,12 +35,10 @@ Viewport::Viewport(int typeOfBlack)
     mViewportSize(new aux::UIntVectorParameter(this, "viewport size", 2, 10, 1, 500000)),
     mSimplified(new aux::BoolParameter(this, "simplified", false))
 {
-  proc::typecheck::Matrix check;
-  check.addAcceptedDimensionality(2);
-  declareInput(INPUT)->setCheck(check);
-  declareInput(VIEWPORT_CENTER, false)->setCheck(check);
-  // Files may hold fewer entries.
-  connect(mViewportSize.get(), &aux::Parameter::valueChanged, this, [this] { mViewportSize->resizeWithDefault(2); });
+  const auto plane = proc::typecheck::Matrix().addAcceptedDimensionality(2);
+  declareInput(INPUT)->setCheck(plane);
+  declareInput(VIEWPORT_CENTER, false)->setCheck(plane);
+  onChangeOf({mViewportSize}, [this] { mViewportSize->resizeWithDefault(2); }); // Files may hold fewer entries.
 }
 
 void Viewport::eulerStep(const unit::Time& time)
@@ -69,8 +67,6 @@ void Viewport::eulerStep(const unit::Time& time)
     mOutput->setData(makeBlackFrame());
     mKernel->setData(makeEmptyKernel());
   }
-  announceIfChanged(OUTPUT);
-  announceIfChanged(KERNEL);
 }
 
 cv::Mat Viewport::follow(const Peak& peak, const cv::Mat& image)

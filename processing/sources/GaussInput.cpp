@@ -5,28 +5,21 @@
 #include "auxiliaries/math/functions.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/GroupXMLFileFormatV1.h"
+#include "processing/matrices.h"
 
 namespace lirka::proc::sources
 {
 using aux::annotation::SizesRangeHint;
 
 GaussInput::GaussInput()
-  : mOutput(declareMatrixOutput("Gauss input")),
-    mDimensionality(new aux::UIntParameter(this, "dimensionality", 2, 1, 4)),
-    mSizes(new aux::UIntVectorParameter(this, "sizes", 2, 50, 1, 1000)),
-    mAmplitude(new aux::DoubleParameter(this, "amplitude", 1, std::numeric_limits<double>::lowest(),
-                                        std::numeric_limits<double>::max(), 0.5)),
-    mCenters(new aux::DoubleVectorParameter(this, "centers", 2, 24, -10000, 10000)),
-    mSigmas(new aux::DoubleVectorParameter(this, "sigma", 2, 3, 0.01, 1000, 0.5)),
-    mCyclic(new aux::BoolParameter(this, "cyclic", false))
 {
   mIsXMLExportable = true;
   mXMLExportNames = {"amplitude", "centers", "sigma"};
   updateSizesRange();
-  connect(mDimensionality.get(), &aux::Parameter::valueChanged, this, &GaussInput::updateDimensionality);
-  connect(mSizes.get(), &aux::Parameter::valueChanged, this, &GaussInput::updateSizesRange);
+  onChangeOf({mDimensionality}, &GaussInput::updateDimensionality);
+  onChangeOf({mSizes}, &GaussInput::updateSizesRange);
   triggerOnChangeOf({mDimensionality, mSizes, mAmplitude, mCenters, mSigmas, mCyclic});
-  onTrigger(ArgumentsPtr(), TriggerPtr());
+  recompute();
 }
 
 void GaussInput::compute(const Arguments&)
@@ -40,7 +33,6 @@ void GaussInput::compute(const Arguments&)
   {
     return; // A stored configuration may hold too few entries until the dimensionality announces itself.
   }
-  announceIfChanged("Gauss input");
 }
 
 void GaussInput::updateDimensionality()
@@ -54,11 +46,7 @@ void GaussInput::updateDimensionality()
 
 void GaussInput::updateSizesRange()
 {
-  std::vector<aux::math::Limits<double>> ranges;
-  for (const unsigned int size : mSizes->getValue())
-    ranges.emplace_back(0, size - 1);
-  const Locker locker(*this, 0);
-  mOutput->setAnnotation(boost::make_shared<SizesRangeHint>(ranges));
+  changeData([this] { mOutput->setAnnotation(boost::make_shared<SizesRangeHint>(rangesOf(mSizes->getValue()))); });
 }
 
 void GaussInput::setCenter(unsigned int dimension, double center)
@@ -79,8 +67,7 @@ void GaussInput::readConfigurationXML(const aux::ConfigurationNode& node)
   Step::readConfigurationXML(node);
   GroupXMLFileFormatV1::Ranges ranges;
   GroupXMLFileFormatV1::readDimensionsParameter(mDimensionality, mSizes, ranges, node, "Dimensions");
-  const Locker locker(*this, 0);
-  mOutput->setAnnotation(boost::make_shared<SizesRangeHint>(ranges));
+  changeData([&] { mOutput->setAnnotation(boost::make_shared<SizesRangeHint>(ranges)); });
 }
 
 namespace

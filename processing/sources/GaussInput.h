@@ -26,12 +26,17 @@ private:
   void updateDimensionality();
   void updateSizesRange();
 
-  aux::MatDataPtr mOutput;
-  boost::intrusive_ptr<aux::UIntParameter> mDimensionality;
-  boost::intrusive_ptr<aux::UIntVectorParameter> mSizes;
-  boost::intrusive_ptr<aux::DoubleParameter> mAmplitude;
-  boost::intrusive_ptr<aux::DoubleVectorParameter> mCenters;
-  boost::intrusive_ptr<aux::DoubleVectorParameter> mSigmas;
-  boost::intrusive_ptr<aux::BoolParameter> mCyclic;
+  const aux::MatDataPtr mOutput = declareMatrixOutput("Gauss input");
+  const boost::intrusive_ptr<aux::UIntParameter> mDimensionality =
+    new aux::UIntParameter(this, "dimensionality", 2, 1, 4);
+  const boost::intrusive_ptr<aux::UIntVectorParameter> mSizes =
+    new aux::UIntVectorParameter(this, "sizes", 2, 50, 1, 1000);
+  const boost::intrusive_ptr<aux::DoubleParameter> mAmplitude = new aux::DoubleParameter(
+    this, "amplitude", 1, std::numeric_limits<double>::lowest(), std::numeric_limits<double>::max(), 0.5);
+  const boost::intrusive_ptr<aux::DoubleVectorParameter> mCenters =
+    new aux::DoubleVectorParameter(this, "centers", 2, 24, -10000, 10000);
+  const boost::intrusive_ptr<aux::DoubleVectorParameter> mSigmas =
+    new aux::DoubleVectorParameter(this, "sigma", 2, 3, 0.01, 1000, 0.5);
+  const boost::intrusive_ptr<aux::BoolParameter> mCyclic = new aux::BoolParameter(this, "cyclic", false);
 };
 }

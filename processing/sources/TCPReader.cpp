@@ -38,7 +38,6 @@ void TCPReader::compute(const Arguments&)
     const std::lock_guard<std::mutex> guard(mMatrixMutex);
     mOutput->setData(mLastMatrix);
   }
-  announceIfChanged("output");
   if (isCommunicating() && mIsConnected)
     setCurrentStateAndAnnotation(STATE_ACTIVE, "Connected");
   else

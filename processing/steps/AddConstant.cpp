@@ -8,10 +8,10 @@ namespace lirka::proc::steps
 class AddConstant : public MatrixFunction
 {
 public:
-  AddConstant() { triggerOnChangeOf({mConstant}); }
+  AddConstant() : MatrixFunction({{"input"}}, "output", CLEARS_OUTPUT) { computeOnChangeOf({mConstant}); }
 
 private:
-  cv::Mat calculate(const Matrices& inputs) const override { return inputs[0] + mConstant->getValue(); }
+  cv::Mat calculate(const Matrices& inputs) override { return inputs[0] + mConstant->getValue(); }
 
   const boost::intrusive_ptr<aux::DoubleParameter> mConstant = new aux::DoubleParameter(this, "constant", 0);
 };

@@ -7,10 +7,10 @@ namespace lirka::proc::steps
 class ConcatVertically : public MatrixFunction
 {
 public:
-  ConcatVertically() : MatrixFunction({{"input above"}, {"input below"}}) {}
+  ConcatVertically() : MatrixFunction({{"input above"}, {"input below"}}, "output", CLEARS_OUTPUT) {}
 
 private:
-  cv::Mat calculate(const Matrices& inputs) const override
+  cv::Mat calculate(const Matrices& inputs) override
   {
     cv::Mat joined;
     cv::vconcat(inputs, joined);

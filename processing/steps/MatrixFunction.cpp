@@ -2,44 +2,94 @@
 
 #include "auxiliaries/MatData.h"
 #include "processing/ExternalData.h"
+#include "processing/matrixSnapshot.h"
 
 namespace lirka::proc::steps
 {
-MatrixFunction::MatrixFunction(const std::vector<MatrixInput>& inputs, const std::string& output)
-  : mOutput(declareMatrixOutput(output))
+MatrixFunction::MatrixFunction(const std::vector<MatrixInput>& inputs, const std::string& output,
+                               WhileIncomplete whileIncomplete, bool isLooped)
+  : Step(isLooped),
+    mOutput(declareMatrixOutput(output)),
+    mWhileIncomplete(whileIncomplete)
 {
-  for (const MatrixInput& input : inputs)
+  for (const auto& [name, check, kind] : inputs)
   {
-    mInputs.push_back(declareInput(input.name));
-    mInputs.back()->setCheck(input.check);
+    mInputs.push_back(kind == COLLECTION ? declareInputCollection(name) : declareInput(name, kind == MANDATORY));
+    mInputs.back()->setCheck(check);
   }
 }
 
-MatrixFunction::Matrices MatrixFunction::getInputs() const
+void MatrixFunction::compareSizesOf(const std::vector<std::string>& inputs)
+{
+  mComparedInputs = inputs;
+  typecheck::SameSize sameSize;
+  for (const std::string& input : inputs)
+    sameSize.addSlot(getInputSlot(input));
+  for (const std::string& input : inputs)
+    getInputSlot(input)->addCheck(sameSize);
+}
+
+const cv::Mat& MatrixFunction::getLastResult() const { return mOutput->getData(); }
+
+void MatrixFunction::setResult(const cv::Mat& result) { mOutput->setData(result); }
+
+MatrixFunction::Matrices MatrixFunction::getMatrices() const
 {
   Matrices matrices;
+  matrices.reserve(mInputs.size());
   for (const ExternalDataPtr& input : mInputs)
-  {
-    const auto data = boost::dynamic_pointer_cast<const aux::MatData>(input->getData());
-    matrices.push_back(data ? data->getData() : cv::Mat());
-  }
+    for (size_t i = 0, count = input->isCollection() ? input->getDataCount() : 1; i < count; ++i)
+    {
+      const auto data = boost::dynamic_pointer_cast<const aux::MatData>(input->getData(i));
+      if (!input->isCollection() || (data && !data->isEmpty()))
+        matrices.push_back(data ? data->getData() : cv::Mat());
+    }
   return matrices;
+}
+
+bool MatrixFunction::isComplete(const Matrices& inputs) const
+{
+  for (size_t i = 0; i < mInputs.size(); ++i)
+    if (mInputs[i]->isMandatory() && inputs[i].empty())
+      return false;
+  return !inputs.empty();
 }
 
 void MatrixFunction::compute(const Arguments&)
 {
-  const Matrices inputs = getInputs();
-  const bool isComplete =
-    std::none_of(inputs.begin(), inputs.end(), [](const cv::Mat& input) { return input.empty(); });
-  mOutput->setData(isComplete ? calculate(inputs) : inputs.front().clone());
+  const Matrices inputs = getMatrices();
+  if (isComplete(inputs))
+    mOutput->setData(calculate(inputs));
+  else if (!inputs.empty() && inputs.front().empty())
+    mOutput->setData(cv::Mat());
 }
 
-void MatrixFunction::inputConnectionChanged(const std::string&)
+void MatrixFunction::inputConnectionChanged(const std::string& name)
 {
-  {
-    const Locker locker(*this, 0);
-    mOutput->setData(getInputs().front().clone());
-  }
+  followInput(name);
   callComputeWithoutTriggering();
+}
+
+void MatrixFunction::followInput(const std::string& name)
+{
+  for (const std::string& other : mComparedInputs)
+    if (other != name)
+      redetermineInputValidity(other);
+  const bool isFirst = name == mInputs.front()->getName();
+  const aux::ConstMatDataPtr first = snapshotOf(mInputs.front()->getData());
+  if (isFirst && first && !first->isEmpty())
+    adaptTo(first->getData());
+  changeData([&] { showIncomplete(isFirst); });
+}
+
+void MatrixFunction::showIncomplete(bool isFirst)
+{
+  const aux::ConstDataPtr first = mInputs.front()->getData();
+  if (mWhileIncomplete == CLEARS_OUTPUT && !isComplete(getMatrices()))
+    mOutput->setData(cv::Mat());
+  if (isFirst && mWhileIncomplete == SHOWS_FIRST_INPUT)
+    mOutput->setData(getMatrices().front().clone());
+  if (isFirst && first && mCopiesAnnotations)
+    mOutput->copyAnnotationsFrom(first);
 }
 }

@@ -7,30 +7,69 @@
 
 namespace lirka::proc::steps
 {
+enum InputKind
+{
+  MANDATORY,
+  OPTIONAL,  // an empty matrix while there is none
+  COLLECTION // any number of matrices in place of one; comes last
+};
+
 struct MatrixInput
 {
   const char* name;
-  DataSlot::Check check = typecheck::IsMatrix();
+  DataSlot::Check check = typecheck::IsMatrix(); // {} for none
+  InputKind kind = MANDATORY;
 };
 
-/// Base of steps whose output follows from the matrices at their inputs, all of them mandatory. As long as one is
-/// missing the output shows the first.
+/// Base of steps whose output follows from the matrices at their inputs. It computes as soon as an input is connected
+/// or gets another shape, looks nothing up by name while it computes, and announces the output when its shape changes.
 class MatrixFunction : public Step
 {
 protected:
   using Matrices = std::vector<cv::Mat>;
 
-  explicit MatrixFunction(const std::vector<MatrixInput>& inputs = {{"input"}}, const std::string& output = "output");
+  /// What the output shows while nothing can be calculated, since an input is missing or does not fit.
+  enum WhileIncomplete
+  {
+    KEEPS_OUTPUT,
+    CLEARS_OUTPUT,
+    SHOWS_FIRST_INPUT // and nothing without that one
+  };
+
+  explicit MatrixFunction(const std::vector<MatrixInput>& inputs = {{"input"}}, const std::string& output = "output",
+                          WhileIncomplete whileIncomplete = KEEPS_OUTPUT, bool isLooped = false);
+
+  // For constructors
+  /// The output bears the names of dimensions, ranges and so on of the first input.
+  void copyAnnotations() { mCopiesAnnotations = true; }
+  /// Refuses inputs of different sizes. A row may stand beside a column.
+  void compareSizesOf(const std::vector<std::string>& inputs);
+
+  /// For calculate(): what the output has shown so far. Return it to leave that as it is.
+  const cv::Mat& getLastResult() const;
+  void setResult(const cv::Mat& result);
+  Matrices getMatrices() const;
+  const ExternalDataPtr& getFirstInput() const { return mInputs.front(); }
+  /// Lets parameters, output and other inputs follow an input that has changed.
+  void followInput(const std::string& name);
+  void inputConnectionChanged(const std::string& name) override;
 
 private:
-  /// Takes a matrix for each input, none of them empty. The result has memory of its own.
-  virtual cv::Mat calculate(const Matrices& inputs) const = 0;
+  /// Gets a matrix for each input, in their order, and none of the mandatory ones empty. The step is locked as told for
+  /// compute(). An empty first input gives an empty output, another empty one changes nothing.
+  virtual cv::Mat calculate(const Matrices& inputs) = 0;
+  /// Called without any lock before the step computes with another first input or one of another shape, for parameters
+  /// that follow it. Look at its type and sizes only.
+  virtual void adaptTo(const cv::Mat& /*firstInput*/) {}
 
-  Matrices getInputs() const;
   void compute(const Arguments&) override;
-  void inputConnectionChanged(const std::string&) override;
+  bool isComplete(const Matrices& inputs) const;
+  void showIncomplete(bool isFirst);
 
   std::vector<ExternalDataPtr> mInputs;
   const aux::MatDataPtr mOutput;
+  const WhileIncomplete mWhileIncomplete;
+  bool mCopiesAnnotations = false;
+  std::vector<std::string> mComparedInputs;
 };
 }

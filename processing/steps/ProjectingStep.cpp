@@ -15,7 +15,6 @@ constexpr unsigned int DEFAULT_SIZE = 50;
 
 ProjectingStep::ProjectingStep(const std::string& output, const std::string& explanation)
   : mOutput(declareMatrixOutput(output)),
-    mOutputName(output),
     mExplanation(explanation)
 {}
 
@@ -32,13 +31,13 @@ void ProjectingStep::createProjectionParameters(aux::Configurable* owner,
 
 void ProjectingStep::followProjectionParameters()
 {
-  const auto onChangeOf = [this](const aux::ParameterPtr& parameter, const boost::function<void()>& react) {
+  const auto follow = [this](const aux::ParameterPtr& parameter, const boost::function<void()>& react) {
     connect(parameter.get(), &aux::Parameter::valueChanged, this, react, Qt::DirectConnection);
   };
-  onChangeOf(mMapping, [this] { reconfigure(true); });
-  onChangeOf(mCompressionType, [this] { reconfigure(true); });
-  onChangeOf(mOutputDimensionality, [this] { outputDimensionalityChanged(); });
-  onChangeOf(mOutputSizes, [this] {
+  follow(mMapping, [this] { reconfigure(true); });
+  follow(mCompressionType, [this] { reconfigure(true); });
+  follow(mOutputDimensionality, [this] { outputDimensionalityChanged(); });
+  follow(mOutputSizes, [this] {
     if (!mIsShowingSizes)
       reconfigure(true);
   });
@@ -96,14 +95,12 @@ void ProjectingStep::showSizes(const cv::Mat& matrix, const ProjectionMapping& m
 
 void ProjectingStep::reshapeOutput(const cv::Mat& matrix)
 {
-  {
-    const ReadLocker locker(*this);
+  changeData([&] {
     const cv::Mat shaped(ProjectionFunctions::getOutputSizes(matrix, *mMapping->getValue(), getFreeSizes()),
                          matrix.empty() ? CV_32F : matrix.type(), cv::Scalar(0));
     if (mOutput->getData().size != shaped.size || mOutput->getCvType() != shaped.type())
       mOutput->setData(shaped);
-  }
-  announceIfChanged(mOutputName);
+  });
 }
 
 std::vector<unsigned int> ProjectingStep::getFreeSizes() const
@@ -119,7 +116,7 @@ unsigned int ProjectingStep::clampSize(unsigned int size) const
   return std::clamp(size, mOutputSizes->getLowerLimit(), mOutputSizes->getUpperLimit());
 }
 
-void ProjectingStep::recompute(bool triggerSubsequent)
+void ProjectingStep::computeUnlessInFault(bool triggerSubsequent)
 {
   if (triggerSubsequent)
     onTrigger(ArgumentsPtr(), TriggerPtr());
@@ -134,6 +131,5 @@ void ProjectingStep::project(const cv::Mat& matrix)
     return setState(STATE_FAULT, mExplanation);
   mOutput->setData(
     ProjectionFunctions::project(matrix, mapping, getFreeSizes(), static_cast<int>(mCompressionType->getValue().id())));
-  announceIfChanged(mOutputName);
 }
 }

@@ -25,7 +25,7 @@ protected:
   void prepareProjection(const cv::Mat& matrix);
   /// Gives the output its shape before anything is computed.
   void reshapeOutput(const cv::Mat& matrix);
-  void recompute(bool triggerSubsequent);
+  void computeUnlessInFault(bool triggerSubsequent);
   /// For compute().
   void project(const cv::Mat& matrix);
 
@@ -42,7 +42,6 @@ private:
   std::vector<unsigned int> getFreeSizes() const;
   unsigned int clampSize(unsigned int size) const;
 
-  const std::string mOutputName;
   const std::string mExplanation;
   std::atomic<bool> mIsShowingSizes{false};
 };

@@ -24,10 +24,7 @@ Projection::Projection()
                                + std::string(20, ' ') + "Please revise the mapping parameters.")
 {
   createProjectionParameters(this, CompressionType::typePtr());
-  typecheck::Matrix check;
-  check.addAcceptedType(CV_32F);
-  check.addAcceptedType(CV_64F);
-  declareInput("input")->setCheck(check);
+  declareInput("input")->setCheck(typecheck::floats().addAcceptedType(CV_64F));
   reconfigure(false);
 }
 
@@ -52,7 +49,7 @@ void Projection::reconfigure(bool triggerSubsequent)
   if (mMapping->getCopy().getNumberOfMappings() != input->getDimensionality())
     mMapping->initialize(input->getDimensionality());
   prepareProjection(input->getData());
-  recompute(triggerSubsequent);
+  computeUnlessInFault(triggerSubsequent);
 }
 
 void Projection::writeConfigurationXML(aux::ConfigurationNode& node) const

@@ -6,8 +6,9 @@
 
 namespace lirka::proc::steps
 {
-StaticGain::StaticGain() : mGainFactor(new aux::DoubleParameter(this, "gain factor", 1, -10000, 10000))
+StaticGain::StaticGain() : MatrixFunction({{"input"}}, "output", CLEARS_OUTPUT)
 {
+  copyAnnotations();
   triggerOnChangeOf({mGainFactor});
 }
 

@@ -1,12 +1,12 @@
 #pragma once
 
 #include "auxiliaries/NumericParameter.h"
-#include "processing/steps/ElementwiseStep.h"
+#include "processing/steps/MatrixFunction.h"
 
 namespace lirka::proc::steps
 {
 /// Multiplies a matrix by a number that the user sets.
-class StaticGain : public ElementwiseStep
+class StaticGain : public MatrixFunction
 {
 public:
   StaticGain();
@@ -17,8 +17,9 @@ public:
   void writeConfigurationXML(aux::ConfigurationNode& node) const override;
 
 private:
-  cv::Mat calculate(const cv::Mat& matrix) const override { return matrix * getGainFactor(); }
+  cv::Mat calculate(const Matrices& inputs) override { return inputs[0] * getGainFactor(); }
 
-  const boost::intrusive_ptr<aux::DoubleParameter> mGainFactor;
+  const boost::intrusive_ptr<aux::DoubleParameter> mGainFactor =
+    new aux::DoubleParameter(this, "gain factor", 1, -10000, 10000);
 };
 }

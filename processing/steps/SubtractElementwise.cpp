@@ -7,12 +7,13 @@ namespace lirka::proc::steps
 class SubtractElementwise : public MatrixFunction
 {
 public:
-  SubtractElementwise() : MatrixFunction({{"minuend", FLOATS}, {"subtrahend", FLOATS}}, "result") {}
+  SubtractElementwise()
+    : MatrixFunction({{"minuend", typecheck::floats()}, {"subtrahend", typecheck::floats()}}, "result",
+                     SHOWS_FIRST_INPUT)
+  {}
 
 private:
-  static inline const DataSlot::Check FLOATS = typecheck::Matrix().addAcceptedType(CV_32F);
-
-  cv::Mat calculate(const Matrices& inputs) const override
+  cv::Mat calculate(const Matrices& inputs) override
   {
     const cv::Mat &minuend = inputs[0], &subtrahend = inputs[1];
     if (minuend.total() == 1)

@@ -4,31 +4,20 @@
 #include "auxiliaries/math/tools.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/ExternalData.h"
+#include "processing/matrices.h"
 #include "processing/typecheck/typecheck.h"
 
 namespace lirka::proc::steps
 {
 Sum::Sum() : mSum(declareMatrixOutput("sum", cv::Mat::zeros(1, 1, CV_32F))), mTerms(declareInputCollection("terms"))
 {
-  typecheck::And check;
-  check.addCheck(typecheck::SameSizedCollection(true, true));
-  check.addCheck(typecheck::SameTypeCollection());
-  mTerms->setCheck(check);
+  mTerms->setCheck(typecheck::And({typecheck::SameSizedCollection(true, true), typecheck::SameTypeCollection()}));
 }
 
 namespace
 {
 /// Vectors are summed as columns.
-cv::Mat asColumn(const cv::Mat& term)
-{
-  return aux::math::getDimensionalityOf(term) == 1 && term.rows == 1 ? cv::Mat(term.t()) : term;
-}
-
-cv::Mat zerosLike(const cv::Mat& term)
-{
-  const cv::Mat shape = asColumn(term);
-  return cv::Mat::zeros(shape.dims, shape.size.p, shape.type());
-}
+cv::Mat zerosForSumOf(const cv::Mat& term) { return zerosLike(asColumn(term)); }
 }
 
 void Sum::sumSlot(const ExternalDataPtr& terms, cv::Mat& sum, bool lockInputs)
@@ -50,25 +39,21 @@ void Sum::sumSlot(const ExternalDataPtr& terms, cv::Mat& sum, bool lockInputs)
       continue;
     }
     if (!aux::math::matrixSizesEqual(term, sum))
-      sum = zerosLike(term);
+      sum = zerosForSumOf(term);
     cv::add(sum, asColumn(term), sum, cv::noArray(), sum.depth());
   }
   if (scalars != 0)
     cv::add(sum, cv::Scalar(scalars), sum);
 }
 
-void Sum::compute(const Arguments&) { sumSlot(mTerms, mSum->getData(), false); }
+void Sum::compute(const Arguments&) { sumSlot(mTerms, writable(*mSum), false); }
 
 void Sum::inputConnectionChanged(const std::string&)
 {
   if (mTerms->getDataCount() == 0 || !allInputsValid())
     return;
-  {
-    const Locker locker(*this, 0);
-    mSum->setData(zerosLike(shapingTerm()));
-  }
+  changeData([this] { mSum->setData(zerosForSumOf(shapingTerm())); });
   callComputeWithoutTriggering();
-  announceIfChanged("sum");
 }
 
 cv::Mat Sum::shapingTerm() const

@@ -63,7 +63,8 @@ SynapticConnection::KernelsPtr SynapticConnection::createKernels(const std::stri
   connect(kernels.get(), &aux::Parameter::valueChanged, this, takeKernels, Qt::DirectConnection);
   // Direct, so that what changes during a computation, which adapts the kernels, does not start another one later.
   connect(
-    &list, &aux::conv::KernelList::combinedKernelUpdated, this, [this] { recompute(true); }, Qt::DirectConnection);
+    &list, &aux::conv::KernelList::combinedKernelUpdated, this, [this] { computeUnlessInFault(true); },
+    Qt::DirectConnection);
   return kernels;
 }
 
@@ -103,10 +104,7 @@ void SynapticConnection::compute(const Arguments&)
   adaptKernels(dimensionality);
   const cv::Mat result = weighPointWise(convolve(sum)) * mSynapseWeight->getValue();
   if (!mEnabled->getValue())
-  {
     mOutput->setData(result);
-    announceIfChanged("result");
-  }
   else if (mMapping->getValue()->getNumberOfMappings() == dimensionality) // else no such input was connected yet
     project(result);
 }
@@ -166,10 +164,7 @@ void SynapticConnection::inputConnectionChanged(const std::string&)
   const cv::Mat present = snapshotOf(mInputSum)->getData();
   cv::Mat sum = cv::Mat::zeros(present.dims, present.size.p, present.type());
   Sum::sumSlot(mInput, sum, true);
-  {
-    const ReadLocker locker(*this);
-    mInputSum->setData(sum);
-  }
+  changeData([&] { mInputSum->setData(sum); });
   mMapping->initialize(aux::math::getDimensionalityOf(sum));
   reconfigure(false);
 }
@@ -181,7 +176,7 @@ void SynapticConnection::reconfigure(bool triggerSubsequent)
     prepareProjection(sum->getData());
   else if (getState() == STATE_FAULT)
     setState(STATE_CLEAR, "");
-  recompute(triggerSubsequent);
+  computeUnlessInFault(triggerSubsequent);
 }
 
 // Export

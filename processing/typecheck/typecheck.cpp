@@ -62,9 +62,10 @@ Matrix& Matrix::addAcceptedDimensionalityRange(unsigned int first, unsigned int 
   return *this;
 }
 
-void Matrix::addAcceptedMinimumSizes(const std::vector<std::optional<unsigned int>>& sizes)
+Matrix& Matrix::addAcceptedMinimumSizes(const std::vector<std::optional<unsigned int>>& sizes)
 {
   mMinimumSizes[sizes.size()] = sizes;
+  return *this;
 }
 
 std::string Matrix::findFault(const ConstDataSlotPtr&, const aux::ConstDataPtr& data) const

@@ -2,12 +2,14 @@
 
 #include "processing/DataSlot.h"
 
+#include <initializer_list>
 #include <map>
+#include <opencv2/core/hal/interface.h>
 #include <optional>
 #include <set>
 
-/// Checks that steps bind to their inputs: slot->setCheck(check) copies a check with all its settings, so complete
-/// these first. A check may run on any thread, and on several at once.
+/// Checks that steps bind to their inputs: slot->setCheck(floats().addAcceptedDimensionality(2)). The slot keeps a
+/// copy. A check may run on any thread, and on several at once.
 namespace lirka::proc::typecheck
 {
 class TypeCheck
@@ -71,15 +73,23 @@ public:
   }
   /// Both ends are included.
   Matrix& addAcceptedDimensionalityRange(unsigned int first, unsigned int last);
-  void addAcceptedNumberOfChannels(unsigned int channels) { mChannels.push_back(channels); }
+  Matrix& addAcceptedNumberOfChannels(unsigned int channels)
+  {
+    mChannels.push_back(channels);
+    return *this;
+  }
   Matrix& addAcceptedType(int type)
   {
     mTypes.push_back(type);
     return *this;
   }
   /// For matrices with as many dimensions as there are entries.
-  void addAcceptedMinimumSizes(const std::vector<std::optional<unsigned int>>& sizes);
-  void acceptsEmptyMatrix(bool accepts) { mAcceptsEmptyMatrix = accepts; }
+  Matrix& addAcceptedMinimumSizes(const std::vector<std::optional<unsigned int>>& sizes);
+  Matrix& acceptsEmptyMatrix(bool accepts)
+  {
+    mAcceptsEmptyMatrix = accepts;
+    return *this;
+  }
 
 private:
   std::string findFault(const ConstDataSlotPtr& slot, const aux::ConstDataPtr& data) const override;
@@ -92,10 +102,17 @@ private:
   bool mAcceptsEmptyMatrix = false;
 };
 
+/// Accepts 32-bit floats.
+inline Matrix floats() { return Matrix().addAcceptedType(CV_32F); }
+/// Accepts a single number of any type.
+inline Matrix number() { return Matrix().addAcceptedDimensionality(0); }
+
 /// Base of checks that compare a matrix with those in other slots. Slots without a matrix do not count.
 class ComparesSlots : public FaultCheck
 {
 public:
+  explicit ComparesSlots(std::initializer_list<DataSlotWeakPtr> slots = {}) : mSlots(slots) {}
+
   void addSlot(DataSlotWeakPtr slot) { mSlots.insert(slot); }
 
 private:
@@ -109,12 +126,20 @@ private:
 /// A row and a column of equal length have the same size.
 class SameSize : public ComparesSlots
 {
+public:
+  using ComparesSlots::ComparesSlots;
+
+private:
   bool match(const aux::MatData& first, const aux::MatData& second) const override;
   std::string comparedProperty() const override { return "size"; }
 };
 
 class SameType : public ComparesSlots
 {
+public:
+  using ComparesSlots::ComparesSlots;
+
+private:
   bool match(const aux::MatData& first, const aux::MatData& second) const override;
   std::string comparedProperty() const override { return "type"; }
 };
@@ -145,6 +170,8 @@ class SameTypeCollection : public FaultCheck
 class And : public TypeCheck
 {
 public:
+  explicit And(std::initializer_list<DataSlot::Check> checks = {}) : mChecks(checks) {}
+
   void addCheck(const DataSlot::Check& check) { mChecks.push_back(check); }
   DataSlot::VALIDITY check(ConstDataSlotPtr slot, aux::ConstDataPtr data, std::string& info) const override;
 

@@ -30,6 +30,6 @@ private:
 
 extern "C" void pluginDeclaration(aux::PluginDeclarationListPtr declarations)
 {
-  declarations->add(
-    aux::PluginDeclarationPtr(new proc::ElementDeclarationTemplate<SpeakingStep>("Tests", "test.SpeakingStep")));
+  declarations->add(proc::describeElement<SpeakingStep>(
+    {"test.SpeakingStep", "Tests", ":/steps/noop.svg", "Tells on standard output what happens to it."}));
 }

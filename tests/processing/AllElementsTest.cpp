@@ -96,11 +96,7 @@ class Feeder : public Step
 public:
   void show(const cv::Mat& matrix)
   {
-    {
-      const Locker locker(*this, 0);
-      mOutput->setData(matrix);
-    }
-    announceIfChanged("output");
+    changeData([&] { mOutput->setData(matrix); });
     getFinishedTrigger()->trigger(ArgumentsPtr());
   }
 

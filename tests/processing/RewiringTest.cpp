@@ -35,7 +35,6 @@ private:
     mSize = mSize % 5 + 1;
     ++numberOfRuns;
     mOutput->setData(cv::Mat::ones(mSize, mSize, CV_32F));
-    announceIfChanged("out");
   }
 
   aux::MatDataPtr mOutput;
@@ -56,7 +55,6 @@ private:
   void compute(const Arguments&) override
   {
     mOutput->setData(getMatrixInput("in")->getData().clone());
-    announceIfChanged("out");
     ++numberOfRuns;
   }
 

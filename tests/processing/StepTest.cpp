@@ -22,9 +22,10 @@ public:
   explicit Worker(bool isLooped = false) : Step(isLooped)
   {
     declareInput("in", false);
-    declareMatrixOutput("out", cv::Mat::zeros(1, 1, CV_32F));
+    output = declareMatrixOutput("out", cv::Mat::zeros(1, 1, CV_32F));
   }
 
+  using Step::changeData;
   using Step::declareInput;
   using Step::registerFunction;
   using Step::registerTimeMeasurement;
@@ -50,6 +51,7 @@ public:
   boost::function<void()> whenStarting = [] {};
   boost::function<void()> whenReset = [] {};
   boost::function<void()> whenJudging = [] {};
+  aux::MatDataPtr output;
   std::atomic<int> computations{0};
   int starts = 0;
   int stops = 0;
@@ -260,6 +262,26 @@ TEST(Step, neverComputesWithAnInputThatBecameUnfitWhileItWaitedForIt)
   isEnding = true;
   others.wait();
   EXPECT_EQ(0, unfit);
+}
+
+TEST(Step, announcesOutputsThatHaveAnotherShapeOnce)
+{
+  const WorkerPtr worker = makeWorker();
+  int announcements = 0;
+  worker->connectToOutputPropertiesChangedSignal([&](const std::string&) { ++announcements; });
+  const auto show = [&](int rows, int type) { worker->output->setData(cv::Mat::zeros(rows, 1, type)); };
+  worker->whenComputing = [&] { show(3, CV_32F); };
+  trigger(worker);
+  trigger(worker);
+  EXPECT_EQ(1, announcements);
+  worker->changeData([&] { show(3, CV_8U); });
+  EXPECT_EQ(2, announcements);
+  worker->whenReset = [&] {
+    worker->changeData([&] { show(2, CV_8U); }); // must not wait for its own lock
+    EXPECT_EQ(2, announcements);
+  };
+  worker->callReset();
+  EXPECT_EQ(3, announcements);
 }
 
 // Actions and resets do what sets parameters, changes outputs and computes, and must not wait for themselves.

@@ -1,12 +1,23 @@
-#include "dynamics/fieldShape.h"
+#include "processing/matrices.h"
 
-#include "auxiliaries/Exceptions.h"
+#include "auxiliaries/MatData.h"
 #include "auxiliaries/lockedValue.h"
+#include "auxiliaries/math/tools.h"
 
 #include <algorithm>
 
-namespace lirka::dyn
+namespace lirka::proc
 {
+bool haveSameShape(const cv::Mat& first, const cv::Mat& second)
+{
+  return first.type() == second.type() && first.size == second.size;
+}
+
+cv::Mat zerosLike(const cv::Mat& matrix)
+{
+  return matrix.empty() ? cv::Mat() : cv::Mat(matrix.dims, matrix.size.p, matrix.type(), cv::Scalar::all(0));
+}
+
 cv::Mat zerosOfShape(unsigned int dimensionality, const std::vector<unsigned int>& sizes, double mostElements)
 {
   LIRKA_ASSERT(dimensionality <= sizes.size());
@@ -34,6 +45,38 @@ bool hasShape(const cv::Mat& matrix, const std::vector<unsigned int>& sizes)
 }
 
 cv::Mat asColumn(const cv::Mat& matrix) { return matrix.dims == 2 && matrix.rows == 1 ? matrix.t() : matrix; }
+
+std::optional<double> firstNumberIn(const cv::Mat& matrix)
+{
+  if (matrix.empty())
+    return std::nullopt;
+  return aux::math::getMatrixEntry(cv::Mat(1, 1, matrix.depth(), matrix.data), 0);
+}
+
+double numberOr(const cv::Mat& input, aux::DoubleParameter& parameter)
+{
+  const std::optional<double> number = firstNumberIn(input);
+  parameter.setConstant(number.has_value());
+  return number.value_or(parameter.getValue());
+}
+
+cv::Mat asFloats(const cv::Mat& matrix)
+{
+  LIRKA_ASSERT(matrix.channels() == 1);
+  if (matrix.depth() == CV_32F)
+    return matrix;
+  cv::Mat floats;
+  matrix.convertTo(floats, CV_32F);
+  return floats;
+}
+
+cv::Mat& writable(aux::MatData& output)
+{
+  cv::Mat& matrix = output.getData();
+  if (matrix.u && matrix.u->refcount > 1)
+    matrix = matrix.clone();
+  return matrix;
+}
 
 void fitSizes(aux::UIntParameter& dimensionality, aux::UIntVectorParameter& sizes)
 {

@@ -1,12 +1,12 @@
-#include "dynamics/steps/IntervalLimits.h"
+#include "processing/IntervalLimits.h"
 
 #include "auxiliaries/Log.h"
 #include "auxiliaries/stringFunctions.h"
 #include "processing/Step.h"
 
-namespace lirka::dyn
+namespace lirka::proc
 {
-IntervalLimits::IntervalLimits(proc::Step* step)
+IntervalLimits::IntervalLimits(Step* step)
   : mLower(new aux::DoubleParameter(step, "lower limit", 0)),
     mUpper(new aux::DoubleParameter(step, "upper limit", 1))
 {
@@ -14,10 +14,10 @@ IntervalLimits::IntervalLimits(proc::Step* step)
     QObject::connect(limit.get(), &aux::Parameter::valueChanged, step, [this, step] { limitChanged(*step); });
 }
 
-void IntervalLimits::limitChanged(proc::Step& step) const
+void IntervalLimits::limitChanged(Step& step) const
 {
   if (lower() != upper())
-    return step.onTrigger(proc::ArgumentsPtr(), proc::TriggerPtr());
+    return step.recompute();
   const std::string className = aux::objectTypeToString(step);
   aux::Singleton<aux::Log>::getInstance()->warning("The lower and upper limit of the "
                                                      + className.substr(className.rfind(':') + 1)
