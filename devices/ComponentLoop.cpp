@@ -3,6 +3,7 @@
 
 #include "auxiliaries/Log.h"
 #include "auxiliaries/LoopFunctionInThread.h"
+#include "auxiliaries/describeCurrentException.h"
 #include "auxiliaries/stringFunctions.h"
 #include "devices/Channel.h"
 #include "devices/ComponentDataCollection.h"
@@ -13,30 +14,6 @@
 
 namespace lirka::dev
 {
-namespace
-{
-/// For catch blocks that must not let anything through.
-std::string describeCurrentException()
-{
-  try
-  {
-    throw;
-  }
-  catch (const aux::ExceptionBase& error)
-  {
-    return error.exceptionInfo();
-  }
-  catch (const std::exception& error)
-  {
-    return error.what();
-  }
-  catch (...)
-  {
-    return "An exception of unknown type occurred.";
-  }
-}
-}
-
 // Starting and stopping
 
 void Component::start()
@@ -107,7 +84,7 @@ void Component::closeChannel()
   }
   catch (...) // The line is gone, and so is the connection.
   {
-    log(aux::LEVEL_ERROR, "Closing the channel of " + prettifyName() + " failed: " + describeCurrentException(),
+    log(aux::LEVEL_ERROR, "Closing the channel of " + prettifyName() + " failed: " + aux::describeCurrentException(),
         "stopCommunication()");
   }
 }
@@ -122,7 +99,7 @@ try
 }
 catch (...)
 {
-  log(aux::LEVEL_ERROR, "Stopping " + prettifyName() + " failed: " + describeCurrentException(),
+  log(aux::LEVEL_ERROR, "Stopping " + prettifyName() + " failed: " + aux::describeCurrentException(),
       "prepareComponentDestructAbsolutelyRequired()");
 }
 
@@ -204,7 +181,7 @@ bool Component::runHalf(DataCollection& side, const Hook& half)
   }
   catch (...)
   {
-    const std::string fault = describeCurrentException();
+    const std::string fault = aux::describeCurrentException();
     side.recordCommunicationError(fault);
     reportFailure(fault);
     return false;

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "auxiliaries/Configurable.h"
+#include "auxiliaries/NumericParameter.h"
+
+namespace lirka::aux
+{
+class LocalCoordinateFrame;
+}
+
+namespace lirka::aux::gl
+{
+/// Base of everything that a 3-D scene shows. A scene finds its objects by their object names.
+class ObjectVisualization : public QObject, public Configurable
+{
+  Q_OBJECT
+
+public:
+  using LocalCoordinateFramePtr = boost::shared_ptr<LocalCoordinateFrame>;
+
+  /// The frame may be shared with steps and robots that move it. Editors choose by the type what they offer.
+  ObjectVisualization(const LocalCoordinateFramePtr& frame, const std::string& type, double red, double green,
+                      double blue);
+
+  /// Prepares what drawing needs. Called whenever a viewer begins to show the object.
+  virtual void initializeGl() {}
+  virtual void draw() = 0;
+
+  LocalCoordinateFramePtr getLocalCoordinateFrame() const { return mLocalCoordinateFrame; }
+  const std::string& getObjectVisualizationType() const { return mType; }
+
+  double getColorR() const { return mRed->getValue(); }
+  double getColorG() const { return mGreen->getValue(); }
+  double getColorB() const { return mBlue->getValue(); }
+  void setColor(double red, double green, double blue);
+  int getResolution() const { return mResolution->getValue(); }
+  void setResolution(int resolution) { mResolution->setValue(resolution); }
+  double getAxisLength() const { return mAxisLength->getValue(); }
+  void setAxisLength(double length) { mAxisLength->setValue(length); }
+  bool isDrawnAsWireFrame() const { return mDrawAsWireFrame->getValue(); }
+  bool getIsDrawnAsWireFrame() const { return isDrawnAsWireFrame(); }
+  void setDrawAsWireFrame(bool draw) { mDrawAsWireFrame->setValue(draw); }
+  bool isDrawingLocalCoordinateFrame() const { return mDrawLocalCoordinateFrame->getValue(); }
+  bool getIsDrawingLocalCoordinateFrame() const { return isDrawingLocalCoordinateFrame(); }
+  void setDrawLocalCoordinateFrame(bool draw) { mDrawLocalCoordinateFrame->setValue(draw); }
+  bool isVisible() const { return mVisible->getValue(); }
+
+public Q_SLOTS:
+  void setVisibility(bool state = true) { mVisible->setValue(state, true); }
+
+private:
+  const LocalCoordinateFramePtr mLocalCoordinateFrame;
+  const std::string mType;
+  const boost::intrusive_ptr<DoubleParameter> mRed;
+  const boost::intrusive_ptr<DoubleParameter> mGreen;
+  const boost::intrusive_ptr<DoubleParameter> mBlue;
+  const boost::intrusive_ptr<IntParameter> mResolution;
+  const boost::intrusive_ptr<DoubleParameter> mAxisLength;
+  const boost::intrusive_ptr<BoolParameter> mDrawAsWireFrame;
+  const boost::intrusive_ptr<BoolParameter> mDrawLocalCoordinateFrame;
+  const boost::intrusive_ptr<BoolParameter> mVisible;
+};
+
+using ObjectVisualizationPtr = boost::shared_ptr<ObjectVisualization>;
+}

@@ -1,0 +1,131 @@
+#include "devices/ComponentParameter.h"
+
+#include "auxiliaries/Log.h"
+#include "auxiliaries/ParameterTemplate.h"
+#include "auxiliaries/stringFunctions.h"
+#include "devices/ComponentSlot.h"
+#include "devices/Robot.h"
+#include "devices/RobotManager.h"
+#include "devices/exceptions.h"
+
+namespace lirka::dev
+{
+namespace
+{
+boost::shared_ptr<RobotManager> manager() { return aux::Singleton<RobotManager>::getInstance(); }
+
+bool isWellFormed(const std::string& path) { return std::count(path.begin(), path.end(), '.') == 1; }
+}
+
+ComponentParameter::ComponentParameter(aux::Configurable* owner, const std::string& name)
+  : Parameter(owner, name, true),
+    mConfigurationChangedConnection(manager()->connectToConfigurationChangedSignal([this] { doReselect(); })),
+    mRobotNameChangedConnection(
+      manager()->connectToRobotNameChangedSignal([this](const std::string& oldName, const std::string& newName) {
+        if (mRobotName == oldName)
+          mRobotName = newName;
+      }))
+{}
+
+ComponentSlotPtr ComponentParameter::getSlot() const
+{
+  const QReadLocker locker(aux::heldParameterLocks::areHeld() ? nullptr : getLock());
+  return mSlot.lock();
+}
+
+ComponentPtr ComponentParameter::getValue() const
+{
+  const ComponentSlotPtr slot = getSlot();
+  return slot ? slot->getComponent() : ComponentPtr();
+}
+
+std::string ComponentParameter::getStringRepresentation() const
+{
+  const ComponentSlotPtr slot = getSlot();
+  if (!slot)
+    LIRKA_THROW(NoComponentSelectedException, "No component was selected for parameter \"" + getName() + "\".");
+  return slot->getPath();
+}
+
+void ComponentParameter::select(const ComponentSlotPtr& slot, const std::string& robotName, const std::string& slotName)
+{
+  mRobotName = robotName;
+  mSlotName = slotName;
+  change(!aux::heldParameterLocks::areHeld(), [&] { mSlot = slot; });
+}
+
+void ComponentParameter::setValue(const ComponentSlotPtr& slot)
+{
+  const std::string* robotName = slot ? manager()->findRobotName(slot->getRobot()) : nullptr;
+  select(slot, robotName ? *robotName : "", slot ? slot->getName() : "");
+  emitChangedSignal();
+}
+
+void ComponentParameter::setValue(const std::string& path)
+{
+  setValue(path.empty() ? ComponentSlotPtr() : manager()->findComponentSlot(path));
+}
+
+void ComponentParameter::makeDefault() { select({}, "", ""); }
+
+void ComponentParameter::doReselect()
+{
+  if (mRobotName.empty())
+    return;
+  if (const ComponentSlotPtr slot = findOrWarn(mRobotName, mSlotName))
+    setValue(slot);
+}
+
+ComponentSlotPtr ComponentParameter::findOrWarn(const std::string& robotName, const std::string& slotName) const
+{
+  try
+  {
+    return manager()->getRobot(robotName)->getComponentSlot(slotName);
+  }
+  catch (const aux::UnknownNameException&)
+  {
+    manager()->reportMissingRobot(robotName);
+  }
+  catch (const ResourceNotAvailableException& error)
+  {
+    aux::ParameterTemplateDetails::warnWhileReading(*this, "robot \"" + robotName + "\": " + error.getMessage());
+  }
+  return {};
+}
+
+void ComponentParameter::readFromNode(const aux::ConfigurationNode& node)
+{
+  const std::string& path = aux::ParameterTemplateDetails::textIn(node);
+  if (!isWellFormed(path))
+    return setValue(path);
+  std::string robotName;
+  std::string slotName;
+  aux::splitFirst(path, ".", robotName, slotName);
+  select(findOrWarn(robotName, slotName), robotName, slotName);
+  emitChangedSignal();
+}
+
+std::string ComponentParameter::textToWrite() const
+{
+  try
+  {
+    return getStringRepresentation();
+  }
+  catch (const aux::ExceptionBase&) // The slot or its robot is gone.
+  {
+    return mRobotName.empty() ? "" : mRobotName + "." + mSlotName;
+  }
+}
+
+void ComponentParameter::writeToNode(aux::ConfigurationNode& root) const
+{
+  aux::ParameterTemplateDetails::writeText(root, getName(), textToWrite());
+}
+
+void ComponentParameter::writeToNodeXML(aux::ConfigurationNode& root) const
+{
+  aux::ParameterTemplateDetails::writeText(root, aux::ParameterTemplateDetails::keyForXML(getName()), textToWrite());
+}
+}
+
+#include "moc_ComponentParameter.cpp"

@@ -1,0 +1,169 @@
+#include "devices/ComponentSlot.h"
+
+#include "auxiliaries/Log.h"
+#include "auxiliaries/describeCurrentException.h"
+#include "auxiliaries/lockedValue.h"
+#include "devices/Component.h"
+#include "devices/ComponentDeclaration.h"
+#include "devices/Robot.h"
+#include "devices/RobotManager.h"
+#include "devices/partOf.h"
+
+namespace lirka::dev
+{
+ComponentSlot::ComponentSlot(const RobotPtr& robot, const std::string& name)
+  : mRobot(robot),
+    mName(name),
+    mConfigurationName(new aux::StringParameter(this, "configuration name", ""))
+{}
+
+RobotPtr ComponentSlot::getRobot() const
+{
+  const RobotPtr robot = mRobot.lock();
+  LIRKA_ASSERT(robot);
+  return robot;
+}
+
+std::string ComponentSlot::getPath() const
+{
+  return aux::Singleton<RobotManager>::getInstance()->getRobotName(getRobot()) + "." + mName;
+}
+
+std::string ComponentSlot::getConfigurationName() const { return aux::copiedValue(mConfigurationName); }
+
+std::vector<std::string> ComponentSlot::listConfigurations() const
+{
+  std::vector<std::string> names;
+  for (const auto& entry : mComponentTypeIds)
+    names.push_back(entry.first);
+  return names;
+}
+
+// The component
+
+ComponentPtr ComponentSlot::getPresentComponent() const
+{
+  const std::lock_guard<std::mutex> guard(mComponentMutex);
+  return mComponent;
+}
+
+ComponentPtr ComponentSlot::getComponent()
+{
+  const ComponentPtr present = getPresentComponent();
+  return present ? present : createComponent(findComponentType());
+}
+
+std::string ComponentSlot::findComponentType() const
+{
+  const auto type = mComponentTypeIds.find(getConfigurationName());
+  return type == mComponentTypeIds.end() ? "" : type->second;
+}
+
+ComponentPtr ComponentSlot::createComponent(const std::string& type)
+{
+  const ComponentPtr created = aux::Singleton<ComponentFactory>::getInstance()->allocate(type);
+  created->postConstructor();
+  created->setSlot(boost::static_pointer_cast<ComponentSlot>(shared_from_this()));
+  const std::lock_guard<std::mutex> guard(mComponentMutex);
+  if (!mComponent) // Another thread may have been faster.
+  {
+    mComponent = created;
+    mTypeOfComponent = type;
+  }
+  return mComponent;
+}
+
+void ComponentSlot::removeComponentUnlessOf(const std::string& type)
+{
+  {
+    const std::lock_guard<std::mutex> guard(mComponentMutex);
+    if (mTypeOfComponent == type)
+      return;
+  }
+  disconnect(); // Others may hold the component longer.
+  ComponentPtr removed;
+  const std::lock_guard<std::mutex> guard(mComponentMutex);
+  mComponent.swap(removed);
+}
+
+void ComponentSlot::disconnect()
+{
+  const ComponentPtr component = getPresentComponent();
+  if (!component || !component->isCommunicating())
+    return;
+  try
+  {
+    component->stopCommunication();
+  }
+  catch (...)
+  {
+    aux::Singleton<aux::Log>::getInstance()->error("Stopping " + component->prettifyName()
+                                                     + " failed: " + aux::describeCurrentException(),
+                                                   "lirka::dev::ComponentSlot::disconnect()");
+  }
+}
+
+// Choosing a configuration
+
+void ComponentSlot::instantiateConfiguration(const std::string& configurationName)
+{
+  LIRKA_ASSERT(!configurationName.empty());
+  mConfigurationName->setValue(configurationName, true);
+  removeComponentUnlessOf(findComponentType());
+  const auto configuration = _mComponentConfigurations.find(configurationName);
+  if (configuration == _mComponentConfigurations.end())
+    LIRKA_THROW(aux::UnknownTypeException, "Configuration \"" + configurationName + "\" for \"" + mName
+                                             + "\" is missing. Check the file under resources/robots/.");
+
+  aux::ConfigurationNode parameters = mSharedComponentParameters; // The first of two equal keys counts.
+  parameters.insert(parameters.end(), configuration->second.begin(), configuration->second.end());
+  const auto channel = parameters.find("requires channel");
+  if (channel != parameters.not_found())
+    connectToChannel(channel->second.data());
+  getComponent()->readConfiguration(parameters);
+}
+
+void ComponentSlot::connectToChannel(const std::string& channelName)
+{
+  const RobotPtr robot = getRobot();
+  robot->allocateChannel(channelName);
+  getComponent()->setChannel(robot->getChannel(channelName));
+}
+
+// What the robot's description says
+
+void ComponentSlot::readConfiguration(const aux::ConfigurationNode& node)
+{
+  mSharedComponentParameters = partOf(node, "shared component parameters");
+  mComponentTypeIds.clear();
+  _mComponentConfigurations.clear();
+  for (const auto& [channel_name, channel_node] : partOf(node, "available components"))
+  {
+    LIRKA_ASSERT(channel_node.size() == 1);
+    LIRKA_ASSERT(this->_mComponentConfigurations.find(channel_name) == this->_mComponentConfigurations.end());
+    mComponentTypeIds[channel_name] = channel_node.front().first;
+    _mComponentConfigurations[channel_name] = channel_node.front().second;
+  }
+  if (const auto iconPath = node.get_optional<std::string>("icon path"))
+    mIconPath = QString::fromStdString(*iconPath);
+  Configurable::readConfiguration(node);
+}
+
+std::ostream& operator<<(std::ostream& stream, const ComponentSlot& slot)
+{
+  stream << "slot";
+  if (slot.hasComponent())
+    stream << " with component instance of type " << aux::objectTypeToString(*slot.getPresentComponent()) << std::endl;
+  else
+    stream << " currently holds no component instance" << std::endl;
+  stream << "available components:" << std::endl;
+  for (const std::string& name : slot.listConfigurations())
+    stream << "  " << name << std::endl;
+  return stream;
+}
+
+std::ostream& operator<<(std::ostream& stream, const ComponentSlotPtr& slot)
+{
+  return stream << "Component slot @ " << static_cast<const void*>(slot.get()) << std::endl << *slot;
+}
+}

@@ -1,0 +1,208 @@
+// How the robot manager keeps its robots in files: the user's "robots.json" and architecture files.
+#include "devices/RobotManager.h"
+
+#include "auxiliaries/FirstFailure.h"
+#include "auxiliaries/Log.h"
+#include "auxiliaries/describeCurrentException.h"
+#include "auxiliaries/jsonFile.h"
+#include "auxiliaries/stringFunctions.h"
+#include "devices/KinematicChain.h"
+#include "devices/Robot.h"
+#include "devices/exceptions.h"
+
+namespace lirka::dev
+{
+using aux::ConfigurationNode;
+
+namespace
+{
+const char* const READ_SOURCE = "void lirka::dev::RobotManager::readRobotConfigurations()";
+
+boost::shared_ptr<aux::Log> log() { return aux::Singleton<aux::Log>::getInstance(); }
+
+std::vector<KinematicChainPtr> kinematicChainsOf(const Robot& robot)
+{
+  std::vector<KinematicChainPtr> chains;
+  for (const ComponentPtr& component : robot.getPresentComponents())
+    if (const auto chain = boost::dynamic_pointer_cast<KinematicChain>(component))
+      chains.push_back(chain);
+  return chains;
+}
+}
+
+// Reading
+
+void RobotManager::restore()
+{
+  try
+  {
+    ConfigurationNode tree;
+    aux::readJsonFile(aux::Path::globalCofigurationBaseDirectory() + "robots.json", tree);
+    readRobotConfigurations(tree.get_child("robots"));
+  }
+  catch (const boost::property_tree::ptree_error& error)
+  {
+    log()->warning(std::string("Could not read robots. Boost says: \"") + error.what() + "\".",
+                   "void lirka::dev::RobotManager::restore()");
+  }
+}
+
+void RobotManager::readRobotConfigurations(ConfigurationNode& robots)
+{
+  mReportedRobots.clear();
+  for (const auto& [key, node] : robots)
+  {
+    if (key != "robot")
+      log()->warning("Unexpected node type \"" + key + "\". Assuming this was meant to be \"robot\".", READ_SOURCE);
+    // Older files may hold names that paths of components cannot have.
+    const std::string name = aux::replaceAll(node.get("name", ""), ".", "_");
+    try
+    {
+      readRobot(name, node);
+    }
+    catch (...)
+    {
+      log()->error("Could not restore the robot \"" + name + "\" completely: " + aux::describeCurrentException(),
+                   READ_SOURCE);
+    }
+  }
+}
+
+void RobotManager::readRobot(const std::string& name, const ConfigurationNode& node)
+{
+  if (name.empty())
+    LIRKA_THROW(aux::MalformedConfigurationTreeException, "It has no \"name\".");
+  aux::FirstFailure failure; // What there is of a robot gets its postures back.
+  mStoredRobots[name] = node;
+  if (!doesRobotExist(name))
+  {
+    addRobotName(name);
+    failure.attempt([&] { readRobotInfo(name, node); });
+  }
+  failure.attempt([&] { readKinematicChainConfigurations(name, node); });
+  failure.rethrow();
+}
+
+void RobotManager::readRobotInfo(const std::string& name, const ConfigurationNode& node)
+{
+  const auto isConnecting = node.get_optional<bool>("automatic connect");
+  const auto templateName = node.get_optional<std::string>("template name");
+  // All that is known comes first, so that nothing of it is lost when the robot itself cannot be built.
+  if (templateName || isConnecting)
+    setAutomaticallyConnect(name, isConnecting.value_or(false));
+  if (templateName)
+  {
+    setRobotTemplateName(name, *templateName);
+    setRobotTemplateConfigurationName(name, node.get("loaded template configuration name", ""));
+    restoreTemplateConfiguration(name, node.get("loaded template configuration", ""));
+  }
+  else if (const auto path = node.get_optional<std::string>("configuration"))
+    loadRobotConfiguration(name, *path);
+}
+
+void RobotManager::restoreTemplateConfiguration(const std::string& name, const std::string& configurationName)
+{
+  if (configurationName.empty())
+    return;
+  try
+  {
+    loadRobotTemplateConfiguration(name, configurationName);
+  }
+  catch (const TemplateNotFoundException& error)
+  {
+    log()->warning("could not restore loaded configuration " + getRobotTemplateConfigurationName(name)
+                     + " for robot: \"" + name + "\": " + error.getMessage(),
+                   READ_SOURCE);
+  }
+}
+
+void RobotManager::readKinematicChainConfigurations(const std::string& name, const ConfigurationNode& node) const
+{
+  for (const KinematicChainPtr& chain : kinematicChainsOf(*getRobot(name)))
+  {
+    const auto stored = node.find(chain->getName());
+    if (stored == node.not_found())
+      continue;
+    if (auto postures = stored->second.get_child_optional("initial configurations"))
+    {
+      ConfigurationNode copy = *postures;
+      chain->readInitialConfigurations(copy);
+    }
+    if (const auto current = stored->second.get_optional<std::string>("current initial configuration"))
+      chain->setCurrentInitialConfiguration(*current);
+  }
+}
+
+// Writing
+
+void RobotManager::writeRobotConfigurations(ConfigurationNode& node) const
+{
+  ConfigurationNode robots;
+  for (const auto& entry : mRobots)
+  {
+    ConfigurationNode robot;
+    if (writeRobot(entry.first, robot))
+      robots.push_back({"robot", robot});
+  }
+  node.push_back({"robots", robots});
+}
+
+const aux::Path* RobotManager::findFileBesidesTemplate(const std::string& name) const
+{
+  const auto path = mLoadedConfigurationPaths.find(name);
+  if (path == mLoadedConfigurationPaths.end())
+    return nullptr;
+  const auto info = mRobotInfos.find(name);
+  const auto robotTemplate =
+    info == mRobotInfos.end() ? mRobotTemplates.end() : mRobotTemplates.find(info->second.templateName);
+  const bool isOfTemplate = robotTemplate != mRobotTemplates.end() && robotTemplate->second.contains(path->second);
+  return isOfTemplate ? nullptr : &path->second;
+}
+
+void RobotManager::writeTemplate(const std::string& name, const RobotInfo& info, ConfigurationNode& node) const
+{
+  std::string configuration = info.loadedTemplateConfiguration;
+  const auto stored = mStoredRobots.find(name);
+  if (configuration.empty() && stored != mStoredRobots.end()
+      && stored->second.get("template name", "") == info.templateName)
+    configuration = stored->second.get("loaded template configuration", ""); // It could not be loaded here.
+  node.put("template name", info.templateName);
+  node.put("loaded template configuration", configuration);
+  node.put("loaded template configuration name", info.loadedTemplateConfigurationName);
+}
+
+bool RobotManager::writeRobot(const std::string& name, ConfigurationNode& node) const
+{
+  node.put("name", name);
+  const auto info = mRobotInfos.find(name);
+  if (const aux::Path* file = findFileBesidesTemplate(name))
+    node.put("configuration", file->toString(true));
+  else if (info != mRobotInfos.end() && info->second.templateName.empty())
+    return false;
+  else if (info != mRobotInfos.end())
+    writeTemplate(name, info->second, node);
+  if (info != mRobotInfos.end())
+    node.put("automatic connect", info->second.automaticallyConnect);
+  writeKinematicChainConfigurations(name, node);
+  return true;
+}
+
+void RobotManager::writeKinematicChainConfigurations(const std::string& name, ConfigurationNode& node) const
+{
+  for (const KinematicChainPtr& chain : kinematicChainsOf(*getRobot(name)))
+  {
+    ConfigurationNode chainNode;
+    chain->writeInitialConfigurations(chainNode.put_child("initial configurations", {}));
+    const std::string current = chain->getCurrentInitialConfigurationName();
+    if (chain->hasInitialConfiguration(current))
+      chainNode.put("current initial configuration", current);
+    node.push_back({chain->getName(), chainNode});
+  }
+  const auto stored = mStoredRobots.find(name);
+  if (stored == mStoredRobots.end())
+    return;
+  for (const auto& entry : stored->second) // Chains that could not be built here keep theirs.
+    if (!entry.second.empty() && node.count(entry.first) == 0)
+      node.push_back(entry);
+}
+}

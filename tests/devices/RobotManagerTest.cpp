@@ -1,0 +1,291 @@
+#include "devices/RobotManager.h"
+
+#include "auxiliaries/gl/GlobalScene.h"
+#include "auxiliaries/jsonFile.h"
+#include "devices/ComponentSlot.h"
+#include "devices/partOf.h"
+#include "tests/LogRecorder.h"
+#include "tests/devices/RobotFiles.h"
+
+#include <QImage>
+#include <boost/property_tree/json_parser.hpp>
+#include <gtest/gtest.h>
+
+using namespace lirka;
+using namespace robots;
+using Names = std::vector<std::string>;
+using Node = aux::ConfigurationNode;
+
+namespace
+{
+const char* const DESCRIPTION = R"({
+  'component slots': {
+    'arm': {'available components': {
+      'x': {'test.Arm': {'name': 'arm of it'}},
+      'y': {'test.NoSuchArm': {}}}},
+    'motor': {'available components': {
+      'x': {'test.Motor': {'name': 'motor', 'requires channel': 'line'}}}}},
+  'available channels': {'line': {'test.Line': {}}},
+  'GL visualisation class': 'test.Figure'
+})";
+const char* const POSTURES = "'arm of it': {'initial configurations': {'home': {'0': '1.5'}}, "
+                             "'current initial configuration': 'home'}";
+
+Node parse(std::string text)
+{
+  std::replace(text.begin(), text.end(), '\'', '"');
+  std::istringstream stream(text);
+  Node node;
+  boost::property_tree::read_json(stream, node);
+  return node;
+}
+
+std::string textOf(const Node& node)
+{
+  std::ostringstream stream;
+  boost::property_tree::write_json(stream, node, false);
+  std::string text = stream.str();
+  std::replace(text.begin(), text.end(), '"', '\'');
+  return text;
+}
+
+/// Starts each test with nothing but the robot that is always there.
+class RobotManagerTest : public testing::Test
+{
+protected:
+  static void SetUpTestSuite()
+  {
+    const LogRecorder log;
+    const aux::Path file = aux::Path::globalCofigurationBaseDirectory() + "robots.json";
+    file.createDirectories();
+    std::ofstream(file.toString()) << R"({"robots": {"robot": {"configuration": "nameless.json"},
+                                          "robot": {"name": "user's", "automatic connect": "1"}}})";
+    namesAtFirst = getManager()->getRobotNames();
+    errorsAtFirst = log.errors().size();
+  }
+
+  RobotManagerTest()
+  {
+    for (const std::string& name : manager->getRobotNames())
+      manager->removeRobot(name);
+    const auto note = [this](const std::string& kind) {
+      return [this, kind](const std::string& name) { events += kind + name; };
+    };
+    connections[0] = manager->connectToRobotNameAddedSignal(note(" added "));
+    connections[1] = manager->connectToRobotRemovedSignal(note(" removed "));
+    connections[2] = manager->connectToRobotConfigurationChangedSignal(note(" changed "));
+  }
+
+  static boost::shared_ptr<dev::RobotManager> getManager() { return aux::Singleton<dev::RobotManager>::getInstance(); }
+  aux::Path writeRobot(const std::string& name, const std::string& armConfiguration, const std::string& line = "")
+  {
+    return files.writeRobot(name, DESCRIPTION, "{'arm': '" + armConfiguration + "', 'motor': 'x'}",
+                            ", 'channel parameters': {'line': {'device path': '" + line + "'}}");
+  }
+  void read(const std::string& robots)
+  {
+    Node node = parse(robots);
+    manager->readRobotConfigurations(node);
+  }
+  std::string written()
+  {
+    Node node;
+    manager->writeRobotConfigurations(node);
+    return textOf(node.get_child("robots"));
+  }
+
+  static inline Names namesAtFirst;
+  static inline size_t errorsAtFirst = 0;
+  const LogRecorder log;
+  const Files files;
+  const boost::shared_ptr<dev::RobotManager> manager = getManager();
+  const boost::shared_ptr<aux::gl::GlobalScene> scene = aux::Singleton<aux::gl::GlobalScene>::getInstance();
+  std::string events;
+  std::array<boost::signals2::scoped_connection, 3> connections;
+};
+}
+
+TEST_F(RobotManagerTest, beginsWithTheRobotsOfTheUser)
+{
+  EXPECT_EQ(namesAtFirst, Names{"user's"});
+  EXPECT_EQ(errorsAtFirst, 1u);
+}
+
+TEST_F(RobotManagerTest, namesRobots)
+{
+  manager->addRobotName(manager->getNewRobotName());
+  manager->addRobotName(manager->getNewRobotName());
+  EXPECT_EQ(manager->getRobotNames(), (Names{"new robot", "new robot 2", "new robot 3"}));
+  manager->removeRobot("new robot 2");
+  EXPECT_EQ(manager->getNewRobotName(), "new robot 2");
+
+  EXPECT_THROW(manager->addRobotName("new robot"), aux::DuplicateNameException);
+  EXPECT_THROW(manager->addRobotName("a.b"), aux::InvalidNameException);
+  EXPECT_THROW(manager->renameRobot("new robot", "a.b"), aux::InvalidNameException);
+  EXPECT_THROW(manager->renameRobot("new robot", "new robot"), aux::NotFoundException);
+  EXPECT_THROW(manager->removeRobot("nobody"), aux::UnknownNameException);
+
+  manager->removeRobot("new robot 3");
+  events.clear();
+  manager->removeRobot("new robot");
+  EXPECT_EQ(events, " removed new robot added new robot");
+}
+
+TEST_F(RobotManagerTest, findsComponentsByTheirPaths)
+{
+  manager->loadRobotConfiguration("new robot", writeRobot("robot", "x"));
+  const dev::ComponentSlotPtr slot = manager->findComponentSlot("new robot.arm");
+  EXPECT_EQ(slot, manager->getRobot("new robot")->getComponentSlot("arm"));
+  EXPECT_EQ(slot->getPath(), "new robot.arm");
+  EXPECT_THROW(manager->findComponentSlot("new robot"), dev::InvalidComponentPathException);
+  EXPECT_THROW(manager->findComponentSlot("new robot.arm.x"), dev::InvalidComponentPathException);
+  EXPECT_THROW(manager->findComponentSlot("nobody.arm"), aux::UnknownNameException);
+  EXPECT_THROW(manager->findComponentSlot("new robot."), dev::ResourceNotAvailableException);
+}
+
+TEST_F(RobotManagerTest, showsTheFiguresOfItsRobots)
+{
+  manager->loadRobotConfiguration("new robot", writeRobot("robot", "x"));
+  manager->loadRobotConfiguration("new robot", writeRobot("robot", "x"));
+  ASSERT_EQ(scene->getNumberOfObjectVisualizations(), 1);
+  EXPECT_EQ(scene->getObjectVisualization(0), manager->getRobot("new robot")->getVisualisationPtr());
+  manager->renameRobot("new robot", "Robby");
+  manager->removeRobot("Robby");
+  EXPECT_TRUE(scene->isEmpty());
+}
+
+TEST_F(RobotManagerTest, stopsARobotThatItRemoves)
+{
+  manager->loadRobotConfiguration("new robot", writeRobot("robot", "x"));
+  const dev::ComponentPtr motor = manager->getRobot("new robot")->getComponent("motor"); // as a window may hold it
+  motor->startCommunication(false);
+  manager->removeRobot("new robot");
+  EXPECT_FALSE(motor->isCommunicating());
+}
+
+TEST_F(RobotManagerTest, connectsTheRobotsThatAreThere)
+{
+  for (const auto& [name, line] : std::map<std::string, std::string>{{"a", "unplugged"}, {"b", "/dev/b"}, {"c", ""}})
+  {
+    manager->addRobotName(name);
+    manager->loadRobotConfiguration(name, writeRobot(name, "x", line));
+    manager->setAutomaticallyConnect(name, name != "c");
+  }
+  manager->setAutomaticallyConnect("Aaron", true); // never existed
+  manager->connectRobotsAutomatically();
+  EXPECT_FALSE(manager->getRobot("a")->areSomeComponentsCommunicating());
+  EXPECT_TRUE(manager->getRobot("b")->areAllComponentsCommunicating());
+  EXPECT_FALSE(manager->getRobot("c")->areSomeComponentsCommunicating());
+  manager->getRobot("b")->disconnect();
+  EXPECT_EQ(log.errors().size(), 2u);
+}
+
+TEST_F(RobotManagerTest, losesNothingOfRobotsThatItCannotBuild)
+{
+  dev::RobotManager::Template robotTemplate;
+  robotTemplate.addConfiguration("good", writeRobot("good", "x"));
+  robotTemplate.addConfiguration("bad", writeRobot("bad", "y"));
+  manager->addRobotTemplate("test", robotTemplate);
+  const std::string cut = files.write("cut.json", "{'description file': 'robots/var").toString(true);
+  const auto robot = [](const std::string& name, const std::string& templateName, const std::string& configuration) {
+    return "'robot': {'name': '" + name + "', 'template name': '" + templateName
+           + "', 'loaded template configuration': '" + configuration
+           + "', 'loaded template configuration name': 'n', 'automatic connect': 'true', " + POSTURES + "}";
+  };
+  const std::string robots = "{'robot': {'name': 'cut', 'configuration': '" + cut + "', 'automatic connect': 'true'}, "
+                             + robot("missing part", "test", "bad") + ", " + robot("missing plug-in", "theirs", "x")
+                             + ", " + robot("sound", "test", "good") + "}";
+  manager->renameRobot("new robot", "zero");
+  read(robots);
+
+  EXPECT_EQ(manager->getRobotNames(), (Names{"cut", "missing part", "missing plug-in", "sound", "zero"}));
+  const auto arm = boost::dynamic_pointer_cast<Arm>(manager->getRobot("sound")->getComponent("arm"));
+  EXPECT_TRUE(arm->hasInitialConfiguration("home"));
+  EXPECT_EQ(arm->getCurrentInitialConfigurationName(), "home");
+  EXPECT_EQ(log.errors().size(), 2u);
+  EXPECT_EQ(log.warnings().size(), 1u);
+
+  manager->removeRobot("zero");
+  EXPECT_EQ(written(), textOf(parse(robots)));
+  read(robots); // Known robots stay as they are.
+  EXPECT_EQ(log.errors().size(), 2u);
+}
+
+TEST_F(RobotManagerTest, writesTheFileThatARobotWasLoadedFromLast)
+{
+  const std::string file = writeRobot("robot", "x").toString(true);
+  read("{'robot': {'name': 'a.b', 'configuration': '" + file + "'}}");
+  manager->removeRobot("new robot");
+  EXPECT_EQ(written(), textOf(parse("{'robot': {'name': 'a_b', 'configuration': '" + file
+                                    + "', 'arm of it': {'initial configurations': ''}}}")));
+
+  manager->setRobotTemplateName("a_b", "twoDArm"); // Its own file does not belong to this template.
+  manager->renameRobot("a_b", "c");
+  manager->setAutomaticallyConnect("c", true);
+  EXPECT_EQ(written(),
+            textOf(parse("{'robot': {'name': 'c', 'configuration': '" + file
+                         + "', 'automatic connect': 'true', 'arm of it': {'initial configurations': ''}}}")));
+}
+
+TEST_F(RobotManagerTest, saysWhatIsNotKnownOfARobot)
+{
+  EXPECT_THROW(manager->getRobotTemplateName("new robot"), dev::TemplateNotFoundException);
+  EXPECT_THROW(manager->getRobotTemplateConfigurationName("new robot"), dev::NoTemplateLoadedException);
+  EXPECT_THROW(manager->getRobotTemplateConfiguration("new robot"), dev::NoTemplateConfigurationLoadedException);
+  EXPECT_FALSE(manager->isAutomaticallyConnecting("new robot"));
+  EXPECT_EQ(manager->getRobotTemplateName("new robot"), "");
+  manager->setRobotTemplateName("new robot", "epuck");
+  try
+  {
+    manager->loadRobotTemplateConfiguration("new robot", "simulator");
+    ADD_FAILURE();
+  }
+  catch (const dev::TemplateNotFoundException& error)
+  {
+    EXPECT_EQ(error.getMessage(), "Configuration does not exist: simulator for robot: new robot");
+  }
+}
+
+// What comes with the system
+
+namespace
+{
+/// Stands for classes of devices that the library at hand does not have.
+void registerMissingTypesIn(const Node& node)
+{
+  const auto components = aux::Singleton<dev::ComponentFactory>::getInstance();
+  const auto channels = aux::Singleton<dev::ChannelFactory>::getInstance();
+  for (const auto& slot : node.get_child("component slots"))
+    for (const auto& configuration : slot.second.get_child("available components"))
+      if (const std::string type = configuration.second.front().first; !components->isRegistered(type))
+        type == "lirka.dev.SimulatedKinematicChain" ? components->registerType<boost::shared_ptr<Arm>>(type)
+                                                    : components->registerType<boost::shared_ptr<Motor>>(type);
+  for (const auto& channel : dev::partOf(node, "available channels"))
+    if (const std::string type = channel.second.front().first; !channels->isRegistered(type))
+      channels->registerType<boost::shared_ptr<Line>>(type);
+}
+}
+
+TEST_F(RobotManagerTest, bringsCompleteRobots)
+{
+  const Names names{"epuck", "khepera", "twoDArm", "varto", "youbot"};
+  for (const std::string& name : names)
+  {
+    SCOPED_TRACE(name);
+    const dev::RobotManager::Template& robotTemplate = manager->getTemplate(name);
+    EXPECT_EQ(QImage(QString::fromStdString(robotTemplate.getIconPath())).size(), QSize(256, 256));
+    Node description;
+    aux::readJsonFile(aux::locateResource("robots/" + name + "/description.json"), description);
+    registerMissingTypesIn(description);
+
+    manager->setRobotTemplateName("new robot", name);
+    manager->loadRobotTemplateConfiguration("new robot", robotTemplate.getConfigurationNames().front());
+    const dev::RobotPtr robot = manager->getRobot("new robot");
+    EXPECT_FALSE(robot->listComponentSlots().empty());
+    EXPECT_EQ(robot->getPresentComponents().size(), robot->listComponentSlots().size());
+    for (const std::string& slot : robot->listComponentSlots())
+      EXPECT_TRUE(QFile::exists(robot->getComponentSlot(slot)->getIconPath())) << slot;
+  }
+  EXPECT_TRUE(log.errors().empty());
+  EXPECT_TRUE(log.warnings().empty());
+}
