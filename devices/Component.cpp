@@ -3,6 +3,7 @@
 #include "auxiliaries/Log.h"
 #include "auxiliaries/LoopFunctionInThread.h"
 #include "auxiliaries/MatData.h"
+#include "auxiliaries/lockedValue.h"
 #include "auxiliaries/stringFunctions.h"
 #include "devices/Channel.h"
 #include "devices/ComponentDataCollection.h"
@@ -166,7 +167,7 @@ int Component::getMeasurementMatrixType() const
                                                 {"CV_64FC2", CV_64FC2}, {"CV_64FC3", CV_64FC3}, {"CV_8U", CV_8U},
                                                 {"CV_8UC1", CV_8UC1},   {"CV_8UC2", CV_8UC2},   {"CV_8UC3", CV_8UC3},
                                                 {"CV_8UC4", CV_8UC4}};
-  const std::string& name = mMatrixTypeParameter->getValue();
+  const std::string name = aux::copiedValue(mMatrixTypeParameter);
   const auto type = TYPES.find(name);
   if (type != TYPES.end())
     return type->second;
@@ -242,7 +243,9 @@ void Component::setInitialUserSideCommandBuffer(Type type, const cv::Mat& matrix
     return log(aux::LEVEL_ERROR,
                "Cannot apply initial configuration command buffer, as device is already communicating.",
                "setInitialUserSideCommandBuffer()");
-  mCommandData->setMatrix(DataCollection::INITIAL_USER, type, matrix.clone());
+  const std::string refusal = mCommandData->setInitialCommand(type, matrix);
+  if (!refusal.empty())
+    log(aux::LEVEL_WARNING, refusal, "setInitialUserSideCommandBuffer()");
 }
 
 void Component::applyDeviceSideCommandsAs(Type type)
@@ -257,8 +260,8 @@ void Component::clearUserSideCommand() { mCommandData->forgetTypesInUse(); }
 
 void Component::clearAll()
 {
+  clearUserSideCommand(); // first, or a step in between obeys the user's old command
   clearController();
-  clearUserSideCommand();
 }
 
 // Subsets

@@ -274,9 +274,10 @@ private:
   virtual bool applyCrashbrake();
 
   // The loop
+  static void standByForCrash();
   void openChannel();
   void closeChannel();
-  void runStartHooks();
+  void beginCommunication();
   void stepCommunication(const unit::Time& time);
   void communicate(const unit::Time& time);
   void callAfterCommandBeforeMeasurementHook() const;
@@ -288,6 +289,8 @@ private:
   void stepCommandCommunication(const unit::Time& time);
   Type findDeviceSideType() const;
   void skipCommand(Type deviceType);
+  void reportRefusal();
+  InstalledControllerPtr getControllerInCharge() const;
   std::optional<Command> takeCommand();
   std::optional<Command> takeUserCommand() const;
   std::optional<Command> takeCommandOf(const InstalledControllerPtr& controller);
@@ -343,6 +346,7 @@ private:
   Throttle mTooSlowCounter{5, 1500};
   Throttle mNotAcceptingCommandsCounter{1, 5000};
   Throttle mNotANumberCounter{1, 5000};
+  Throttle mRefusedCounter{1, 5000};
   Throttle mFailureCounter{1, 5000};
 
   const boost::shared_ptr<aux::LoopFunctionInThread> mCommunicationThread; // last: its end comes first

@@ -6,6 +6,7 @@
 
 #include <future>
 #include <iostream>
+#include <semaphore.h>
 
 namespace lirka::dev
 {
@@ -52,7 +53,7 @@ void brakeAll(void (Component::*brake)())
 
 constexpr auto PANIC = "[lirka PANIC] crashbrake failed. The shit has hit the fan!";
 
-/// Runs the function on a thread of its own and waits a while: the thread that crashed may hold any lock.
+/// Runs the function on a thread of its own and waits a while, since it may need a lock that the crashed thread holds.
 void callAfterCrash(const std::function<void()>& function)
 {
   constexpr auto PATIENCE = std::chrono::milliseconds(500);
@@ -62,6 +63,35 @@ void callAfterCrash(const std::function<void()>& function)
   std::thread(std::move(task)).detach();
   end.wait_for(PATIENCE);
 }
+
+void brakeAfterCrash(const ComponentPtr& component)
+{
+  try
+  {
+    component->crashbrake(); // before anything is written: the console may hang
+  }
+  catch (...)
+  {
+    std::cout << PANIC << std::endl;
+  }
+  std::cout << "crash detection: emergency crash braking for " << component->prettifyName()
+            << ", pointer: " << component.get() << std::endl;
+}
+
+void brakeAllAfterCrash()
+{
+  for (const ComponentPtr& component : RunningComponents::getInstance().listAfterCrash())
+    if (component->isRunningNolocking())
+      callAfterCrash([component] { brakeAfterCrash(component); });
+  callAfterCrash([] {
+    aux::Singleton<aux::Log>::getInstance()->warning("Handling crash for robotic components",
+                                                     "lirka::dev::Component::handleCrash()");
+  });
+}
+
+/// By these the crashed thread and the one that brakes in its place tell each other.
+sem_t crash, endOfBraking;
+std::atomic<bool> isStandingBy{false};
 }
 
 void Component::startBrakingAllComponentsNow() { brakeAll(&Component::startBrakingNow); }
@@ -83,19 +113,36 @@ void Component::crashbrake()
     std::cout << PANIC << std::endl;
 }
 
+void Component::standByForCrash()
+{
+  static std::once_flag once;
+  std::call_once(once, [] {
+    sem_init(&crash, 0, 0);
+    sem_init(&endOfBraking, 0, 0);
+    std::thread([] {
+      for (;;)
+        if (sem_wait(&crash) == 0)
+        {
+          brakeAllAfterCrash();
+          sem_post(&endOfBraking);
+        }
+    }).detach();
+    isStandingBy = true;
+  });
+}
+
 void Component::handleCrash()
 {
-  // Robots first: a log may hang.
-  for (const ComponentPtr& component : RunningComponents::getInstance().listAfterCrash())
-    if (component->isRunningNolocking())
-      callAfterCrash([component] {
-        std::cout << "crash detection: emergency crash braking for " << component->prettifyName()
-                  << ", pointer: " << component.get() << std::endl;
-        component->crashbrake();
-      });
-  callAfterCrash([] {
-    aux::Singleton<aux::Log>::getInstance()->warning("Handling crash for robotic components",
-                                                     "lirka::dev::Component::handleCrash()");
-  });
+  constexpr int PATIENCE = 10; // seconds
+
+  if (!isStandingBy)
+    return;
+  // The calling thread may hold any lock, that of the memory as well, and so does nothing more by itself.
+  sem_post(&crash);
+  timespec deadline;
+  clock_gettime(CLOCK_MONOTONIC, &deadline);
+  deadline.tv_sec += PATIENCE;
+  while (sem_clockwait(&endOfBraking, CLOCK_MONOTONIC, &deadline) != 0 && errno == EINTR)
+    ;
 }
 }

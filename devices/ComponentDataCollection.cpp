@@ -134,8 +134,6 @@ void Component::DataCollection::setMatrix(Side side, Type type, const cv::Mat& m
 {
   const QWriteLocker locker(&mLock);
   replaceMatrix(sidesOf(type)[side], matrix);
-  if (side == INITIAL_USER)
-    mTypesWithInitialValue.insert(type);
 }
 
 float Component::DataCollection::getElement(Side side, Type type, int index) const
@@ -162,7 +160,7 @@ void Component::DataCollection::applyInitialValues()
     replaceMatrix(sidesOf(type)[USER], matrixOf(sidesOf(type)[INITIAL_USER]).clone());
 }
 
-// What the user has set
+// What users set
 
 void Component::DataCollection::checkExclusiveness(Type type, const Component& component) const
 {
@@ -175,16 +173,32 @@ std::string Component::DataCollection::setUserCommand(Type type, const cv::Mat& 
 {
   const QWriteLocker locker(&mLock);
   checkExclusiveness(type, component);
-  const aux::MatDataPtr& data = sidesOf(type)[USER];
+  const std::string refusal = replaceCommand(USER, type, matrix);
+  if (refusal.empty())
+    mTypesInUse.insert(type);
+  return refusal;
+}
+
+std::string Component::DataCollection::setInitialCommand(Type type, const cv::Mat& matrix)
+{
+  const QWriteLocker locker(&mLock);
+  const std::string refusal = replaceCommand(INITIAL_USER, type, matrix);
+  if (refusal.empty())
+    mTypesWithInitialValue.insert(type);
+  return refusal;
+}
+
+std::string Component::DataCollection::replaceCommand(Side side, Type type, const cv::Mat& matrix)
+{
+  const aux::MatDataPtr& data = sidesOf(type)[side];
   const cv::Mat present = matrixOf(data);
-  if (matrix.size != present.size || matrix.type() != present.type())
+  if (present.empty() || matrix.size != present.size || matrix.type() != present.type())
   {
     const auto size = [](const cv::Mat& of) { return std::to_string(of.rows) + "," + std::to_string(of.cols); };
     return "New buffer object has wrong size or type. Old Buffer Size: " + size(present) + " New Size: " + size(matrix)
            + ". Old Buffer Type: " + std::to_string(present.type()) + " New Type: " + std::to_string(matrix.type());
   }
   replaceMatrix(data, matrix.clone());
-  mTypesInUse.insert(type);
   return "";
 }
 

@@ -38,7 +38,7 @@ public:
 
   aux::MatDataPtr getData(Side side, Type type) const;
   cv::Mat getMatrix(Side side, Type type) const;
-  /// Takes over the matrix itself.
+  /// Takes over the matrix itself, of whatever size.
   void setMatrix(Side side, Type type, const cv::Mat& matrix);
   float getElement(Side side, Type type, int index) const;
   /// Moves the device side to the user side and clears the device side.
@@ -46,8 +46,9 @@ public:
   /// Brings the initial values that were set since the last reset to the user side.
   void applyInitialValues();
 
-  // What the user has set, of one type at a time
-  /// Returns why the matrix was refused, or an empty text.
+  // These return why the matrix was refused, or an empty text.
+  std::string setInitialCommand(Type type, const cv::Mat& matrix);
+  /// Users set commands of one type at a time.
   std::string setUserCommand(Type type, const cv::Mat& matrix, const Component& component);
   void setUserCommandElement(Type type, int index, float value, const Component& component);
   std::set<Type> getTypesInUse() const;
@@ -76,6 +77,7 @@ private:
   /// A number for a type that is not installed.
   std::string nameOf(Type type) const;
   void checkExclusiveness(Type type, const Component& component) const;
+  std::string replaceCommand(Side side, Type type, const cv::Mat& matrix);
 
   static constexpr size_t OUTCOMES_KEPT = 20;
   static constexpr size_t ERRORS_KEPT = 5;

@@ -100,6 +100,12 @@ void Component::clearController()
   mControllerFinished = true;
 }
 
+Component::InstalledControllerPtr Component::getControllerInCharge() const
+{
+  const std::lock_guard<std::mutex> guard(mHooksMutex);
+  return mControllerFinished ? nullptr : mController;
+}
+
 // The command half
 
 void Component::stepCommandCommunication(const unit::Time& time)
@@ -121,9 +127,8 @@ void Component::stepCommandCommunication(const unit::Time& time)
     return;
   }
   const Type type = adaptCommand(*command, deviceType, time);
-  const CheckCommandHook check = copyOf(mCheckCommandHook);
-  if (check && !check(type, command->matrix))
-    return log(aux::LEVEL_ERROR, "Could not call command check function.", "stepCommandCommunication()");
+  if (const CheckCommandHook check = copyOf(mCheckCommandHook); check && !check(type, command->matrix))
+    return reportRefusal();
   replaceNotANumbers(command->matrix);
   submit(type, command->matrix);
   setDuration(mLastStepCommandsDuration, timer.elapsed());
@@ -131,11 +136,11 @@ void Component::stepCommandCommunication(const unit::Time& time)
 
 Component::Type Component::findDeviceSideType() const
 {
-  const bool hasCommand = !mCommandData->getTypesInUse().empty();
+  const bool isUserInCharge = !getControllerInCharge() && !mCommandData->getTypesInUse().empty();
   const std::lock_guard<std::mutex> guard(mHooksMutex);
   if (mDeviceSideCommandType)
     return *mDeviceSideCommandType;
-  if (mCommandHooks.size() > 1 && hasCommand)
+  if (mCommandHooks.size() > 1 && isUserInCharge)
     LIRKA_THROW(CouldNotGuessDeviceSideTypeException,
                 "Could not guess device type: too many submit hooks. Please select a device type manually.");
   return mCommandHooks.empty() ? NO_TYPE : mCommandHooks.begin()->first;
@@ -152,15 +157,21 @@ void Component::skipCommand(Type deviceType)
     log(aux::LEVEL_WARNING, text, "stepCommandCommunication()");
 }
 
+void Component::reportRefusal()
+{
+  std::string text = "Could not call command check function.";
+  if (mRefusedCounter.isDue(text))
+    log(aux::LEVEL_ERROR, text, "stepCommandCommunication()");
+}
+
 std::optional<Component::Command> Component::takeCommand()
 {
-  const InstalledControllerPtr controller = copyOf(mController);
-  const bool isControlled = controller && !mControllerFinished;
-  if (!isControlled && mCommandData->getTypesInUse().empty())
+  const InstalledControllerPtr controller = getControllerInCharge();
+  if (!controller && mCommandData->getTypesInUse().empty())
     return std::nullopt;
   if (copyOf(mCommandHooks).empty())
     LIRKA_THROW(NoSubmitHooksException, "No submit hooks defined for commands.");
-  return isControlled ? takeCommandOf(controller) : takeUserCommand();
+  return controller ? takeCommandOf(controller) : takeUserCommand();
 }
 
 std::optional<Component::Command> Component::takeUserCommand() const
@@ -207,7 +218,7 @@ Component::Type Component::adaptCommand(Command& command, Type deviceType, const
   if (!transform)
     LIRKA_THROW(HookNotFoundException, "Could not find a command hook from \"" + getNameForCommandType(command.type)
                                          + "\" to \"" + getNameForCommandType(deviceType) + "\".");
-  command.matrix = transform(time, command.matrix);
+  command.matrix = transform(time, command.matrix).clone();
   return deviceType;
 }
 
@@ -286,6 +297,6 @@ void Component::measure(const unit::Time& time)
     for (const Type from : fresh)
       if (const TransformationHook transform = mMeasurementData->findTransformation(from, to))
         mMeasurementData->setMatrix(DataCollection::DEVICE, to,
-                                    transform(time, mMeasurementData->getMatrix(DataCollection::DEVICE, from)));
+                                    transform(time, mMeasurementData->getMatrix(DataCollection::DEVICE, from)).clone());
 }
 }

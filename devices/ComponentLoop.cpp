@@ -38,19 +38,29 @@ void Component::startCommunication(bool suppressUserSideInteraction)
   if (getInstalledCommandTypes().empty() && getInstalledMeasurementTypes().empty())
     log(aux::LEVEL_WARNING, "No commands or measurements set in " + prettifyName() + ".", "startCommunication()");
   openChannel();
-  RunningComponents::getInstance().add(*this);
-  runStartHooks();
+  if (!mCommunicationThread->isRunning()) // else it goes on with the commands that it has
+    beginCommunication();
   mCommunicationThread->start();
   for (int step = 0; step < STEPS_TO_WAIT_FOR; ++step)
     mCommunicationThread->waitUntilStepped();
   mConnectedHookSignal();
 }
 
-void Component::runStartHooks()
+void Component::beginCommunication()
 {
-  mCommandData->applyInitialValues();
-  mStartCommunicationHookSignal();
-  mConnectedHookSignal();
+  standByForCrash();
+  RunningComponents::getInstance().add(*this);
+  try
+  {
+    mCommandData->applyInitialValues();
+    mStartCommunicationHookSignal();
+    mConnectedHookSignal();
+  }
+  catch (...)
+  {
+    destroyCommunication();
+    throw;
+  }
 }
 
 void Component::openChannel()

@@ -4,6 +4,7 @@
 #include "auxiliaries/LoopFunctionInThread.h"
 #include "devices/Channel.h"
 #include "devices/Component.h"
+#include "devices/Throttle.h"
 
 namespace lirka::dev
 {
@@ -42,6 +43,7 @@ void RunningComponents::add(const Component& component)
   entry.name = component.prettifyName();
   entry.configuration = component.prettifyConfiguration();
   entry.start = entry.lastSignOfLife = Clock::now();
+  entry.hangingCounter.reset(new Throttle(1, STEPS_BETWEEN_REPORTS));
 
   const std::lock_guard<std::mutex> deciding(mWatchdogMutex);
   {
@@ -136,34 +138,20 @@ void RunningComponents::watch()
     for (const auto& [component, entry] : mEntries)
     {
       const auto age = now - entry.start;
+      std::string text =
+        "Watchdog says: thread of " + entry.name + " is hanging. You are advised to stop the the component manually.";
       if (now - entry.lastSignOfLife <= SILENCE_ALLOWED || age <= INITIALISATION_NOTICED)
-        continue;
-      if (age <= INITIALISATION_REPORTED)
-        initialising.push_back(entry.name);
-      else if (age > INITIALISATION_ALLOWED)
-        hanging.push_back(entry.name);
+        entry.hangingCounter->reset();
+      else if (age <= INITIALISATION_REPORTED)
+        initialising.push_back("waiting for " + entry.name + " to initialize ...");
+      else if (age > INITIALISATION_ALLOWED && entry.hangingCounter->isDue(text))
+        hanging.push_back(text);
     }
   }
-  for (const std::string& name : initialising)
-    aux::Singleton<aux::Log>::getInstance()->systemInfo("waiting for " + name + " to initialize ...", SOURCE);
-  if (hanging.empty())
-    mWatchDogCounter = 0;
-  else
-    reportHanging(hanging);
-}
-
-void RunningComponents::reportHanging(const std::vector<std::string>& names)
-{
-  ++mWatchDogCounter;
-  for (const std::string& name : names)
-  {
-    std::string text =
-      "Watchdog says: thread of " + name + " is hanging. You are advised to stop the the component manually.";
-    if (mWatchDogCounter > STEPS_BETWEEN_REPORTS)
-      text += " (repeated " + std::to_string(std::exchange(mWatchDogCounter, 1)) + " times)";
-    else if (mWatchDogCounter != 1)
-      continue;
-    aux::Singleton<aux::Log>::getInstance()->error(text, SOURCE);
-  }
+  const auto log = aux::Singleton<aux::Log>::getInstance();
+  for (const std::string& text : initialising)
+    log->systemInfo(text, SOURCE);
+  for (const std::string& text : hanging)
+    log->error(text, SOURCE);
 }
 }

@@ -16,6 +16,8 @@ class LoopFunctionInThread;
 
 namespace lirka::dev
 {
+class Throttle;
+
 /// The components that communicate, and the watchdog that says when the loop of one hangs. It never ends, since
 /// components may outlive every other object of the process.
 class RunningComponents
@@ -46,11 +48,11 @@ private:
     std::string configuration;
     Clock::time_point start;
     Clock::time_point lastSignOfLife;
+    boost::shared_ptr<Throttle> hangingCounter;
   };
 
   RunningComponents();
   void watch();
-  void reportHanging(const std::vector<std::string>& names);
   std::vector<ComponentPtr> copyOfComponents() const;
 
   /// Covers deciding whether the watchdog runs together with starting or stopping it. Taken before the other one.
@@ -58,6 +60,5 @@ private:
   const boost::shared_ptr<aux::LoopFunctionInThread> mWatchdog;
   mutable QReadWriteLock mLock;
   std::map<const Component*, Entry> mEntries; // An entry ends before its component.
-  unsigned int mWatchDogCounter = 0;          // steps that found something hanging
 };
 }

@@ -52,9 +52,11 @@ public:
 
   using Component::registerCommandHook;
   using Component::registerCommandTransformationHook;
+  using Component::registerMeasurementTransformationHook;
+  using Component::registerStartCommunicationHook;
   using Component::setInitialUserSideCommandBuffer;
 
-  Values measured() const { return valuesOf(getUserSideMeasurementBuffer(POSITION)); }
+  Values measured(Type type = POSITION) const { return valuesOf(getUserSideMeasurementBuffer(type)); }
   std::vector<Values> commands() const
   {
     const std::lock_guard<std::mutex> guard(mMutex);
@@ -137,12 +139,50 @@ TEST(Component, startsWithWhatTheUserOrItsInitialValuesSay)
   EXPECT_TRUE(waitFor([&] { return joints->hasSent({4, 5}); }));
 }
 
+TEST(Component, goesOnWhenItIsStartedAgain)
+{
+  const LogRecorder log;
+  const JointsPtr joints = makeJoints();
+  joints->setInitialUserSideCommandBuffer(VELOCITY, column({4, 5}));
+  joints->start();
+  joints->setUserSideCommandBuffer(VELOCITY, column({1, 2}));
+  ASSERT_TRUE(waitFor([&] { return joints->hasSent({1, 2}); }));
+  joints->start();
+  joints->waitUntilCommunicated();
+  joints->waitUntilCommunicated();
+  EXPECT_TRUE(joints->hasSent({1, 2}));
+}
+
+TEST(Component, doesNotCommunicateAfterAFailedStart)
+{
+  const JointsPtr joints = makeJoints();
+  joints->registerStartCommunicationHook([] { LIRKA_THROW(dev::TimeoutException, "unplugged"); });
+  EXPECT_THROW(joints->start(), dev::TimeoutException);
+  EXPECT_FALSE(joints->isRunning());
+  EXPECT_FALSE(dev::Component::anyComponentsRunning());
+}
+
+TEST(Component, publishesCopiesOfWhatItsHooksReturn)
+{
+  const JointsPtr joints = makeJoints();
+  cv::Mat strain = column({1, 2});
+  joints->registerMeasurementTransformationHook(POSITION, STRAIN,
+                                                [&](const unit::Time&, const cv::Mat&) { return strain; });
+  joints->start();
+  ASSERT_TRUE(waitFor([&] { return joints->measured(STRAIN) == Values{1, 2}; }));
+  joints->stop();
+  strain.setTo(9);
+  EXPECT_EQ(joints->measured(STRAIN), (Values{1, 2}));
+}
+
 TEST(Component, obeysOneTypeOfCommandAtATime)
 {
   const JointsPtr joints = makeJoints();
   LogRecorder log;
   joints->setUserSideCommandBuffer(VELOCITY, column({1, 2, 3}));
   EXPECT_EQ(log.warnings().size(), 1u);
+  joints->setInitialUserSideCommandBuffer(VELOCITY, column({1, 2, 3}));
+  EXPECT_EQ(log.warnings().size(), 2u);
   joints->setUserSideCommandBuffer(POSITION, column({1, 2})); // since the refused matrix set nothing
   EXPECT_THROW(joints->setUserSideCommandBuffer(VELOCITY, column({1, 2})),
                dev::Component::CouldNotGuessCommandTypeException);
@@ -199,6 +239,18 @@ TEST(Component, brakesUntilItIsReleased)
   EXPECT_EQ(log.warnings().back(), "Could not brake joints (quickly)");
 }
 
+TEST(Component, brakesWhileTheArchitectureGoesOnInAnotherWay)
+{
+  const LogRecorder log;
+  const JointsPtr joints = makeJoints();
+  joints->registerCommandHook(POSITION, [](const cv::Mat&) {});
+  joints->start();
+  joints->startBrakingNow();
+  joints->setUserSideCommandBuffer(POSITION, column({1, 2}));
+  const size_t before = joints->commands().size();
+  EXPECT_TRUE(waitFor([&] { return joints->commands().size() > before + 1; }));
+}
+
 TEST(Component, isBrakedAfterACrashEvenWhenAnotherHangs)
 {
   std::atomic<bool> isReleased{false};
@@ -214,6 +266,34 @@ TEST(Component, isBrakedAfterACrashEvenWhenAnotherHangs)
   dev::Component::handleCrash();
   EXPECT_LT(std::chrono::steady_clock::now() - start, 5s);
   EXPECT_TRUE(waitFor([&] { return moving->hasSent({0, 0}); }));
+  isReleased = true;
+}
+
+TEST(Component, isReportedWhenItHangs)
+{
+  std::atomic<bool> isReleased{false};
+  const LogRecorder log;
+  const JointsPtr first = makeJoints(), second = makeJoints();
+  first->setName("first");
+  second->setName("second");
+  const auto hang = [&] { waitFor([&] { return isReleased.load(); }); };
+  const auto isReported = [&](const std::string& name) {
+    const std::vector<std::string> errors = log.errors();
+    return std::count_if(errors.begin(), errors.end(),
+                         [&](const std::string& text) {
+                           return text.find("thread of " + name + " is hanging") != std::string::npos;
+                         })
+           == 1;
+  };
+  first->fault = hang;
+  second->fault = [&] {
+    if (isReported("first"))
+      hang();
+  };
+  first->start();
+  second->start();
+  EXPECT_TRUE(waitFor([&] { return isReported("second"); }));
+  EXPECT_EQ(log.errors().size(), 2u);
   isReleased = true;
 }
 
