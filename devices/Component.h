@@ -7,6 +7,7 @@
 #include "devices/pointers.h"
 #include "units/Units.h"
 
+#include <QMutex>
 #include <boost/signals2/signal.hpp>
 #include <opencv2/core/mat.hpp>
 #include <optional>
@@ -321,7 +322,7 @@ private:
   /// Held while communication starts or stops; a step that comes meanwhile leaves its time to the next one.
   std::mutex mCommunicationMutex;
   /// The loop and an emergency brake send one after the other.
-  std::timed_mutex mSendingMutex;
+  QMutex mSendingMutex;
   std::atomic<bool> mDestructing{false};
   std::atomic<bool> mSuppressUserSideInteraction{false};
   bool mDestructWasPrepared = false;

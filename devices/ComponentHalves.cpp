@@ -114,7 +114,7 @@ void Component::stepCommandCommunication(const unit::Time& time)
   constexpr auto PATIENCE = std::chrono::milliseconds(200);
 
   const aux::Timer timer;
-  const std::unique_lock<std::timed_mutex> sending(mSendingMutex, PATIENCE);
+  const std::unique_lock<QMutex> sending(mSendingMutex, PATIENCE);
   const Type deviceType = findDeviceSideType();
   if (!isReadyForCommands())
     return skipCommand(deviceType);

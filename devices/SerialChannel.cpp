@@ -1,3 +1,5 @@
+#define BOOST_ASIO_DISABLE_FENCED_BLOCK // One thread at a time uses a channel, and the thread sanitizer knows no
+                                        // fences.
 #include "devices/SerialChannel.h"
 
 #include "auxiliaries/Log.h"

@@ -17,11 +17,13 @@
 /// - A thread wakes those who wait for its end, and they may delete it at once; how Qt orders the two remains unseen.
 /// - So does the lock under which Qt hands events from thread to thread: what its library itself allocates, copies and
 ///   frees is not looked at. What our functions do is, whoever calls them.
+/// - So does OpenCV's counter of those who hold a matrix: the last one frees what others have read.
 /// - OpenCV's picture files bring a library that takes two locks of its own in both orders.
 extern "C" const char* __tsan_default_suppressions()
 {
   return "race:QWaitCondition::~QWaitCondition\n"
          "called_from_lib:libQt5Core.so.5\n"
+         "race:cv::Mat::deallocate\n"
          "deadlock:libgdal.so\n";
 }
 
