@@ -61,7 +61,7 @@ void MatrixFunction::compute(const Arguments&)
   if (isComplete(inputs))
     mOutput->setData(calculate(inputs));
   else if (!inputs.empty() && inputs.front().empty())
-    mOutput->setData(cv::Mat());
+    mOutput->setData(mWithoutInput);
 }
 
 void MatrixFunction::inputConnectionChanged(const std::string& name)
@@ -86,7 +86,7 @@ void MatrixFunction::showIncomplete(bool isFirst)
 {
   const aux::ConstDataPtr first = mInputs.front()->getData();
   if (mWhileIncomplete == CLEARS_OUTPUT && !isComplete(getMatrices()))
-    mOutput->setData(cv::Mat());
+    mOutput->setData(mWithoutInput);
   if (isFirst && mWhileIncomplete == SHOWS_FIRST_INPUT)
     mOutput->setData(getMatrices().front().clone());
   if (isFirst && first && mCopiesAnnotations)

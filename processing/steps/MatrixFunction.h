@@ -44,6 +44,8 @@ protected:
   void copyAnnotations() { mCopiesAnnotations = true; }
   /// Refuses inputs of different sizes. A row may stand beside a column.
   void compareSizesOf(const std::vector<std::string>& inputs);
+  /// The output holds this wherever it would hold an empty matrix.
+  void showWithoutInput(const cv::Mat& result) { mWithoutInput = result; }
 
   /// For calculate(): what the output has shown so far. Return it to leave that as it is.
   const cv::Mat& getLastResult() const;
@@ -53,6 +55,7 @@ protected:
   /// Lets parameters, output and other inputs follow an input that has changed.
   void followInput(const std::string& name);
   void inputConnectionChanged(const std::string& name) override;
+  void compute(const Arguments&) override;
 
 private:
   /// Gets a matrix for each input, in their order, and none of the mandatory ones empty. The step is locked as told for
@@ -62,13 +65,13 @@ private:
   /// that follow it. Look at its type and sizes only.
   virtual void adaptTo(const cv::Mat& /*firstInput*/) {}
 
-  void compute(const Arguments&) override;
   bool isComplete(const Matrices& inputs) const;
   void showIncomplete(bool isFirst);
 
   std::vector<ExternalDataPtr> mInputs;
   const aux::MatDataPtr mOutput;
   const WhileIncomplete mWhileIncomplete;
+  cv::Mat mWithoutInput;
   bool mCopiesAnnotations = false;
   std::vector<std::string> mComparedInputs;
 };

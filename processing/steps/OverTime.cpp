@@ -8,7 +8,11 @@ namespace lirka::proc::steps
 class OverTime : public TemporalFunction
 {
 public:
-  OverTime() : TemporalFunction({{"input"}}, "output", false) { copyAnnotations(); }
+  OverTime() : TemporalFunction({{"input"}}, "output", false)
+  {
+    copyAnnotations();
+    continueWithOtherInputs();
+  }
 
 private:
   cv::Mat calculate(const Matrices& inputs) override { return cv::max(inputs[0], getLastResult()); }

@@ -11,11 +11,22 @@ TemporalFunction::TemporalFunction(const std::vector<MatrixInput>& inputs, const
   : MatrixFunction(inputs, output, KEEPS_OUTPUT, isLooped)
 {}
 
-double TemporalFunction::getTimeStep(const cv::Mat& given)
+double TemporalFunction::getElapsedTime()
 {
   const double now = aux::Singleton<aux::GlobalClock>::getInstance()->getTime().value();
-  const double last = std::exchange(mLastTime, now);
-  return firstNumberIn(given).value_or(last == 0 ? 0 : now - last);
+  return now - std::exchange(mLastTime, now);
+}
+
+double TemporalFunction::getTimeStep(const cv::Mat& given)
+{
+  const bool isStartOfClock = mLastTime == 0;
+  const double elapsed = getElapsedTime();
+  return firstNumberIn(given).value_or(isStartOfClock ? 0 : elapsed);
+}
+
+cv::Mat TemporalFunction::floatZerosLike(const cv::Mat& input)
+{
+  return input.empty() ? cv::Mat() : cv::Mat(input.dims, input.size.p, CV_32F, cv::Scalar(0));
 }
 
 void TemporalFunction::startAnew() { setResult(restart(getMatrices())); }
@@ -23,13 +34,24 @@ void TemporalFunction::startAnew() { setResult(restart(getMatrices())); }
 void TemporalFunction::inputConnectionChanged(const std::string& name)
 {
   followInput(name);
-  changeData([&] {
-    const aux::ConstDataPtr input = getFirstInput()->getData();
-    const bool hasOtherShape = mFirstShape.follow(getMatrices().front());
-    if (mFirstInput.lock() == input && !hasOtherShape)
-      return;
-    mFirstInput = input;
-    startAnew();
-  });
+  changeData([this] { followFirstInput(); });
+}
+
+void TemporalFunction::compute(const Arguments& arguments)
+{
+  followFirstInput(); // A trigger may be faster than the announcement of another size.
+  MatrixFunction::compute(arguments);
+}
+
+void TemporalFunction::followFirstInput()
+{
+  const aux::ConstDataPtr input = getFirstInput()->getData();
+  const auto matrix = boost::dynamic_pointer_cast<const aux::MatData>(input);
+  const bool hasOtherShape = mFirstShape.follow(matrix ? matrix->getData() : cv::Mat());
+  if (!hasOtherShape && (mContinuesWithOthers || mFirstInput.lock() == input))
+    return;
+  mFirstInput = input;
+  getElapsedTime();
+  startAnew();
 }
 }

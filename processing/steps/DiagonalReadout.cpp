@@ -1,0 +1,64 @@
+#include "auxiliaries/MatData.h"
+#include "processing/ElementDeclarationTemplate.h"
+#include "processing/matrixSnapshot.h"
+#include "processing/steps/MatrixFunction.h"
+
+namespace lirka::proc::steps
+{
+/// Adds each element of one column to each of another and sums what exceeds 1, separately for each sum of the two
+/// positions.
+class DiagonalReadout : public MatrixFunction
+{
+public:
+  DiagonalReadout() : MatrixFunction({{"input1", typecheck::floats()}, {"input2", typecheck::floats()}}, "result")
+  {
+    compareSizesOf({"input1", "input2"});
+  }
+
+private:
+  static void addAbove1(const float* values, float offset, int count, float* sums)
+  {
+    for (int i = 0; i < count; ++i)
+      sums[i] += std::max(0.F, values[i] + offset - 1); // In this order, not-a-number counts as 0.
+  }
+
+  cv::Mat calculate(const Matrices& inputs) override
+  {
+    const int size = inputs[0].rows;
+    if (size < 1 || inputs[1].rows != size) // A row beside a column, or more than two dimensions.
+      return getLastResult();
+    const cv::Mat first = inputs[0].col(0).clone(); // lies together
+    cv::Mat result = cv::Mat::zeros(2 * size - 1, 1, CV_32F);
+    for (int i = 0; i < size; ++i)
+      addAbove1(first.ptr<float>(), inputs[1].at<float>(i, 0), size, result.ptr<float>(i));
+    return result;
+  }
+
+  void inputConnectionChanged(const std::string& name) override
+  {
+    if (const aux::ConstMatDataPtr input = snapshotOf(getInput(name)); input && !input->isEmpty())
+      changeData([&] { resizeResult(2 * input->getData().rows - 1); });
+    MatrixFunction::inputConnectionChanged(name);
+  }
+
+  /// Steps behind learn the size before both inputs fit.
+  void resizeResult(int rows)
+  {
+    if (rows != getLastResult().rows)
+      setResult(rows > 0 ? cv::Mat::zeros(rows, 1, CV_32F) : cv::Mat());
+  }
+};
+
+namespace
+{
+[[maybe_unused]] const bool declared = declareElement<DiagonalReadout>(
+  {"lirka.processing.DiagonalReadout", "DFT", "",
+   "THIS STEP IS STILL IN EARLY DEVELOPMENT.\n"
+   "For input vectors a_i and b_j, read-out the sum along the diagonals of the matrix A_ij and apply a function g() to "
+   "every element: A_ij= g(a_i + b_j). Where g() transfer function. Currently this is the Semi-Linear Sigmoid with a "
+   "bias of -1.\n"
+   "TODO: generalize to 2nd and 3rd order tensors.\n"
+   "TODO: make (the inner) transfer function selectable. Also no transfer function should be an option.\n"
+   "TODO: make an icon.\n"});
+}
+}

@@ -1,0 +1,65 @@
+#include "auxiliaries/NumericParameter.h"
+#include "processing/ElementDeclarationTemplate.h"
+#include "processing/steps/TemporalFunction.h"
+
+namespace lirka::proc::steps
+{
+/// Smooths a signal by Holt's method: it follows the level and the trend of each element, and forecasts the next value.
+/// Every computation counts as one step, however much time has passed.
+class ExponentialSmoothing : public TemporalFunction
+{
+public:
+  ExponentialSmoothing() : TemporalFunction({{"input"}}, "forecast") { continueWithOtherInputs(); }
+
+private:
+  cv::Mat calculate(const Matrices& inputs) override
+  {
+    if (mLevel.empty() || mTrend.empty())
+      return begin(inputs[0]);
+    const double levelWeight = mLevelFactor->getValue(), trendWeight = mTrendFactor->getValue();
+    cv::Mat level, trend;
+    cv::addWeighted(inputs[0], levelWeight, mLevel + mTrend, 1 - levelWeight, 0, level);
+    cv::addWeighted(level - mLevel, trendWeight, mTrend, 1 - trendWeight, 0, trend);
+    mLevel = level;
+    mTrend = trend;
+    return mLevel + mTrend;
+  }
+
+  /// The first two inputs give the first level and trend.
+  cv::Mat begin(const cv::Mat& input)
+  {
+    if (!mLevel.empty())
+      mTrend = input - mLevel;
+    mLevel = input.clone();
+    return input.clone();
+  }
+
+  cv::Mat restart(const Matrices& inputs) override
+  {
+    reset();
+    return inputs[0].empty() ? getLastResult() : inputs[0].clone();
+  }
+
+  void reset() override
+  {
+    mLevel.release();
+    mTrend.release();
+  }
+
+  const boost::intrusive_ptr<aux::DoubleParameter> mLevelFactor =
+    new aux::DoubleParameter(this, "data smoothing factor", 0.1, 0, 1);
+  const boost::intrusive_ptr<aux::DoubleParameter> mTrendFactor =
+    new aux::DoubleParameter(this, "trend smoothing factor", 0.1, 0, 1);
+  cv::Mat mLevel;
+  cv::Mat mTrend;
+};
+
+namespace
+{
+[[maybe_unused]] const bool declared = declareElement<ExponentialSmoothing>(
+  {"lirka.processing.steps.ExponentialSmoothing", "Numerics", ":/steps/exponential_smoothing.svg",
+   "Implements element-wise exponential smoothing (over time) and thus smoothes your incoming inputs. Holt (i.e. "
+   "double "
+   "exponential) method. TODO: implement optional triple or single exponential methods."});
+}
+}

@@ -1,0 +1,93 @@
+#include "processing/ElementDeclarationTemplate.h"
+#include "processing/steps/TemporalFunction.h"
+
+#include <deque>
+
+namespace lirka::proc::steps
+{
+/// Integrates a signal over time, by Euler steps or by a formula of the fifth order.
+class NumericalIntegration : public TemporalFunction
+{
+public:
+  NumericalIntegration()
+    : TemporalFunction({{"input"},
+                        {"initial state (optional)", {}, OPTIONAL},
+                        {"delay (optional)", {}, OPTIONAL},
+                        {RESET_SIGNAL, {}, OPTIONAL}},
+                       "integration result")
+  {}
+
+private:
+  cv::Mat calculate(const Matrices& inputs) override
+  {
+    const cv::Mat& state = getLastResult();
+    const double step = getTimeStep(inputs[2]);
+    if (!(step > 0)) // The clock has been reset, or another trigger has come at the same moment.
+      return state;
+    const cv::Mat next = mUsesBDF5->getValue() && mFormerStates.size() == MOST_FORMER_STATES
+                           ? stepByBDF5(inputs[0], step)
+                           : cv::Mat(state + step * inputs[0]);
+    mFormerStates.push_front(state);
+    mFormerStates.resize(std::min<size_t>(mFormerStates.size(), MOST_FORMER_STATES));
+    return next;
+  }
+
+  cv::Mat stepByBDF5(const cv::Mat& slope, double step) const
+  {
+    const std::deque<cv::Mat>& former = mFormerStates; // the newest first
+    return (300 * getLastResult() - 300 * former[0] + 200 * former[1] - 75 * former[2] + 12 * former[3]
+            + 60 * step * slope)
+           / 137;
+  }
+
+  cv::Mat restart(const Matrices& inputs) override
+  {
+    mFormerStates.clear();
+    return inputs[1].empty() ? floatZerosLike(inputs[0]) : inputs[1].clone();
+  }
+
+  void reset() override
+  {
+    if (mStartsAnewOnReset->getValue())
+      startAnew();
+  }
+
+  void inputConnectionChanged(const std::string& name) override
+  {
+    TemporalFunction::inputConnectionChanged(name);
+    if (name == RESET_SIGNAL) // Detectors announce each change of their value.
+      changeData([this] {
+        if (getNumberInput(RESET_SIGNAL).value_or(0) != 0)
+          startAnew();
+      });
+  }
+
+  static constexpr const char* RESET_SIGNAL = "reset signal (optional)";
+  static constexpr size_t MOST_FORMER_STATES = 4;
+  const boost::intrusive_ptr<aux::BoolParameter> mStartsAnewOnReset =
+    new aux::BoolParameter(this, "initialize on reset", true);
+  const boost::intrusive_ptr<aux::BoolParameter> mUsesBDF5 = new aux::BoolParameter(this, "use BDF5", false);
+  std::deque<cv::Mat> mFormerStates;
+};
+
+namespace
+{
+[[maybe_unused]] const bool declared = declareElement<NumericalIntegration>(
+  {"lirka.processing.steps.NumericalIntegration", "Numerics", ":/steps/numerical_integration.svg",
+   "Integrates the input numerically over time, element-wise.\n"
+   "Uses Euler Step as a default. Optionally, you can use a BDF5 (backwards differentiation formula fifth order) "
+   "method "
+   "which will yield better results than the Euler step for non-stochastic signals, especially for stiff differential "
+   "equations.\n"
+   "The initial state input is also optional and will be used when initialzing the state if available. If not, a zero "
+   "valued tensor of appropriate size will be the initial state. You can choose to re-initialize the values on an "
+   "architecture reset via the corresponding parameter.\n"
+   "The delay input is optional and can be used to override the internal estimate of 'dt', the time step, which comes "
+   "from the global clock. (Hint: There is a buffer in the Field step which will yields the accurate deltaT that was "
+   "used for that field, since actual time steps will differ especially if architectures get large. So use this input "
+   "and connect it to the aforementioned deltaT buffer of fields to get precice intergration regarding the Field as "
+   "source of a signal.). \n"
+   "The optional reset signal input can be used to trigger additional re-initializations (for example from a "
+   "ResetDetector step)."});
+}
+}
