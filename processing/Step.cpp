@@ -13,6 +13,8 @@
 #include "processing/exceptions.h"
 #include "processing/matrices.h"
 
+#include <opencv2/core/utils/fp_control_utils.hpp>
+
 namespace lirka::proc
 {
 using Clock = std::chrono::steady_clock;
@@ -193,6 +195,8 @@ std::string Step::computeContained(const ArgumentsPtr& arguments, const Trigger*
 
 void Step::computeOnce(const ArgumentsPtr& arguments)
 {
+  // What fades towards 0 would make a computation hundreds of times slower once it is next to nothing.
+  const cv::FPDenormalsIgnoreHintScope tinyNumbersAre0;
   if (!arguments)
   {
     compute(Arguments());

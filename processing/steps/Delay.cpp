@@ -1,5 +1,6 @@
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/NumericParameter.h"
+#include "auxiliaries/lockedValue.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/matrices.h"
 #include "processing/steps/TemporalFunction.h"
@@ -16,7 +17,10 @@ public:
   Delay() : TemporalFunction({{"input"}}, "output", false)
   {
     copyAnnotations();
-    onChangeOf({mLength}, [this] { changeData([this] { adaptToLength(); }); });
+    onChangeOf({mLength}, [this] {
+      mLength->setValue(aux::lockedValue(mLength), true); // Stored values may lie outside the limits.
+      changeData([this] { adaptToLength(); });
+    });
   }
 
 private:

@@ -69,6 +69,7 @@ void OscillatorBank::inputConnectionChanged(const std::string&)
 
 void OscillatorBank::adaptToBankSize()
 {
+  mBankSize->setValue(aux::lockedValue(mBankSize), true); // Stored values may lie outside the limits.
   changeData([this] { showInitialChange(); });
   for (const DataSlotPtr& slot : getOrderedDataSlots(DataRole::INPUT))
     redetermineInputValidity(slot->getName());

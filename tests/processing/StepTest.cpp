@@ -9,6 +9,7 @@
 #include "tests/processing/StepTester.h"
 
 #include <future>
+#include <opencv2/core/utils/fp_control_utils.hpp>
 
 using namespace lirka;
 using namespace lirka::proc;
@@ -200,6 +201,20 @@ TEST(Step, computesOnceForEachMoment)
   worker->callReset();
   EXPECT_EQ(4, computations(at(0)));
 }
+
+#if OPENCV_SUPPORTS_FP_DENORMALS_HINT
+TEST(Step, computesWithoutNumbersThatAreSoSmallThatTheySlowItDown)
+{
+  const WorkerPtr worker = makeWorker();
+  const volatile float smallest = std::numeric_limits<float>::min();
+  volatile float half = 1;
+  worker->whenComputing = [&] { half = smallest / 2; };
+  trigger(worker);
+  EXPECT_EQ(0, half);
+  half = smallest / 2;
+  EXPECT_LT(0, half) << "others compute as before";
+}
+#endif
 
 TEST(Step, dropsTriggersWhileItComputes)
 {
