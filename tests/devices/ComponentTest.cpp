@@ -4,6 +4,7 @@
 #include "devices/Channel.h"
 #include "devices/exceptions.h"
 #include "tests/LogRecorder.h"
+#include "tests/waitFor.h"
 
 #include <gtest/gtest.h>
 
@@ -18,14 +19,6 @@ enum : dev::Component::Type
   VELOCITY = 2,
   STRAIN = 3
 };
-
-bool waitFor(const std::function<bool()>& condition)
-{
-  const auto end = std::chrono::steady_clock::now() + 20s;
-  while (!condition() && std::chrono::steady_clock::now() < end)
-    std::this_thread::sleep_for(1ms);
-  return condition();
-}
 
 using Values = std::vector<float>;
 cv::Mat column(const Values& values) { return cv::Mat(values, true); }
