@@ -1,0 +1,21 @@
+#include "processing/sources/BaseSignal.h"
+
+#include "auxiliaries/GlobalClock.h"
+#include "auxiliaries/MatData.h"
+#include "processing/matrices.h"
+
+namespace lirka::proc::sources
+{
+namespace
+{
+double now() { return aux::Singleton<aux::GlobalClock>::getInstance()->getTime().value(); }
+}
+
+void BaseSignal::startClock() { mStart = now(); }
+
+void BaseSignal::compute(const Arguments&)
+{
+  const double wave = calculateSignal(now() - mStart + mPhaseShift->getValue(), mPeriod->getValue());
+  writable(*mOutput).at<float>(0) = static_cast<float>(mAmplitude->getValue() * wave + mVerticalOffset->getValue());
+}
+}
