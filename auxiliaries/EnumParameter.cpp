@@ -1,5 +1,6 @@
 #include "auxiliaries/EnumParameter.h"
 
+#include "auxiliaries/ParameterLocks.h"
 #include "auxiliaries/stringFunctions.h"
 
 namespace lirka::aux
@@ -50,6 +51,6 @@ void EnumParameter::selectFirstEnabled()
 {
   for (const Enum& value : mDeclaration->list())
     if (isEnabled(value.id()))
-      return setValue(value, false);
+      return setValue(value, !heldParameterLocks::areHeld());
 }
 }

@@ -83,7 +83,7 @@ private:
     {
       mInputs.push_back(boost::make_shared<aux::MatData>(matrix));
       mStep->setInput(input, mInputs.back());
-      if (mStep->getInputValidity(input) == proc::DataSlot::VALIDITY_VALID)
+      if (mStep->getInputValidity(input) != proc::DataSlot::VALIDITY_ERROR)
         return;
       mStep->freeInput(input, mInputs.back());
     }

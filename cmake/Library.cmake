@@ -18,7 +18,9 @@ function(lirka_library name folder)
   # Their loops over matrices become vector code, with the same results on every processor.
   set_source_files_properties(${CMAKE_SOURCE_DIR}/auxiliaries/convolution/FFTW.cpp
     ${CMAKE_SOURCE_DIR}/auxiliaries/math/functions.cpp
-    ${CMAKE_SOURCE_DIR}/auxiliaries/math/TransferFunction.cpp PROPERTIES
+    ${CMAKE_SOURCE_DIR}/auxiliaries/math/TransferFunction.cpp
+    ${CMAKE_SOURCE_DIR}/processing/steps/Clamp.cpp
+    ${CMAKE_SOURCE_DIR}/processing/steps/Resize.cpp PROPERTIES
     COMPILE_OPTIONS "-O3;-fno-trapping-math;-ffp-contract=off" SKIP_PRECOMPILE_HEADERS ON)
   add_library(${name} SHARED ${sources} ${resources})
   # Each source includes the meta-object code of its own header, so that no file has to be compiled with all of them.

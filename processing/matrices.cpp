@@ -87,6 +87,17 @@ void fitSizes(aux::UIntParameter& dimensionality, aux::UIntVectorParameter& size
     sizes.setValue(i, stored[i], true);
 }
 
+void resize(aux::UIntVectorParameter& entries, size_t size, unsigned int newEntry)
+{
+  {
+    const aux::Parameter::WriteLocker locker(&entries);
+    if (entries.size() == size)
+      return;
+    entries.resize(size, newEntry, true);
+  }
+  entries.emitPropertyChangedSignal();
+}
+
 std::vector<aux::math::Limits<double>> rangesOf(const std::vector<unsigned int>& sizes)
 {
   std::vector<aux::math::Limits<double>> ranges;

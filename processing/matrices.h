@@ -49,4 +49,6 @@ cv::Mat& writable(aux::MatData& output);
 /// Gives the sizes an entry for each dimension, and forces both parameters into their limits: stored values may lie
 /// outside. Announces what it changes.
 void fitSizes(aux::UIntParameter& dimensionality, aux::UIntVectorParameter& sizes);
+/// For parameters whose new entries are others than their default ones. Entries that were cut off before come back.
+void resize(aux::UIntVectorParameter& entries, size_t size, unsigned int newEntry);
 }

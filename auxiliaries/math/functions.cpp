@@ -136,7 +136,9 @@ cv::Mat boxMatrix(unsigned int dimensionality, const std::vector<unsigned int>& 
   std::vector<cv::Range> box;
   for (unsigned int i = 0; i < dimensionality; ++i)
     box.push_back(boxRange(sizes.at(i), leftBounds.at(i), widths.at(i)));
-  cv::Mat result(std::vector<int>(sizes.begin(), sizes.begin() + dimensionality), CV_32F, cv::Scalar(referenceLevel));
+  const std::vector<unsigned int> usedSizes(sizes.begin(), sizes.begin() + dimensionality);
+  checkTotalSize(usedSizes);
+  cv::Mat result(std::vector<int>(usedSizes.begin(), usedSizes.end()), CV_32F, cv::Scalar(referenceLevel));
   if (dimensionality == 1)
     box.push_back(cv::Range::all());
   result(box).setTo(amplitude);

@@ -212,7 +212,7 @@ void flipPlane(const cv::Mat& toFlip, cv::Mat& flipped, bool flipRows, bool flip
   if (flipRows && flipColumns)
     cv::flip(toFlip, flipped, -1);
   else if (flipRows)
-    cv::flip(toFlip, flipped, toFlip.rows == 1 ? 1 : 0);
+    cv::flip(toFlip, flipped, 0);
   else if (flipColumns)
     cv::flip(toFlip, flipped, 1);
   else
@@ -249,7 +249,7 @@ void flip(const cv::Mat& toFlip, cv::Mat& flipped, const std::vector<bool>& flag
   switch (getDimensionalityOf(toFlip))
   {
   case 0: return toFlip.copyTo(flipped);
-  case 1: return flipPlane(toFlip, flipped, flags.at(0), false);
+  case 1: return flipPlane(toFlip, flipped, flags.at(0) && !isRow(toFlip), flags.at(0) && isRow(toFlip));
   case 2: break;
   default: LIRKA_ASSERT(toFlip.data != flipped.data);
   }

@@ -184,7 +184,7 @@ private:
 
   void feedFitting(const std::string& input, Feeder& feeder)
   {
-    const auto isAccepted = [&] { return mConnectable->getInputValidity(input) == DataSlot::VALIDITY_VALID; };
+    const auto isAccepted = [&] { return mConnectable->getInputValidity(input) != DataSlot::VALIDITY_ERROR; };
     std::vector<cv::Mat> candidates = ownMatrices(); // Many steps compare their inputs with them.
     for (const Kind& kind : kindsOfMatrices())
       candidates.push_back(kind.matrix);
