@@ -49,8 +49,10 @@ ComponentPtr ComponentSlot::getPresentComponent() const
 
 ComponentPtr ComponentSlot::getComponent()
 {
-  const ComponentPtr present = getPresentComponent();
-  return present ? present : createComponent(findComponentType());
+  ComponentPtr component = getPresentComponent();
+  while (!component)
+    component = createComponent(findComponentType());
+  return component;
 }
 
 std::string ComponentSlot::findComponentType() const
@@ -65,7 +67,8 @@ ComponentPtr ComponentSlot::createComponent(const std::string& type)
   created->postConstructor();
   created->setSlot(boost::static_pointer_cast<ComponentSlot>(shared_from_this()));
   const std::lock_guard<std::mutex> guard(mComponentMutex);
-  if (!mComponent) // Another thread may have been faster.
+  // Another thread may have been faster, or have chosen another configuration.
+  if (!mComponent && type == findComponentType())
   {
     mComponent = created;
     mTypeOfComponent = type;

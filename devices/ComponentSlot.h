@@ -43,6 +43,7 @@ public:
 
 private:
   std::string findComponentType() const;
+  /// Null when the slot is to hold another type by now.
   ComponentPtr createComponent(const std::string& type);
   void removeComponentUnlessOf(const std::string& type);
   void connectToChannel(const std::string& channelName);

@@ -128,6 +128,27 @@ TEST_F(RobotTest, neverLabelsOneDeviceWithTheNameOfAnother)
   }
 }
 
+TEST_F(RobotTest, letsStepsUseASlotThatChanges)
+{
+  read(DESCRIPTION, "{}");
+  const dev::ComponentSlotPtr slot = robot->getComponentSlot("left");
+  slot->instantiateConfiguration("simulated");
+  std::atomic<bool> isDone{false};
+  std::thread step([&] {
+    while (!isDone)
+      slot->getComponent()->getSlot().lock()->getConfigurationName();
+  });
+  for (int i = 0; i < 100; ++i)
+  {
+    slot->instantiateConfiguration("strong");
+    EXPECT_FALSE(componentIn<SimulatedMotor>("left"));
+    slot->instantiateConfiguration("simulated");
+    EXPECT_TRUE(componentIn<SimulatedMotor>("left"));
+  }
+  isDone = true;
+  step.join();
+}
+
 TEST_F(RobotTest, stopsEverythingBeforeItIsBuiltAnew)
 {
   read(DESCRIPTION, ALL);
