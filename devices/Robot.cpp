@@ -51,6 +51,7 @@ void Robot::instantiateComponentConfiguration(const std::string& configurationNa
 {
   for (const auto& entry : mComponentSlots)
     entry.second->instantiateConfiguration(configurationName);
+  connectComponents(); // Some may be new ones.
 }
 
 // Channels

@@ -58,7 +58,8 @@ private:
   void readChannels(const aux::ConfigurationNode& node);
   void readComponentSlotInstantiations(const aux::ConfigurationNode& node);
   void readVisualisation(const aux::ConfigurationNode& description);
-  void readComponentConnections(const aux::ConfigurationNode& description);
+  /// Mounts chains on each other.
+  void connectComponents() const;
   void readSaveZone(const aux::ConfigurationNode& description);
   void appendChannelConfiguration(const std::string& channelName, const aux::ConfigurationNode& tree);
   KinematicChainPtr getKinematicChain(const std::string& slotName) const;
@@ -68,6 +69,7 @@ private:
   std::map<std::string, aux::ConfigurationNode> mChannelConfigurations;
   std::map<std::string, ChannelPtr> mChannels;
   std::map<std::string, ComponentSlotPtr> mComponentSlots;
+  aux::ConfigurationNode mComponentConnections;
   gl::RobotVisualisationPtr mVisualisation;
   std::vector<float> mLowerSaveZone;
   std::vector<float> mUpperSaveZone;

@@ -33,6 +33,7 @@ void Robot::clear()
   mChannelConfigurations.clear();
   mChannels.clear();
   mComponentSlots.clear();
+  mComponentConnections.clear();
   mVisualisation.reset();
   mLowerSaveZone.clear();
   mUpperSaveZone.clear();
@@ -54,7 +55,8 @@ void Robot::readConfiguration(const ConfigurationNode& node)
   readChannels(node);
   readComponentSlotInstantiations(node);
   readVisualisation(description);
-  readComponentConnections(description);
+  mComponentConnections = partOf(description, "component connections");
+  connectComponents();
   readSaveZone(description);
 }
 
@@ -141,9 +143,9 @@ KinematicChainPtr Robot::getKinematicChain(const std::string& slotName) const
   return chain;
 }
 
-void Robot::readComponentConnections(const ConfigurationNode& description)
+void Robot::connectComponents() const
 {
-  for (const auto& [carrierName, node] : partOf(description, "component connections"))
+  for (const auto& [carrierName, node] : mComponentConnections)
   {
     const KinematicChainPtr carrier = getKinematicChain(carrierName);
     const KinematicChainPtr carried = getKinematicChain(node.data());

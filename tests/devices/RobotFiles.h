@@ -114,6 +114,7 @@ inline const bool ARE_REGISTERED = [] {
   components->registerType<boost::shared_ptr<Motor>>("test.Motor");
   components->registerType<boost::shared_ptr<SimulatedMotor>>("test.SimulatedMotor");
   components->registerType<boost::shared_ptr<Arm>>("test.Arm");
+  components->registerType<boost::shared_ptr<Arm>>("test.OtherArm");
   aux::Singleton<dev::ChannelFactory>::getInstance()->registerType<boost::shared_ptr<Line>>("test.Line");
   aux::Singleton<dev::gl::RobotVisualisationFactory>::getInstance()->registerType<boost::shared_ptr<Figure>>(
     "test.Figure");

@@ -1,5 +1,6 @@
 #include "devices/Robot.h"
 
+#include "auxiliaries/UnreadKeys.h"
 #include "devices/ComponentSlot.h"
 #include "tests/LogRecorder.h"
 #include "tests/devices/RobotFiles.h"
@@ -62,9 +63,11 @@ protected:
 
 TEST_F(RobotTest, isBuiltAsItsFilesSay)
 {
+  const aux::UnreadKeys unread; // An architecture that is being read does not answer for the robot's files.
   read(DESCRIPTION, ALL,
        ", 'name': 'Robby', 'channel parameters': {'line': {'device path': '/dev/other', 'name': 'L'}}");
 
+  EXPECT_TRUE(unread.get().empty());
   EXPECT_EQ(robot->getName(), "Robby");
   EXPECT_EQ(robot->listComponentSlots(), (std::vector<std::string>{"hand", "left", "right", "shoulder", "spare"}));
   EXPECT_EQ(robot->getComponentSlot("left")->getIconPath(), ":/left.svg");
@@ -126,6 +129,18 @@ TEST_F(RobotTest, neverLabelsOneDeviceWithTheNameOfAnother)
     EXPECT_EQ(slot->getConfigurationName(), name);
     EXPECT_FALSE(slot->hasComponent());
   }
+}
+
+TEST_F(RobotTest, mountsChainsThatItExchanges)
+{
+  const std::string arm = "{'available components': {'x': {'test.Arm': {}}, 'y': {'test.OtherArm': {}}}}";
+  read("{'component slots': {'trunk': " + arm + ", 'arm': " + arm + "}, 'component connections': {'trunk': 'arm'}}",
+       "{'trunk': 'x', 'arm': 'x'}");
+  const dev::ComponentPtr first = robot->getComponent("arm");
+  robot->instantiateComponentConfiguration("y");
+  EXPECT_NE(robot->getComponent("arm"), first);
+  EXPECT_EQ(componentIn<Arm>("trunk")->getEndEffectorCoordinateFrame(),
+            componentIn<Arm>("arm")->getRootCoordinateFrame());
 }
 
 TEST_F(RobotTest, letsStepsUseASlotThatChanges)
