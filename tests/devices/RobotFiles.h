@@ -6,8 +6,8 @@
 #include "auxiliaries/systemFunctions.h"
 #include "devices/Channel.h"
 #include "devices/ComponentDeclaration.h"
-#include "devices/KinematicChain.h"
 #include "devices/Robot.h"
+#include "devices/SimulatedKinematicChain.h"
 #include "devices/exceptions.h"
 
 #include <QDir>
@@ -68,36 +68,18 @@ private:
 class SimulatedMotor : public Motor
 {};
 
-class Arm : public dev::KinematicChain
+/// Has one joint when its file names none.
+class Arm : public dev::SimulatedKinematicChain
 {
 public:
-  ~Arm() override { prepareComponentDestructAbsolutelyRequired(); }
-
-  LocalCoordinateFramePtr getRootCoordinateFrame() override { return mRoot; }
-  LocalCoordinateFramePtr getEndEffectorCoordinateFrame() { return mEnd; }
-  void setEndEffector(LocalCoordinateFramePtr frame) override { mEnd = frame; }
-
-  bool hasInitialConfiguration(const std::string& name) override { return mPostures.count(name) > 0; }
-  std::string getCurrentInitialConfigurationName() override { return mCurrentPosture; }
-  bool setCurrentInitialConfiguration(const std::string& name) override
+  void readConfiguration(const aux::ConfigurationNode& node) override
   {
-    mCurrentPosture = name;
-    return true;
+    aux::ConfigurationNode complete = node, own;
+    writeConfiguration(own);
+    if (node.count("joints") == 0)
+      complete.push_back({"joints", own.get_child("joints")});
+    SimulatedKinematicChain::readConfiguration(complete);
   }
-  void readInitialConfigurations(aux::ConfigurationNode& node) override
-  {
-    mPostures.insert(mPostures.end(), node.begin(), node.end());
-  }
-  void writeInitialConfigurations(aux::ConfigurationNode& node) override { node = mPostures; }
-
-private:
-  bool applyBrakeSlowlyController() override { return false; }
-  bool applyBrakeNowController() override { return false; }
-
-  LocalCoordinateFramePtr mRoot{new aux::LocalCoordinateFrame};
-  LocalCoordinateFramePtr mEnd{new aux::LocalCoordinateFrame};
-  aux::ConfigurationNode mPostures;
-  std::string mCurrentPosture;
 };
 
 class Figure : public dev::gl::RobotVisualisation

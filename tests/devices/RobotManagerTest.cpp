@@ -28,8 +28,9 @@ const char* const DESCRIPTION = R"({
   'available channels': {'line': {'test.Line': {}}},
   'GL visualisation class': 'test.Figure'
 })";
-const char* const POSTURES = "'arm of it': {'initial configurations': {'home': {'0': '1.5'}}, "
+const char* const POSTURES = "'arm of it': {'initial configurations': {'home': {'0': '1.5'}, 'zeros': {'0': '0'}}, "
                              "'current initial configuration': 'home'}";
+const char* const ZEROS = "'initial configurations': {'zeros': {'0': '0'}}, 'current initial configuration': 'zeros'";
 
 Node parse(std::string text)
 {
@@ -216,15 +217,14 @@ TEST_F(RobotManagerTest, writesTheFileThatARobotWasLoadedFromLast)
   const std::string file = writeRobot("robot", "x").toString(true);
   read("{'robot': {'name': 'a.b', 'configuration': '" + file + "'}}");
   manager->removeRobot("new robot");
-  EXPECT_EQ(written(), textOf(parse("{'robot': {'name': 'a_b', 'configuration': '" + file
-                                    + "', 'arm of it': {'initial configurations': ''}}}")));
+  EXPECT_EQ(written(),
+            textOf(parse("{'robot': {'name': 'a_b', 'configuration': '" + file + "', 'arm of it': {" + ZEROS + "}}}")));
 
   manager->setRobotTemplateName("a_b", "twoDArm"); // Its own file does not belong to this template.
   manager->renameRobot("a_b", "c");
   manager->setAutomaticallyConnect("c", true);
-  EXPECT_EQ(written(),
-            textOf(parse("{'robot': {'name': 'c', 'configuration': '" + file
-                         + "', 'automatic connect': 'true', 'arm of it': {'initial configurations': ''}}}")));
+  EXPECT_EQ(written(), textOf(parse("{'robot': {'name': 'c', 'configuration': '" + file
+                                    + "', 'automatic connect': 'true', 'arm of it': {" + ZEROS + "}}}")));
 }
 
 TEST_F(RobotManagerTest, saysWhatIsNotKnownOfARobot)
@@ -258,8 +258,7 @@ void registerMissingTypesIn(const Node& node)
   for (const auto& slot : node.get_child("component slots"))
     for (const auto& configuration : slot.second.get_child("available components"))
       if (const std::string type = configuration.second.front().first; !components->isRegistered(type))
-        type == "lirka.dev.SimulatedKinematicChain" ? components->registerType<boost::shared_ptr<Arm>>(type)
-                                                    : components->registerType<boost::shared_ptr<Motor>>(type);
+        components->registerType<boost::shared_ptr<Motor>>(type);
   for (const auto& channel : dev::partOf(node, "available channels"))
     if (const std::string type = channel.second.front().first; !channels->isRegistered(type))
       channels->registerType<boost::shared_ptr<Line>>(type);

@@ -1,0 +1,346 @@
+#include "devices/KinematicChain.h"
+
+#include "auxiliaries/LocalCoordinateFrame.h"
+#include "auxiliaries/Log.h"
+#include "auxiliaries/ObjectListParameterTemplate.h"
+#include "auxiliaries/lockedValue.h"
+#include "auxiliaries/stringFunctions.h"
+#include "devices/Joint.h"
+#include "devices/exceptions.h"
+
+#include <iostream>
+
+namespace lirka::dev
+{
+struct KinematicChain::Quantity
+{
+  Type type;
+  const char* name;
+  const char* plural;
+  const Joint::Limits Joint::*limits;
+};
+
+const KinematicChain::Quantity KinematicChain::ANGLE{JOINT_ANGLES, "angle", "angles", &Joint::angleLimits};
+const KinematicChain::Quantity KinematicChain::VELOCITY{JOINT_VELOCITIES, "velocity", "velocities",
+                                                        &Joint::velocityLimits};
+const KinematicChain::Quantity KinematicChain::ACCELERATION{JOINT_ACCELERATIONS, "acceleration", "accelerations",
+                                                            &Joint::accelerationLimits};
+
+KinematicChain::KinematicChain(const LocalCoordinateFramePtr& endEffector)
+  : mJoints(new aux::ObjectListParameterTemplate<Joint>(this, "joints")),
+    mForwardKinematics(this, endEffector ? endEffector : boost::make_shared<aux::LocalCoordinateFrame>())
+{
+  // Directly, so that places belong to the measurements that are shown.
+  connect(this, &Component::updatedUserSideMeasurementSignal, this, &KinematicChain::updatedUserSideMeasurementSlot,
+          Qt::DirectConnection);
+  installTypes();
+  registerTransformations();
+  registerCheckCommandHook([this](Type type, cv::Mat& command) { return applyLimits(type, command); });
+  addConfigurableChild("root coordinate frame", getRootCoordinateFrame());
+  addConfigurableChild("end-effector coordinate frame", getEndEffectorCoordinateFrame());
+  mJoints->pushBack(boost::make_shared<Joint>());
+  initializeFromJointList();
+  checkInitialConfigurations();
+}
+
+KinematicChain::~KinematicChain() { prepareComponentDestructAbsolutelyRequired(); }
+
+void KinematicChain::installTypes()
+{
+  installCommandAndMeasurementType(JOINT_ANGLES, "Joint Angles");
+  installCommandAndMeasurementType(JOINT_VELOCITIES, "Joint Velocities");
+  installCommandAndMeasurementType(JOINT_ACCELERATIONS, "Joint Accelerations");
+  installMeasurementType(JOINT_TORQUES, "Joint Torques");
+  installMeasurementType(EXTERNAL_JOINT_TORQUES, "External Joint Torques");
+  installCommandType(ADDITIONAL_JOINT_TORQUES, "Additional Joint Torques");
+  applyDeviceSideCommandsAs(JOINT_ANGLES);
+
+  const auto offer = [this](const std::string& subset, std::initializer_list<Type> types) {
+    defineUserSelectableCommandTypeSubset(subset);
+    for (const Type type : types)
+      addCommandTypeToUserSelectableCommandTypeSubset(subset, type);
+  };
+  offer("all kinematic joint controls", {JOINT_ANGLES, JOINT_VELOCITIES, JOINT_ACCELERATIONS});
+  offer("joint angle control", {JOINT_ANGLES});
+  offer("joint angle velocity control", {JOINT_VELOCITIES});
+  offer("joint angle acceleration control", {JOINT_ACCELERATIONS});
+  offer("joint torque control", {ADDITIONAL_JOINT_TORQUES});
+}
+
+void KinematicChain::registerTransformations()
+{
+  using Time = unit::Time;
+  const auto velocitiesToAngles = [this](const Time& time, const cv::Mat& velocities) {
+    return integrateComponentData(time, velocities, JOINT_ANGLES);
+  };
+  const auto accelerationsToVelocities = [this](const Time& time, const cv::Mat& accelerations) {
+    return integrateComponentData(time, accelerations, JOINT_VELOCITIES);
+  };
+  const auto accelerationsToAngles = [this](const Time& time, const cv::Mat& accelerations) {
+    return integrateComponentDataTwice(time, accelerations, JOINT_VELOCITIES, JOINT_ANGLES);
+  };
+  registerCommandTransformationHook(JOINT_ACCELERATIONS, JOINT_VELOCITIES, accelerationsToVelocities);
+  registerCommandTransformationHook(JOINT_ACCELERATIONS, JOINT_ANGLES, accelerationsToAngles);
+  registerCommandTransformationHook(JOINT_VELOCITIES, JOINT_ANGLES, velocitiesToAngles);
+
+  registerMeasurementTransformationHook(JOINT_ACCELERATIONS, JOINT_VELOCITIES, accelerationsToVelocities);
+  registerMeasurementTransformationHook(JOINT_ACCELERATIONS, JOINT_ANGLES, accelerationsToAngles);
+  registerMeasurementTransformationHook(
+    JOINT_VELOCITIES, JOINT_ACCELERATIONS,
+    [this](const Time& time, const cv::Mat& data) { return differentiateComponentData(time, data, JOINT_VELOCITIES); });
+  registerMeasurementTransformationHook(JOINT_ANGLES, JOINT_VELOCITIES, [this](const Time& time, const cv::Mat& data) {
+    return differentiateComponentData(time, data, JOINT_ANGLES);
+  });
+  registerMeasurementTransformationHook(
+    JOINT_ANGLES, JOINT_ACCELERATIONS, [this](const Time& time, const cv::Mat& data) {
+      return differentiateComponentDataTwice(time, data, JOINT_ANGLES, JOINT_VELOCITIES);
+    });
+}
+
+void KinematicChain::initializeFromJointList()
+{
+  mForwardKinematics.initializeFromJointList();
+  const unsigned int n = getNumberOfJoints();
+  for (const Type type : {JOINT_ANGLES, JOINT_VELOCITIES, JOINT_ACCELERATIONS})
+    setCommandAndMeasurementDimensionality(type, n);
+  setMeasurementDimensionality(JOINT_TORQUES, n);
+  setMeasurementDimensionality(EXTERNAL_JOINT_TORQUES, n);
+  setCommandDimensionality(ADDITIONAL_JOINT_TORQUES, n);
+}
+
+void KinematicChain::readConfiguration(const aux::ConfigurationNode& node)
+{
+  Component::readConfiguration(node);
+  initializeFromJointList();
+  readInitialConfigurations();
+  getRootCoordinateFrame()->setName(getName());
+}
+
+unsigned int KinematicChain::getNumberOfJoints() const { return mJoints->size(); }
+
+KinematicChain::JointPtr KinematicChain::getJoint(unsigned int index) const { return mJoints->at(index); }
+
+// Checks
+
+void KinematicChain::throwJointIndexOutOfRange(unsigned int joint, size_t numberOfJoints)
+{
+  LIRKA_THROW(JointIndexOutOfRangeException, "Joint index " + std::to_string(joint)
+                                               + " exceeds number of joints, which is " + std::to_string(numberOfJoints)
+                                               + ".");
+}
+
+void KinematicChain::checkJointIndex(unsigned int joint) const
+{
+  if (const unsigned int n = getNumberOfJoints(); joint >= n)
+    throwJointIndexOutOfRange(joint, n);
+}
+
+void KinematicChain::checkNumberOf(const Quantity& quantity, size_t size) const
+{
+  if (const size_t n = getNumberOfJoints(); size != n)
+    LIRKA_THROW(JointNumberMismatchException,
+                std::string("You provided a vector of ") + quantity.plural + " with the wrong size (" + quantity.plural
+                  + ": " + std::to_string(size) + " != no. of joints: " + std::to_string(n) + ")!");
+}
+
+void KinematicChain::checkShapeOf(const Quantity& quantity, const cv::Mat& matrix) const
+{
+  const int n = getNumberOfJoints();
+  if (matrix.rows != n || matrix.cols != 1)
+    LIRKA_THROW(JointNumberMismatchException, std::string("You provided a matrix of ") + quantity.plural
+                                                + " with the wrong size (" + quantity.plural + ": "
+                                                + std::to_string(matrix.rows) + "x" + std::to_string(matrix.cols)
+                                                + " != expected: " + std::to_string(n) + "x1)!");
+}
+
+// Values
+
+float KinematicChain::getJointValue(Type type, unsigned int joint) const
+{
+  checkJointIndex(joint);
+  return getUserSideMeasurementBufferIndex(type, joint);
+}
+
+float KinematicChain::clamp(float value, unsigned int joint, const Quantity& quantity) const
+{
+  const Limits limits = aux::lockedValue((*getJoint(joint)).*quantity.limits);
+  return std::min(std::max(value, static_cast<float>(limits.lower)), static_cast<float>(limits.upper));
+}
+
+void KinematicChain::setJointAngle(unsigned int joint, float angle)
+{
+  checkJointIndex(joint);
+  setUserSideCommandBufferIndex(JOINT_ANGLES, joint, clamp(angle, joint, ANGLE));
+}
+
+void KinematicChain::setJointVelocity(unsigned int joint, float velocity)
+{
+  checkJointIndex(joint);
+  setUserSideCommandBufferIndex(JOINT_VELOCITIES, joint, clamp(velocity, joint, VELOCITY));
+}
+
+void KinematicChain::setJointAcceleration(unsigned int joint, float acceleration)
+{
+  checkJointIndex(joint);
+  setUserSideCommandBufferIndex(JOINT_ACCELERATIONS, joint, acceleration);
+}
+
+void KinematicChain::setJointAngles(const std::vector<float>& angles)
+{
+  checkNumberOf(ANGLE, angles.size());
+  for (size_t i = 0; i < angles.size(); ++i)
+    setJointAngle(i, angles[i]);
+}
+
+void KinematicChain::setJointVelocities(const std::vector<float>& velocities)
+{
+  checkNumberOf(VELOCITY, velocities.size());
+  for (size_t i = 0; i < velocities.size(); ++i)
+    setJointVelocity(i, velocities[i]);
+}
+
+void KinematicChain::setJointAccelerations(const std::vector<float>& accelerations)
+{
+  checkNumberOf(ACCELERATION, accelerations.size());
+  for (size_t i = 0; i < accelerations.size(); ++i)
+    setJointAcceleration(i, accelerations[i]);
+}
+
+void KinematicChain::setJointAngles(const cv::Mat& angles)
+{
+  checkShapeOf(ANGLE, angles);
+  cv::Mat clamped;
+  angles.convertTo(clamped, CV_32F);
+  for (int i = 0; i < clamped.rows; ++i)
+    clamped.at<float>(i) = clamp(clamped.at<float>(i), i, ANGLE);
+  setUserSideCommandBuffer(JOINT_ANGLES, clamped);
+}
+
+void KinematicChain::setJointVelocities(const cv::Mat& velocities)
+{
+  checkShapeOf(VELOCITY, velocities);
+  setUserSideCommandBuffer(JOINT_VELOCITIES, velocities);
+}
+
+void KinematicChain::setJointAccelerations(const cv::Mat& accelerations)
+{
+  checkShapeOf(ACCELERATION, accelerations);
+  setUserSideCommandBuffer(JOINT_ACCELERATIONS, accelerations);
+}
+
+// Limits
+
+cv::Mat KinematicChain::collectLimits(const Quantity& quantity, double Limits::*bound) const
+{
+  cv::Mat limits(0, 1, CV_32F);
+  for (const JointPtr& joint : mJoints->getValue())
+    limits.push_back(static_cast<float>(aux::lockedValue((*joint).*quantity.limits).*bound));
+  return limits;
+}
+
+cv::Mat KinematicChain::getLowerJointLimits() const { return collectLimits(ANGLE, &Limits::lower); }
+cv::Mat KinematicChain::getUpperJointLimits() const { return collectLimits(ANGLE, &Limits::upper); }
+cv::Mat KinematicChain::getLowerVelocityLimits() const { return collectLimits(VELOCITY, &Limits::lower); }
+cv::Mat KinematicChain::getUpperVelocityLimits() const { return collectLimits(VELOCITY, &Limits::upper); }
+cv::Mat KinematicChain::getLowerAccelerationLimits() const { return collectLimits(ACCELERATION, &Limits::lower); }
+cv::Mat KinematicChain::getUpperAccelerationLimits() const { return collectLimits(ACCELERATION, &Limits::upper); }
+
+// Checking commands before they are sent
+
+namespace
+{
+constexpr auto SOURCE = "lirka::dev::KinematicChain::applyLimits()";
+constexpr unsigned int CAPPINGS_BETWEEN_WARNINGS = 1000;
+constexpr double HIGHEST_ADDITIONAL_TORQUE = 0.01;
+
+void warn(const std::string& text) { aux::Singleton<aux::Log>::getInstance()->warning(text, SOURCE); }
+}
+
+bool KinematicChain::applyLimits(Type type, cv::Mat& command)
+{
+  switch (type)
+  {
+  case JOINT_ANGLES:
+    replaceNotANumberAngles(command);
+    cap(command, ANGLE);
+    return true;
+  case JOINT_VELOCITIES: cap(command, VELOCITY); return true;
+  case JOINT_ACCELERATIONS: cap(command, ACCELERATION); return true;
+  case ADDITIONAL_JOINT_TORQUES:
+    if (cv::norm(command, cv::NORM_INF) <= HIGHEST_ADDITIONAL_TORQUE)
+      return true;
+    std::cout << "  torque control exceeded limits! " << std::endl;
+    return false;
+  default: warn("Component data type " + std::to_string(type) + " is not known."); return false;
+  }
+}
+
+void KinematicChain::replaceNotANumberAngles(cv::Mat& angles)
+{
+  // Zero, which stands for other values that are no numbers, would swing the arm to its zero posture.
+  const cv::Mat measured = getJointAngles();
+  for (int i = 0; i < std::min(angles.rows, measured.rows); ++i)
+    if (float& angle = angles.at<float>(i); std::isnan(angle))
+    {
+      angle = measured.at<float>(i);
+      std::string text = prettifyName() + ", joint " + std::to_string(i)
+                         + ": the angle is not a number, so the joint stays at " + aux::toString(angle);
+      if (mNotANumberAngles.isDue(text))
+        warn(text);
+    }
+}
+
+void KinematicChain::cap(cv::Mat& command, const Quantity& quantity)
+{
+  for (int i = 0; i < std::min<int>(command.rows, getNumberOfJoints()); ++i)
+  {
+    float& value = command.at<float>(i);
+    const Limits limits = aux::lockedValue((*getJoint(i)).*quantity.limits);
+    const float commanded = value;
+    value = clamp(value, i, quantity);
+    if (value != static_cast<float>(limits.lower) && value != static_cast<float>(limits.upper))
+      continue;
+    unsigned int& cappings = mCappings[{quantity.type, i}];
+    if (cappings++ % CAPPINGS_BETWEEN_WARNINGS == 0)
+      warn(prettifyName() + ", joint " + std::to_string(i) + ": " + quantity.name + " " + aux::toString(commanded)
+           + " has been capped at " + aux::toString(value));
+  }
+}
+
+// Controllers
+
+bool KinematicChain::applyBrakeSlowlyController()
+{
+  constexpr float PRACTICALLY_AT_REST = 0.11920929f;
+
+  startController(JOINT_VELOCITIES, [this] {
+    const cv::Mat slower = getJointVelocities() / 4.;
+    mControllerFinished = cv::norm(slower, cv::NORM_INF) < PRACTICALLY_AT_REST;
+    return mControllerFinished ? zeros() : slower;
+  });
+  return true;
+}
+
+bool KinematicChain::applyBrakeNowController()
+{
+  startController(JOINT_VELOCITIES, [this] { return zeros(); }); // until somebody takes over
+  return true;
+}
+
+void KinematicChain::applyInitialConfigurationController(cv::Mat target)
+{
+  constexpr float HIGHEST_VELOCITY = 0.1f;
+  constexpr float PRACTICALLY_THERE = 0.011920929f;
+
+  cv::Mat reachable = target.clone();
+  for (int i = 0; i < reachable.rows; ++i)
+    reachable.at<float>(i) = clamp(reachable.at<float>(i), i, ANGLE);
+  startController(JOINT_VELOCITIES, [=] {
+    const cv::Mat velocities = cv::min(cv::max(reachable - getJointAngles(), -HIGHEST_VELOCITY), HIGHEST_VELOCITY);
+    mControllerFinished = cv::norm(velocities, cv::NORM_INF) < PRACTICALLY_THERE;
+    return velocities;
+  });
+}
+}
+
+#include "moc_KinematicChain.cpp"
