@@ -17,11 +17,11 @@ private:
     if (mLevel.empty() || mTrend.empty())
       return begin(inputs[0]);
     const double levelWeight = mLevelFactor->getValue(), trendWeight = mTrendFactor->getValue();
-    cv::Mat level, trend;
-    cv::addWeighted(inputs[0], levelWeight, mLevel + mTrend, 1 - levelWeight, 0, level);
-    cv::addWeighted(level - mLevel, trendWeight, mTrend, 1 - trendWeight, 0, trend);
-    mLevel = level;
-    mTrend = trend;
+    cv::add(mLevel, mTrend, mNextLevel);
+    cv::addWeighted(inputs[0], levelWeight, mNextLevel, 1 - levelWeight, 0, mNextLevel);
+    cv::subtract(mNextLevel, mLevel, mLevel); // is no longer needed
+    cv::addWeighted(mLevel, trendWeight, mTrend, 1 - trendWeight, 0, mTrend);
+    cv::swap(mLevel, mNextLevel);
     return mLevel + mTrend;
   }
 
@@ -51,6 +51,7 @@ private:
   const boost::intrusive_ptr<aux::DoubleParameter> mTrendFactor =
     new aux::DoubleParameter(this, "trend smoothing factor", 0.1, 0, 1);
   cv::Mat mLevel;
+  cv::Mat mNextLevel; // keeps its memory between computations
   cv::Mat mTrend;
 };
 
