@@ -346,9 +346,10 @@ private:
   Duration mLastStepMeasurementsDuration;
   Throttle mTooSlowCounter{5, 1500};
   Throttle mNotAcceptingCommandsCounter{1, 5000};
-  Throttle mNotANumberCounter{1, 5000};
-  Throttle mRefusedCounter{1, 5000};
-  Throttle mFailureCounter{1, 5000};
+  // After a while without trouble people want to know of new trouble.
+  Throttle mNotANumberCounter{1, 5000, std::chrono::seconds(10)};
+  Throttle mRefusedCounter{1, 5000, std::chrono::seconds(10)};
+  Throttle mFailureCounter{1, 5000, std::chrono::seconds(10)};
 
   const boost::shared_ptr<aux::LoopFunctionInThread> mCommunicationThread; // last: its end comes first
 };
