@@ -3,6 +3,7 @@
 #include "auxiliaries/Exceptions.h"
 #include "auxiliaries/FirstFailure.h"
 #include "auxiliaries/Log.h"
+#include "auxiliaries/ParameterLocks.h"
 #include "auxiliaries/Path.h"
 #include "auxiliaries/UnreadKeys.h"
 #include "auxiliaries/jsonFile.h"
@@ -185,51 +186,42 @@ size_t Configurable::countAdvanced() const
   return count;
 }
 
-namespace
-{
-/// Counts the changes to the parameters, children and held objects of all configurables. An object cannot know
-/// everything above it, so a change anywhere makes every lock set out of date.
-std::atomic<size_t> structureVersion{0};
-}
-
-struct Configurable::LockSet
-{
-  size_t version;
-  ParameterLockMap locks;
-};
-
 void Configurable::updateLockSet()
 {
-  ++structureVersion;
-  boost::atomic_store(&mLockSet, boost::shared_ptr<const LockSet>()); // It keeps parameters alive.
+  mLockSetOwner.invalidateSets();
+  boost::atomic_store(&mLockSet, ParameterLockSetPtr()); // It keeps parameters alive.
 }
 
-void Configurable::appendLocks(ParameterLockMap& locks) const
+void Configurable::appendLocks(ParameterLockSet& locks) const
 {
+  locks.addOwner(mLockSetOwner);
   for (const ParameterPtr& parameter : copyOfParameters())
     parameter->appendLocks(locks);
   for (const auto& entry : copyOfChildren())
-    if (!entry.second->mIsLockedApart)
-      entry.second->appendLocks(locks);
+    collectParameterLocks(*entry.second, locks);
 }
 
-void collectParameterLocks(const Configurable& configurable, ParameterLockMap& locks)
+void collectParameterLocks(const Configurable& configurable, ParameterLockSet& locks)
 {
-  configurable.appendLocks(locks);
+  if (!configurable.mIsLockedApart)
+    configurable.appendLocks(locks);
 }
 
-ParameterLockMapPtr Configurable::getLockSet() const
+void Configurable::lockApart()
 {
-  boost::shared_ptr<const LockSet> lockSet = boost::atomic_load(&mLockSet);
-  if (!lockSet || lockSet->version != structureVersion)
-  {
-    // The version first: a change during the walk must make the result out of date.
-    const auto built = boost::make_shared<LockSet>(LockSet{structureVersion, {}});
-    appendLocks(built->locks);
-    lockSet = built;
-    boost::atomic_store(&mLockSet, lockSet);
-  }
-  return ParameterLockMapPtr(lockSet, &lockSet->locks);
+  mIsLockedApart = true;
+  mLockSetOwner.invalidateSets();
+}
+
+ParameterLockSetPtr Configurable::getLockSet() const
+{
+  const ParameterLockSetPtr present = boost::atomic_load(&mLockSet);
+  if (present && !present->isOutdated())
+    return present;
+  const auto built = boost::make_shared<ParameterLockSet>();
+  appendLocks(*built);
+  boost::atomic_store(&mLockSet, ParameterLockSetPtr(built));
+  return built;
 }
 
 void Configurable::lockParameters(LOCK_TYPE type) const
@@ -363,6 +355,12 @@ void Configurable::readConfiguration(const ConfigurationNode& node)
   mIsConfigured = true;
   failure.attempt([this] { configurationLoaded(); });
   failure.rethrow();
+}
+
+void Configurable::declareSizing(std::initializer_list<ParameterPtr> parameters)
+{
+  for (const ParameterPtr& parameter : parameters)
+    parameter->mIsSizing = true;
 }
 
 void Configurable::configurationLoaded()

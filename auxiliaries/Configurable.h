@@ -1,11 +1,12 @@
 #pragma once
 
 #include "auxiliaries/Parameter.h"
+#include "auxiliaries/ParameterLockSet.h"
 
 #include <boost/noncopyable.hpp>
 #include <boost/smart_ptr/enable_shared_from_this.hpp>
 #include <boost/smart_ptr/weak_ptr.hpp>
-#include <atomic>
+#include <initializer_list>
 #include <list>
 #include <map>
 #include <utility>
@@ -71,8 +72,6 @@ public:
 
   size_t countAdvanced() const;
   bool isAdvanced() const { return mIsAdvanced; }
-  /// For objects whose own threads use their parameters: their owners leave these unlocked.
-  void lockApart() { mIsLockedApart = true; }
   void markAdvanced(bool advanced) { mIsAdvanced = advanced; }
   bool isConfigured() const { return mIsConfigured; }
   /// Whether shared_from_this() may be used.
@@ -84,6 +83,9 @@ public:
   /// Lock the parameters of this object and of everything below it.
   void lockParameters(LOCK_TYPE type) const;
   void unlockParameters(LOCK_TYPE type) const;
+  /// For objects that run by themselves: whoever locks an object above this one leaves the parameters from here on
+  /// unlocked, and threads of both never wait for each other.
+  void lockApart();
 
   boost::signals2::connection connectToParameterAddedSignal(const boost::function<void(ParameterPtr)>& slot) const;
   boost::signals2::connection connectToParameterRemovedSignal(const boost::function<void(ParameterPtr)>& slot) const;
@@ -91,13 +93,16 @@ public:
 
 protected:
   virtual void configurationLoaded();
+  /// Names the parameters whose values decide how much memory the object takes. Reading forces these into their limits;
+  /// all others stay as stored.
+  static void declareSizing(std::initializer_list<ParameterPtr> parameters);
 
   /// The names of the parameters and children that take part in the XML representation.
   std::vector<std::string> mXMLExportNames;
 
 private:
   friend class Parameter;
-  friend void collectParameterLocks(const Configurable& configurable, ParameterLockMap& locks);
+  friend void collectParameterLocks(const Configurable& configurable, ParameterLockSet& locks);
 
   // Called by parameters
   void registerParameter(Parameter* parameter);
@@ -117,8 +122,8 @@ private:
   void readChildren(const ConfigurationNode& node, void (Configurable::*read)(const ConfigurationNode&),
                     const boost::function<bool(const std::string&)>& isKeyOfParameter);
   ConstConfigurablePtr findDirectChild(const std::string& component) const;
-  void appendLocks(ParameterLockMap& locks) const;
-  ParameterLockMapPtr getLockSet() const;
+  void appendLocks(ParameterLockSet& locks) const;
+  ParameterLockSetPtr getLockSet() const;
 
   mutable LazySignal<void(ParameterPtr)> mParameterAddedSignal;
   mutable LazySignal<void(ParameterPtr)> mParameterRemovedSignal;
@@ -129,16 +134,16 @@ private:
   boost::weak_ptr<Configurable> mParent;
   bool mIsAdvanced = false;
   std::atomic<bool> mIsConfigured{true};
-  bool mIsLockedApart = false;
+  std::atomic<bool> mIsLockedApart{false};
   bool mHasShared = false;
   std::map<std::string, std::vector<std::string>> mDeprecatedNames;
   mutable QReadWriteLock mLock; // guards the lists and maps above; never held while a signal is emitted
 
   // Built when it is first needed after a change. Exchanged as a whole, so that locking takes no other lock.
-  struct LockSet;
-  mutable boost::shared_ptr<const LockSet> mLockSet;
+  mutable ParameterLockSetPtr mLockSet;
+  mutable ParameterLockSet::Owner mLockSetOwner;
 };
 
 /// Adds the locks of all parameters below an object; for parameters that hold objects.
-void collectParameterLocks(const Configurable& configurable, ParameterLockMap& locks);
+void collectParameterLocks(const Configurable& configurable, ParameterLockSet& locks);
 }

@@ -8,11 +8,11 @@ namespace lirka::aux
 class DirectParameterLink : public ParameterLink
 {
 protected:
-  void sourceChanged() override { assign(getSource(), getTarget()); }
-  void targetChanged() override { assign(getTarget(), getSource()); }
+  bool sourceChanged() override { return assign(getSource(), getTarget()); }
+  bool targetChanged() override { return assign(getTarget(), getSource()); }
   bool checkIfLinkable(const ConstParameterPtr& source, const ConstParameterPtr& target) const override;
 
 private:
-  void assign(const ConstParameterPtr& from, const ParameterPtr& to) const;
+  bool assign(const ConstParameterPtr& from, const ParameterPtr& to) const;
 };
 }

@@ -51,6 +51,6 @@ void EnumParameter::selectFirstEnabled()
 {
   for (const Enum& value : mDeclaration->list())
     if (isEnabled(value.id()))
-      return setValue(value, !heldParameterLocks::areHeld());
+      return setValue(value);
 }
 }

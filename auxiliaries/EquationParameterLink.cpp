@@ -19,27 +19,29 @@ void EquationParameterLink::equationChanged()
   mSolvedForSource = {equation.solveFor("source")};
 }
 
-bool EquationParameterLink::canPush(Solution& solution, const char* variable)
+bool EquationParameterLink::push(Solution& solution, const char* variable, const ParameterPtr& to,
+                                 const char* givenVariable, const ParameterPtr& from)
 {
-  const bool isSolved = solution.equation->isSolvedFor(variable);
-  if (!isSolved && !solution.isReported)
-    Singleton<Log>::getInstance()->warning("The equation \"" + mEquation->getValue() + "\" cannot be solved for \""
+  if (solution.equation->isSolvedFor(variable))
+  {
+    solution.isReported = false;
+    return setAndCompare(to, solution.equation->getRight()->evaluate({{givenVariable, getValue(from)}}));
+  }
+  if (!std::exchange(solution.isReported, true))
+    Singleton<Log>::getInstance()->warning("The equation \"" + lockedValue(mEquation) + "\" cannot be solved for \""
                                              + variable + "\". The linked parameter keeps its value.",
                                            "lirka::aux::EquationParameterLink");
-  solution.isReported = !isSolved;
-  return isSolved;
+  return true;
 }
 
-void EquationParameterLink::sourceChanged()
+bool EquationParameterLink::sourceChanged()
 {
-  if (canPush(mSolvedForTarget, "target"))
-    setValue(getTarget(), mSolvedForTarget.equation->getRight()->evaluate({{"source", getValue(getSource())}}));
+  return push(mSolvedForTarget, "target", getTarget(), "source", getSource());
 }
 
-void EquationParameterLink::targetChanged()
+bool EquationParameterLink::targetChanged()
 {
-  if (canPush(mSolvedForSource, "source"))
-    setValue(getSource(), mSolvedForSource.equation->getRight()->evaluate({{"target", getValue(getTarget())}}));
+  return push(mSolvedForSource, "source", getSource(), "target", getTarget());
 }
 
 bool EquationParameterLink::checkIfLinkable(const ConstParameterPtr& source, const ConstParameterPtr& target) const

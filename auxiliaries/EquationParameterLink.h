@@ -15,8 +15,8 @@ public:
   EquationParameterLink();
 
 protected:
-  void sourceChanged() override;
-  void targetChanged() override;
+  bool sourceChanged() override;
+  bool targetChanged() override;
   bool checkIfLinkable(const ConstParameterPtr& source, const ConstParameterPtr& target) const override;
 
 private:
@@ -27,8 +27,9 @@ private:
   };
 
   void equationChanged();
-  /// Whether the value can be pushed. If not, it says so once.
-  bool canPush(Solution& solution, const char* variable);
+  /// Sets the parameter that the equation has been solved for. Where there is no solution, it says so once.
+  bool push(Solution& solution, const char* variable, const ParameterPtr& to, const char* givenVariable,
+            const ParameterPtr& from);
 
   boost::intrusive_ptr<StringParameter> mEquation;
   Solution mSolvedForTarget;

@@ -27,7 +27,7 @@ void FileParameter::readPath(const std::string& path)
 {
   if (getPathMode() == PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY)
     QDir::setCurrent(getCurrentArchitectureDirectory().absolutePath());
-  mValue.setPath(QString::fromStdString(path));
+  mValue.exchange(QDir(QString::fromStdString(path)));
 }
 
 std::string FileParameter::pathToWrite() const

@@ -12,14 +12,13 @@ namespace lirka::aux
 template<class T>
 MapParameter<T>::MapParameter(Configurable* owner, const std::string& name, const Map& defaultMap)
   : Parameter(owner, name, true),
-    mValues(defaultMap),
+    mValues(this, defaultMap),
     mDefault(defaultMap)
 {}
 
-template<class T> void MapParameter<T>::set(const std::string& key, const T& value, bool lock)
+template<class T> void MapParameter<T>::set(const std::string& key, const T& value, bool)
 {
-  T old;
-  change(lock, [&] { old = std::exchange(mValues[key], value); });
+  const T old = mValues.change([&](Map& values) { return std::exchange(values[key], value); });
   if (!(old == value))
     emitChangedSignal();
 }
@@ -27,15 +26,16 @@ template<class T> void MapParameter<T>::set(const std::string& key, const T& val
 template<class T> void MapParameter<T>::readFromNode(const ConfigurationNode& node)
 {
   warnOfTextForList(*this, node);
-  mValues.clear();
+  Map values;
   for (const auto& entry : node) // A bad one must not keep the others from being read.
-    ParameterTemplateDetails::readOrWarn(*this, [&] { mValues[entry.first] = valueFromText<T>(entry.second.data()); });
+    ParameterTemplateDetails::readOrWarn(*this, [&] { values[entry.first] = valueFromText<T>(entry.second.data()); });
+  mValues.exchange(std::move(values));
 }
 
 template<class T> void MapParameter<T>::writeUnder(const std::string& name, ConfigurationNode& root) const
 {
   ConfigurationNode& node = root.push_back({name, ConfigurationNode()})->second;
-  for (const auto& [key, value] : mValues)
+  for (const auto& [key, value] : mValues.read())
     node.push_back({key, ConfigurationNode(valueToText<T>(value))});
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "auxiliaries/Parameter.h"
+#include "auxiliaries/ParameterValue.h"
 
 #include <map>
 
@@ -14,21 +14,24 @@ public:
 
   MapParameter(Configurable* owner, const std::string& name, const Map& defaultMap);
 
-  const Map& getValue() const { return mValues; }
+  const Map& getValue() const { return mValues.get(); }
   /// A missing entry counts as T(): adding such a value announces nothing.
   virtual void set(const std::string& key, const T& value, bool lock = false);
   /// Announces nothing.
-  void erase(const std::string& key) { mValues.erase(key); }
+  void erase(const std::string& key)
+  {
+    mValues.change([&](Map& values) { values.erase(key); });
+  }
 
   void readFromNode(const ConfigurationNode& node) override;
   void writeToNode(ConfigurationNode& root) const override;
   void writeToNodeXML(ConfigurationNode& root) const override;
-  void makeDefault() override { mValues = mDefault; }
+  void makeDefault() override { mValues.exchange(mDefault); }
 
 private:
   void writeUnder(const std::string& name, ConfigurationNode& root) const;
 
-  Map mValues;
+  ParameterValue<Map> mValues;
   Map mDefault;
 };
 

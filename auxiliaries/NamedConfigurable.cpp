@@ -1,12 +1,10 @@
 #include "auxiliaries/NamedConfigurable.h"
 
+#include "auxiliaries/lockedValue.h"
+
 namespace lirka::aux
 {
 NamedConfigurable::NamedConfigurable() : mName(new StringParameter(this, "name", "")) {}
 
-std::string NamedConfigurable::copyOfName() const
-{
-  const Parameter::ReadLocker locker(mName.get());
-  return mName->getValue();
-}
+std::string NamedConfigurable::copyOfName() const { return lockedValue(mName); }
 }

@@ -2,10 +2,17 @@
 
 #include "auxiliaries/ParameterTemplate.h"
 
+#include <algorithm>
+#include <cmath>
 #include <limits>
 
 namespace lirka::aux
 {
+namespace NumericParameterDetails
+{
+void warnOfNegative(const Parameter& parameter);
+}
+
 /// The whole range of a number or quantity.
 template<class T> struct NumericLimits
 {
@@ -25,7 +32,8 @@ template<class T> struct NumericLimits
   }
 };
 
-/// A number, or a quantity, that setValue() forces into its limits. Reading a configuration stores it as written.
+/// A number, or a quantity, that setValue() forces into its limits. Reading a configuration stores it as written,
+/// unless it decides how much memory the owner takes.
 template<class T> class NumericParameter : public ParameterTemplate<T>
 {
 public:
@@ -39,10 +47,25 @@ public:
       mSingleStep(singleStep)
   {}
 
-  void setValue(const T& value, bool lock = false) override
+  void setValue(const T& value, bool lock = false) override { ParameterTemplate<T>::setValue(clamped(value), lock); }
+
+  std::optional<double> asNumber() const override
   {
-    const T& clamped = value < mLowerLimit ? mLowerLimit : mUpperLimit < value ? mUpperLimit : value;
-    ParameterTemplate<T>::setValue(clamped, lock);
+    if constexpr (std::is_arithmetic_v<T>)
+      return this->mValue.read();
+    else
+      return std::nullopt;
+  }
+  void setNumber(double value) override
+  {
+    if constexpr (!std::is_arithmetic_v<T>)
+      Parameter::setNumber(value);
+    else if (!std::isnan(value))
+    {
+      if (std::is_unsigned_v<T> && value < 0)
+        NumericParameterDetails::warnOfNegative(*this);
+      setValue(static_cast<T>(std::clamp<double>(value, NumericLimits<T>::lowest(), NumericLimits<T>::highest())));
+    }
   }
 
   T getLowerLimit() const { return mLowerLimit; }
@@ -62,7 +85,15 @@ public:
     this->emitPropertyChangedSignal();
   }
 
+protected:
+  T whenRead(const T& stored) const override { return this->isSizing() ? clamped(stored) : stored; }
+
 private:
+  T clamped(const T& value) const
+  {
+    return value < mLowerLimit ? mLowerLimit : mUpperLimit < value ? mUpperLimit : value;
+  }
+
   T mLowerLimit;
   T mUpperLimit;
   double mSingleStep;

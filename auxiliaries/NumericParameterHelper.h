@@ -4,12 +4,14 @@
 
 namespace lirka::aux
 {
-/// Whether the parameter is a NumericParameter itself: kinds derived from it, such as quantities, are not.
+/// Whether the parameter holds one plain number. Quantities with units are none.
 bool isNumeric(const ConstParameterPtr& parameter);
 /// "double", "unsigned int" or "int". Throws TypeMismatchException when the parameter is not numeric.
 std::string getNumericType(const ConstParameterPtr& parameter);
-/// Both lock the parameter, unless the thread holds locks of parameters already.
+/// Throws TypeMismatchException when the parameter is not numeric.
 double getValue(const ConstParameterPtr& parameter);
-/// Whole-number parameters drop the fraction and take the nearest number that they can hold. NaN changes nothing.
+/// See Parameter::setNumber().
 void setValue(const ParameterPtr& parameter, double value);
+/// Returns whether the parameter holds the value afterwards. NaN, which not every kind can hold, counts as held.
+bool setAndCompare(const ParameterPtr& parameter, double value);
 }

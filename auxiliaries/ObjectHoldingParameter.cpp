@@ -1,6 +1,9 @@
 #include "auxiliaries/ObjectHoldingParameter.h"
 
 #include "auxiliaries/Configurable.h"
+#include "auxiliaries/ParameterLockSet.h"
+
+#include <boost/smart_ptr/make_shared.hpp>
 
 namespace lirka::aux
 {
@@ -28,19 +31,18 @@ void ObjectHoldingParameter::listTypes(std::vector<std::string>& typeIds) const
   typeIds.insert(typeIds.end(), registered.begin(), registered.end());
 }
 
-void ObjectHoldingParameter::appendLocks(ParameterLockMap& locks) const
+void ObjectHoldingParameter::appendLocks(ParameterLockSet& locks) const
 {
   Parameter::appendLocks(locks);
   for (const ConfigurablePtr& object : getHeldObjects())
     collectParameterLocks(*object, locks);
 }
 
-void ObjectHoldingParameter::removeLocks(ParameterLockMap& locks) const
+void ObjectHoldingParameter::removeLocks(ParameterLockSet& locks) const
 {
-  ParameterLockMap own;
-  appendLocks(own);
-  for (const auto& entry : own)
-    locks.erase(entry.first);
+  const auto own = boost::make_shared<ParameterLockSet>();
+  appendLocks(*own);
+  locks.removeAllOf(*own);
 }
 
 void ObjectHoldingParameter::setChangedFlag(bool changed)

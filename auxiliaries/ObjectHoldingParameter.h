@@ -23,8 +23,8 @@ public:
   /// The type name under which the object's class is registered; throws UnknownTypeException when it is not.
   virtual std::string getTypeOfObject(ConstConfigurablePtr object) const = 0;
 
-  void appendLocks(ParameterLockMap& locks) const override;
-  void removeLocks(ParameterLockMap& locks) const override;
+  void appendLocks(ParameterLockSet& locks) const override;
+  void removeLocks(ParameterLockSet& locks) const override;
 
 protected:
   virtual std::vector<std::string> listRegisteredTypes() const = 0;

@@ -2,6 +2,7 @@
 
 #include "auxiliaries/Exceptions.h"
 #include "auxiliaries/NamedConfigurable.h"
+#include "auxiliaries/ParameterLocks.h"
 #include "auxiliaries/stringFunctions.h"
 
 template class lirka::aux::LazySignal<void(lirka::aux::ParameterPtr)>;
@@ -15,6 +16,23 @@ Parameter::ReadLocker::ReadLocker(const Parameter* parameter)
 Parameter::WriteLocker::WriteLocker(const Parameter* parameter)
   : LockerBase([parameter] { parameter->lockForWrite(); }, [parameter] { parameter->unlock(); }, true)
 {}
+
+Parameter::ValueLock::ValueLock(const Parameter& parameter, LOCK_TYPE type)
+  : mLock(heldParameterLocks::isHeld(&parameter.mLock) ? nullptr : &parameter.mLock)
+{
+  if (mLock && type == LOCK_TYPE_READ)
+    mLock->lockForRead();
+  else if (mLock)
+    mLock->lockForWrite();
+  if (type == LOCK_TYPE_WRITE)
+    ++parameter.mStores;
+}
+
+Parameter::ValueLock::~ValueLock()
+{
+  if (mLock)
+    mLock->unlock();
+}
 
 Parameter::Parameter(Configurable* owner, const std::string& name, bool hasDefault)
   : mName(name),
@@ -85,10 +103,8 @@ Parameter::connectToNameChangedSignal(const boost::function<void(const std::stri
 
 void Parameter::setConstant(bool isConstant)
 {
-  if (mIsConstant == isConstant)
-    return;
-  mIsConstant = isConstant;
-  Q_EMIT propertyChanged();
+  if (mIsConstant.exchange(isConstant) != isConstant)
+    Q_EMIT propertyChanged();
 }
 
 void Parameter::setHasDefault(bool hasDefault)
@@ -105,10 +121,8 @@ void Parameter::setReadAutomatically(bool readAutomatically)
 
 void Parameter::setChangedFlag(bool changed)
 {
-  if (mIsChanged == changed)
-    return;
-  mIsChanged = changed;
-  Q_EMIT changedFlagChanged();
+  if (mIsChanged.exchange(changed) != changed)
+    Q_EMIT changedFlagChanged();
 }
 
 void Parameter::emitChangedSignal()
@@ -123,15 +137,22 @@ void Parameter::emitPropertyChangedSignal()
   Q_EMIT propertyChanged();
 }
 
-void Parameter::appendLocks(ParameterLockMap& locks) const { locks.emplace(&mLock, this); }
+void Parameter::setNumber(double)
+{
+  LIRKA_THROW(UnhandledTypeException, "Cannot set " + objectTypeToString(*this) + " to a number.");
+}
 
-void Parameter::removeLocks(ParameterLockMap& locks) const { locks.erase(&mLock); }
+void Parameter::appendLocks(ParameterLockSet& locks) const { locks.add(&mLock, this); }
+
+void Parameter::removeLocks(ParameterLockSet& locks) const { locks.remove(&mLock); }
+
+void Parameter::unlock() const { heldParameterLocks::unlock(this); }
 
 void Parameter::lock(LOCK_TYPE type) const
 {
   if (!hasSingleConfigurableChild() && !canHaveConfigurableChildren())
     return heldParameterLocks::lock(this, &mLock, type);
-  const auto locks = boost::make_shared<ParameterLockMap>();
+  const auto locks = boost::make_shared<ParameterLockSet>();
   appendLocks(*locks);
   heldParameterLocks::lock(this, locks, type);
 }

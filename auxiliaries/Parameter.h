@@ -2,14 +2,16 @@
 
 #include "auxiliaries/IntrusivePtrBase.h"
 #include "auxiliaries/LazySignal.h"
+#include "auxiliaries/LockType.h"
 #include "auxiliaries/LockerBase.h"
-#include "auxiliaries/ParameterLocks.h"
 
 #include <QObject>
 #include <QReadWriteLock>
 #include <atomic>
 #include <boost/property_tree/ptree_fwd.hpp>
+#include <boost/smart_ptr/intrusive_ptr.hpp>
 #include <boost/smart_ptr/shared_ptr.hpp>
+#include <optional>
 #include <string>
 
 namespace lirka::aux
@@ -17,6 +19,7 @@ namespace lirka::aux
 class Configurable;
 class NamedConfigurable;
 class Parameter;
+class ParameterLockSet;
 using ConfigurationNode = boost::property_tree::ptree;
 using ConfigurablePtr = boost::shared_ptr<Configurable>;
 using ConstConfigurablePtr = boost::shared_ptr<const Configurable>;
@@ -41,6 +44,19 @@ public:
   {
   public:
     explicit WriteLocker(const Parameter* parameter);
+  };
+  /// Holds the lock of the parameter's own value until the end of the scope, unless the thread holds it already. For
+  /// ParameterValue, through which every kind reads and changes its value.
+  class ValueLock
+  {
+  public:
+    ValueLock(const Parameter& parameter, LOCK_TYPE type);
+    ValueLock(const ValueLock&) = delete;
+    ValueLock& operator=(const ValueLock&) = delete;
+    ~ValueLock();
+
+  private:
+    QReadWriteLock* const mLock;
   };
 
   /// A parameter without a default must be present in every configuration that its owner reads.
@@ -90,15 +106,23 @@ public:
 
   QReadWriteLock* getLock() const { return &mLock; }
   /// Kinds that hold configurable objects add the locks of these.
-  virtual void appendLocks(ParameterLockMap& locks) const;
-  virtual void removeLocks(ParameterLockMap& locks) const;
+  virtual void appendLocks(ParameterLockSet& locks) const;
+  virtual void removeLocks(ParameterLockSet& locks) const;
   void lockForRead() const { lock(LOCK_TYPE_READ); }
   void lockForWrite() const { lock(LOCK_TYPE_WRITE); }
-  void unlock() const { heldParameterLocks::unlock(this); }
+  void unlock() const;
 
-  /// Locks both parameters, one after the other, unless the thread holds locks of parameters already.
+  /// Locks both parameters, one after the other.
   virtual void copyValueFrom(ConstParameterPtr other);
   virtual bool canCopyFrom(ConstParameterPtr other) const;
+  /// Counts how often the value has been stored, so that links notice newer values.
+  size_t countStores() const { return mStores; }
+
+  /// The value of kinds that hold one plain number; nothing for all others.
+  virtual std::optional<double> asNumber() const { return std::nullopt; }
+  /// Whole numbers drop the fraction and take the nearest number that they can hold. NaN changes nothing. Throws
+  /// UnhandledTypeException for kinds that hold no plain number.
+  virtual void setNumber(double value);
 
   virtual bool canHaveConfigurableChildren() const { return false; }
   virtual bool hasSingleConfigurableChild() const { return false; }
@@ -116,15 +140,8 @@ Q_SIGNALS:
   void changedFlagChanged();
 
 protected:
-  /// Changes the value, under the parameter's lock when asked to.
-  template<class Change> void change(bool lock, const Change& doChange)
-  {
-    if (!lock)
-      return doChange();
-    const WriteLocker locker(this);
-    doChange();
-  }
-
+  /// Whether the value decides how much memory the owner takes: see Configurable::declareSizing().
+  bool isSizing() const { return mIsSizing; }
   virtual void setChangedFlag(bool changed);
   virtual ConstConfigurablePtr retrieveConfigurableChild(size_t index) const;
   /// For kinds that hold objects: tells the owner that the locks below it are others now.
@@ -147,6 +164,8 @@ private:
   std::atomic<bool> mIsChanged{false};
   std::atomic<bool> mIsAdvanced{false};
   std::atomic<bool> mIsLinked{false};
+  std::atomic<bool> mIsSizing{false};
+  mutable std::atomic<size_t> mStores{0};
   mutable QReadWriteLock mLock;
 };
 }

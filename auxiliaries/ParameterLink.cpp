@@ -1,6 +1,7 @@
 #include "auxiliaries/ParameterLink.h"
 
 #include "auxiliaries/CallOnScopeExit.h"
+#include "auxiliaries/ParameterLocks.h"
 
 namespace lirka::aux
 {
@@ -76,15 +77,26 @@ void ParameterLink::applyProperties(const ConstParameterPtr& from, const Paramet
     to->setConstant(from->isConstant());
 }
 
-void ParameterLink::push(void (ParameterLink::*change)())
+void ParameterLink::push(const End& from, bool (ParameterLink::*change)(), bool (ParameterLink::*changeBack)())
 {
-  // A push and the one back are enough. Values that are announced without having changed, or that differ after each
-  // conversion, would be pushed to and fro for ever.
-  if (!mSource.parameter || !mTarget.parameter || mRunningPushes == 2)
+  // What the link itself sets announces itself here too.
+  if (!mSource.parameter || !mTarget.parameter || mIsPushing)
     return;
-  ++mRunningPushes;
-  const CallOnScopeExit finished([this] { --mRunningPushes; });
-  (this->*change)();
+  // Another parameter's lock may belong to somebody who waits for what this thread holds.
+  if (heldParameterLocks::areHeld())
+  {
+    const auto pushLater = [=, &from] { push(from, change, changeBack); };
+    QMetaObject::invokeMethod(this, pushLater, Qt::QueuedConnection);
+    return;
+  }
+  mIsPushing = true;
+  const CallOnScopeExit finished([this] { mIsPushing = false; });
+  const size_t storesBefore = from.parameter->countStores();
+  const bool isTaken = (this->*change)();
+  if (from.parameter->countStores() != storesBefore)
+    (this->*change)(); // The newer value counts, whoever has set it meanwhile.
+  else if (!isTaken)
+    (this->*changeBack)();
 }
 
 void ParameterLink::configurationLoaded()

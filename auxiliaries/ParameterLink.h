@@ -5,8 +5,9 @@
 
 namespace lirka::aux
 {
-/// Keeps two parameters in step: each change of the source sets the target, and each change of the target sets the
-/// source back. Changes made in other threads follow later, in the link's thread.
+/// Keeps two parameters in step: each change of the source sets the target, and each change of the target the source.
+/// What an end cannot hold, such as a number outside its limits, comes back to the other one as it was stored. Changes
+/// made in other threads, or while the thread holds locks of parameters, follow later in the link's thread.
 ///
 /// When a link comes from a file, let it read its configuration before setting its ends: the source's value is pushed
 /// to the target as soon as both are set.
@@ -30,15 +31,15 @@ public:
   ParameterPtr getSource() const { return mSource.parameter; }
   ParameterPtr getTarget() const { return mTarget.parameter; }
 
-  void callSourceChanged() { push(&ParameterLink::sourceChanged); }
-  void callTargetChanged() { push(&ParameterLink::targetChanged); }
+  void callSourceChanged() { push(mSource, &ParameterLink::sourceChanged, &ParameterLink::targetChanged); }
+  void callTargetChanged() { push(mTarget, &ParameterLink::targetChanged, &ParameterLink::sourceChanged); }
   virtual void sourcePropertiesChanged();
   virtual void targetPropertiesChanged();
 
 protected:
-  /// Set the other end. Both ends are set when these are called.
-  virtual void sourceChanged() = 0;
-  virtual void targetChanged() = 0;
+  /// Set the other end, and return whether it holds what it was given. Both ends are set when these are called.
+  virtual bool sourceChanged() = 0;
+  virtual bool targetChanged() = 0;
   virtual bool checkIfLinkable(const ConstParameterPtr& source, const ConstParameterPtr& target) const = 0;
   void configurationLoaded() override;
 
@@ -54,11 +55,11 @@ private:
                   void (ParameterLink::*propertiesChanged)());
   static void disconnectEnd(End& end);
   void applyProperties(const ConstParameterPtr& from, const ParameterPtr& to);
-  void push(void (ParameterLink::*change)());
+  void push(const End& from, bool (ParameterLink::*change)(), bool (ParameterLink::*changeBack)());
 
   End mSource;
   End mTarget;
-  int mRunningPushes = 0;
+  bool mIsPushing = false;
 };
 
 using ParameterLinkPtr = boost::shared_ptr<ParameterLink>;

@@ -1,6 +1,5 @@
 #include "auxiliaries/ParameterLocks.h"
 
-#include "auxiliaries/Parameter.h"
 #include "auxiliaries/detail/threadLocalList.h"
 
 #include <QReadWriteLock>
@@ -14,33 +13,34 @@ namespace
 struct Held
 {
   const void* holder;
-  ParameterLockMapPtr locks;
+  ParameterLockSetPtr locks;
   QReadWriteLock* lock;
 };
-
-void take(QReadWriteLock* lock, LOCK_TYPE type)
-{
-  if (type == LOCK_TYPE_READ)
-    lock->lockForRead();
-  else
-    lock->lockForWrite();
-}
 }
 
-void lock(const void* holder, const ParameterLockMapPtr& locks, LOCK_TYPE type)
+void lock(const void* holder, const ParameterLockSetPtr& locks, LOCK_TYPE type)
 {
   detail::threadLocalList<Held>().push_back({holder, locks, nullptr});
-  for (const auto& entry : *locks)
-    take(entry.first, type);
+  locks->lockAll(type);
 }
 
 void lock(const void* holder, QReadWriteLock* lock, LOCK_TYPE type)
 {
   detail::threadLocalList<Held>().push_back({holder, nullptr, lock});
-  take(lock, type);
+  if (type == LOCK_TYPE_READ)
+    lock->lockForRead();
+  else
+    lock->lockForWrite();
 }
 
 bool areHeld() { return !detail::threadLocalList<Held>().empty(); }
+
+bool isHeld(QReadWriteLock* lock)
+{
+  const std::vector<Held>& all = detail::threadLocalList<Held>();
+  return std::any_of(all.begin(), all.end(),
+                     [&](const Held& entry) { return entry.locks ? entry.locks->contains(lock) : entry.lock == lock; });
+}
 
 void unlock(const void* holder)
 {
@@ -51,8 +51,8 @@ void unlock(const void* holder)
   const Held entry = std::move(*last);
   all.erase(std::next(last).base());
   if (entry.lock)
-    return entry.lock->unlock();
-  for (const auto& lock : *entry.locks)
-    lock.first->unlock();
+    entry.lock->unlock();
+  else
+    entry.locks->unlockAll();
 }
 }

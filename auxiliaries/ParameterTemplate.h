@@ -1,6 +1,6 @@
 #pragma once
 
-#include "auxiliaries/Parameter.h"
+#include "auxiliaries/ParameterValue.h"
 #include "auxiliaries/lockedValue.h"
 #include "auxiliaries/valueText.h"
 
@@ -29,33 +29,34 @@ bool readOrWarn(const Parameter& parameter, const boost::function<void()>& read)
 
 /// A parameter that holds one value with a default.
 ///
-/// getValue() takes no lock. Inside a step's compute() the parameters are read-locked already; elsewhere a reader that
-/// runs beside writers holds a ReadLocker. setValue(value, true) locks by itself, so the caller must hold no lock.
+/// getValue() takes no lock: inside a step's compute() the parameters are read-locked already. Elsewhere, beside
+/// threads that may set the value, use lockedValue() or hold a ReadLocker. Everything else locks by itself.
 template<class T, class ValuePolicy = ParameterTemplateDetails::ValuePolicy<T>>
 class ParameterTemplate : public Parameter, public ValuePolicy
 {
 public:
   explicit ParameterTemplate(Configurable* owner = nullptr, const std::string& name = "")
     : Parameter(owner, name, false),
-      mValue(),
+      mValue(this, T()),
       mDefault()
   {}
   ParameterTemplate(Configurable* owner, const std::string& name, const T& defaultValue)
     : Parameter(owner, name, true),
-      mValue(defaultValue),
+      mValue(this, defaultValue),
       mDefault(defaultValue)
   {}
 
-  const T& getValue() const { return mValue; }
+  const T& getValue() const { return mValue.get(); }
 
   /// Setting the value already held does nothing. A validator may refuse a value by throwing.
-  virtual void setValue(const T& value, bool lock = false)
+  /// It always locks, unless the thread holds the lock; the flag is there for older callers.
+  virtual void setValue(const T& value, bool /*lock*/ = false)
   {
-    if (isHeld(value, lock))
+    if (mValue.read([&](const T& stored) { return stored == value; }))
       return;
     if (mValidator)
       mValidator(value);
-    change(lock, [&] { mValue = value; });
+    mValue.exchange(value);
     emitChangedSignal();
   }
 
@@ -67,18 +68,19 @@ public:
   void readFromNode(const ConfigurationNode& node) override
   {
     const std::string& text = ParameterTemplateDetails::textIn(node);
-    if (!ParameterTemplateDetails::readOrWarn(*this, [&] { mValue = this->valueOf(text); }))
+    if (!ParameterTemplateDetails::readOrWarn(*this, [&] { mValue.exchange(whenRead(this->valueOf(text))); }))
       makeDefault();
   }
 
   void writeToNode(ConfigurationNode& root) const override
   {
-    ParameterTemplateDetails::writeText(root, getName(), this->textOf(mValue));
+    ParameterTemplateDetails::writeText(root, getName(), this->textOf(mValue.read()));
   }
 
   void writeToNodeXML(ConfigurationNode& root) const override
   {
-    ParameterTemplateDetails::writeText(root, ParameterTemplateDetails::keyForXML(getName()), this->textOf(mValue));
+    ParameterTemplateDetails::writeText(root, ParameterTemplateDetails::keyForXML(getName()),
+                                        this->textOf(mValue.read()));
   }
 
   void copyValueFrom(ConstParameterPtr other) override
@@ -86,7 +88,7 @@ public:
     const auto* source = dynamic_cast<const ParameterTemplate*>(other.get());
     if (!source)
       ParameterTemplateDetails::throwUncopyable("", *this, *other);
-    setValue(copiedValue(source), !heldParameterLocks::areHeld());
+    setValue(source->mValue.read());
   }
 
   bool canCopyFrom(ConstParameterPtr other) const override
@@ -95,17 +97,12 @@ public:
   }
 
 protected:
-  T mValue;
+  /// What to hold when a configuration holds the value.
+  virtual T whenRead(const T& stored) const { return stored; }
+
+  ParameterValue<T> mValue;
 
 private:
-  bool isHeld(const T& value, bool lock) const
-  {
-    if (!lock)
-      return mValue == value;
-    const ReadLocker locker(this);
-    return mValue == value;
-  }
-
   T mDefault;
   boost::function<void(const T&)> mValidator;
 };

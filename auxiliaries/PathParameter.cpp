@@ -9,29 +9,30 @@ namespace lirka::aux
 {
 PathParameter::PathParameter(Configurable* owner, const std::string& name, bool hasDefault, const QDir& defaultValue)
   : Parameter(owner, name, hasDefault),
-    mValue(defaultValue),
+    mValue(this, defaultValue),
     mDefault(defaultValue)
 {}
 
-void PathParameter::setValue(const std::string& path, bool lock)
+void PathParameter::setValue(const std::string& path, bool)
 {
   const QString text = QString::fromStdString(path);
   const bool isJoined = mPathMode == PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY;
-  setValue(QDir(isJoined ? getCurrentArchitectureDirectory().filePath(text) : text), lock);
+  setValue(QDir(isJoined ? getCurrentArchitectureDirectory().filePath(text) : text));
 }
 
-void PathParameter::setValue(const QDir& directory, bool lock)
+void PathParameter::setValue(const QDir& directory, bool)
 {
-  change(lock, [&] { mValue = directory; });
+  mValue.exchange(directory);
   emitChangedSignal();
 }
 
 std::string PathParameter::getPath(bool asStored) const
 {
+  const QString path = mValue.read().path();
   if (asStored)
-    return mValue.path().toStdString();
+    return path.toStdString();
   // A directory object keeps its first absolute path, even when the working directory changes.
-  const QString absolute = QDir(mValue.path()).absolutePath();
+  const QString absolute = QDir(path).absolutePath();
   if (mPathMode == PATH_MODE_RELATIVE_TO_WORKING_DIRECTORY)
     return QDir::current().relativeFilePath(absolute).toStdString();
   if (mPathMode == PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY)
@@ -41,17 +42,17 @@ std::string PathParameter::getPath(bool asStored) const
 
 void PathParameter::setPathMode(PathMode mode)
 {
-  mPathMode = mode;
+  mValue.change([&](QDir&) { mPathMode = mode; });
   emitChangedSignal();
 }
 
-void PathParameter::makeDefault() { setValue(mDefault, false); }
+void PathParameter::makeDefault() { setValue(mDefault); }
 
 void PathParameter::copyPathFrom(const PathParameter& other)
 {
-  mPathMode = other.mPathMode;
+  mPathMode = other.getPathMode();
   mDefault = other.mDefault;
-  setValue(copiedValue(&other), !heldParameterLocks::areHeld());
+  setValue(other.mValue.read());
 }
 
 void PathParameter::readFromNode(const ConfigurationNode& node)
@@ -67,7 +68,7 @@ void PathParameter::readFromNode(const ConfigurationNode& node)
   {
     // Older files hold nothing but the path.
     mPathMode = PATH_MODE_ABSOLUTE;
-    setValue(node.data(), false);
+    setValue(node.data());
   }
 }
 

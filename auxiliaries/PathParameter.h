@@ -1,6 +1,6 @@
 #pragma once
 
-#include "auxiliaries/Parameter.h"
+#include "auxiliaries/ParameterValue.h"
 
 #include <QDir>
 
@@ -18,7 +18,7 @@ public:
     PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY = 2
   };
 
-  const QDir& getValue() const { return mValue; }
+  const QDir& getValue() const { return mValue.get(); }
   /// In architecture-relative mode a relative path is taken to start at the architecture's directory.
   void setValue(const std::string& path, bool lock = false);
   void setValue(const QDir& directory, bool lock = false);
@@ -40,12 +40,12 @@ protected:
   virtual std::string pathToWrite() const { return getPath(false); }
   void copyPathFrom(const PathParameter& other);
 
-  QDir mValue;
+  ParameterValue<QDir> mValue;
 
 private:
   void writeUnder(const std::string& key, ConfigurationNode& root) const;
 
   QDir mDefault;
-  PathMode mPathMode = PATH_MODE_ABSOLUTE;
+  std::atomic<PathMode> mPathMode{PATH_MODE_ABSOLUTE};
 };
 }

@@ -6,26 +6,34 @@
 
 namespace lirka::aux
 {
-/// A sorted set of values, stored as a list. Its user inserts into and erases from getValue() directly, which
-/// announces nothing.
+/// A sorted set of values, stored as a list. Its changes announce nothing.
 template<class T> class SetParameter : public Parameter
 {
 public:
   SetParameter(Configurable* owner, const std::string& name, const std::set<T>& defaultSet)
     : Parameter(owner, name, true),
-      mValues(defaultSet),
+      mValues(this, defaultSet),
       mDefault(defaultSet)
   {}
 
-  const std::set<T>& getValue() const { return mValues; }
-  std::set<T>& getValue() { return mValues; }
-  void makeDefault() override { mValues = mDefault; }
+  const std::set<T>& getValue() const { return mValues.get(); }
+  /// These two return whether the set has changed.
+  bool insert(const T& value)
+  {
+    return mValues.change([&](std::set<T>& values) { return values.insert(value).second; });
+  }
+  bool erase(const T& value)
+  {
+    return mValues.change([&](std::set<T>& values) { return values.erase(value) > 0; });
+  }
+  void makeDefault() override { mValues.exchange(mDefault); }
 
   void readFromNode(const ConfigurationNode& node) override
   {
-    mValues.clear();
+    std::set<T> values;
     for (const std::string& text : VectorParameterDetails::textsIn(node))
-      mValues.insert(valueFromText<T>(text));
+      values.insert(valueFromText<T>(text));
+    mValues.exchange(std::move(values));
   }
   void writeToNode(ConfigurationNode& root) const override
   {
@@ -41,12 +49,12 @@ private:
   std::vector<std::string> texts() const
   {
     std::vector<std::string> result;
-    for (const T& value : mValues)
+    for (const T& value : mValues.read())
       result.push_back(valueToText<T>(value));
     return result;
   }
 
-  std::set<T> mValues;
+  ParameterValue<std::set<T>> mValues;
   std::set<T> mDefault;
 };
 }

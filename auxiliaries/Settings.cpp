@@ -123,7 +123,7 @@ try
     const std::string path = "." + (PLUGIN_FOLDER + plugin.getLast());
     if (!contains(getPluginSearchPaths(), path))
       mPluginSearchPaths->pushBack(path);
-    mKnownPlugins->getValue().insert(plugin.getLast());
+    mKnownPlugins->insert(plugin.getLast());
   }
 }
 catch (const boost::filesystem::filesystem_error& error)
@@ -173,7 +173,7 @@ void Settings::addPlugin(PluginProxyPtr plugin)
       "Plugin \"" + name + "\" was not found in the current search paths. Adding its path.", source);
     addPluginSearchPath(path);
   }
-  if (mKnownPlugins->getValue().insert(name).second)
+  if (mKnownPlugins->insert(name))
     mPluginAddedSignal(name);
   else
     Singleton<Log>::getInstance()->message("Plugin \"" + name + "\" is already known.", source);
@@ -185,13 +185,13 @@ void Settings::removePlugin(const std::string& name)
   if (getKnownPlugins().count(removed) == 0)
     LIRKA_THROW(UnknownPluginException, "The plugin \"" + removed + "\" is not known.");
   removePluginToLoad(removed);
-  mKnownPlugins->getValue().erase(removed);
+  mKnownPlugins->erase(removed);
   mPluginRemovedSignal(removed);
 }
 
 const std::set<std::string>& Settings::getKnownPlugins() const { return mKnownPlugins->getValue(); }
-void Settings::addPluginToLoad(const std::string& name) { mPluginsToLoad->getValue().insert(name); }
-void Settings::removePluginToLoad(const std::string& name) { mPluginsToLoad->getValue().erase(name); }
+void Settings::addPluginToLoad(const std::string& name) { mPluginsToLoad->insert(name); }
+void Settings::removePluginToLoad(const std::string& name) { mPluginsToLoad->erase(name); }
 bool Settings::isPluginLoadedOnStartup(const std::string& name) const { return pluginsToLoad().count(name) != 0; }
 const std::set<std::string>& Settings::pluginsToLoad() const { return mPluginsToLoad->getValue(); }
 

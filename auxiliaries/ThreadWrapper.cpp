@@ -86,7 +86,10 @@ struct ThreadWrapper::Run
   bool hasEnded = false;
 };
 
-ThreadWrapper::ThreadWrapper() = default;
+ThreadWrapper::ThreadWrapper()
+{
+  lockApart(); // A step that computes may wait for its own thread, which sets parameters.
+}
 
 ThreadWrapper::~ThreadWrapper()
 {

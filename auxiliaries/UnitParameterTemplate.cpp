@@ -111,7 +111,7 @@ template<class Quantity> std::string UnitParameterTemplate<Quantity>::quantityTo
 
 template<class Quantity> void UnitParameterTemplate<Quantity>::readFromNode(const ConfigurationNode& node)
 {
-  this->mValue = parseQuantity(node.data());
+  this->mValue.exchange(this->whenRead(parseQuantity(node.data())));
 }
 
 template class UnitParameterTemplate<unit::Time>;

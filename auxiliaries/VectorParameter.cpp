@@ -36,28 +36,54 @@ void throwUnreadable(const std::string& text, const std::string& reason)
 
 using namespace VectorParameterDetails;
 
-template<class T> void VectorParameter<T>::setValue(size_t index, const T& value, bool lock)
+template<class T> void VectorParameter<T>::State::resize(size_t size, const T& fill)
 {
-  LIRKA_ASSERT(index < this->mValues.size());
-  bool isNew = false;
-  change(lock, [&] {
-    isNew = !(mValues[index] == value);
-    mValues[index] = value;
+  areConstant.resize(size);
+  if (size == values.size())
+    return;
+  if (defaultList.size() < values.size())
+    defaultList.resize(values.size());
+  std::copy(values.begin(), values.end(), defaultList.begin());
+  values.resize(size, fill);
+  std::copy_n(defaultList.begin(), std::min(size, defaultList.size()), values.begin());
+}
+
+template<class T> void VectorParameter<T>::State::erase(size_t index)
+{
+  values.erase(values.begin() + index);
+  if (index < areConstant.size())
+    areConstant.erase(areConstant.begin() + index);
+}
+
+template<class T> void VectorParameter<T>::State::setDefaultSize(size_t size)
+{
+  if (hasDefaultValue())
+    defaultValue = getDefaultValue();
+  defaultSize = size;
+}
+
+template<class T> void VectorParameter<T>::setValue(size_t index, const T& value, bool)
+{
+  const bool isNew = mState.change([&](State& state) {
+    LIRKA_ASSERT(index < state.values.size());
+    const bool differs = !(state.values[index] == value);
+    state.values[index] = value;
+    return differs;
   });
   if (isNew)
     emitChangedSignal();
 }
 
-template<class T> void VectorParameter<T>::setValue(const std::vector<T>& values, bool lock)
+template<class T> void VectorParameter<T>::setValue(const std::vector<T>& values, bool)
 {
   const std::vector<T> given = values; // may be the parameter's own list
   bool isResized = false;
   bool isNew = false;
-  change(lock, [&] {
-    isResized = mValues.size() != given.size();
-    resize(given.size(), mDefaultValue, true);
-    isNew = !std::equal(mValues.begin(), mValues.end(), given.begin());
-    mValues = given;
+  mState.change([&](State& state) {
+    isResized = state.values.size() != given.size();
+    state.resize(given.size(), state.defaultValue);
+    isNew = !std::equal(state.values.begin(), state.values.end(), given.begin());
+    state.values = given;
   });
   if (isNew)
     emitChangedSignal();
@@ -68,76 +94,79 @@ template<class T> void VectorParameter<T>::setValue(const std::vector<T>& values
 template<class T> void VectorParameter<T>::resize(size_t size, const T& value, bool quiet)
 {
   const T fill = value; // may be one of the entries
-  mSingleValueConst.resize(size);
-  if (size == mValues.size())
-    return;
-  if (mDefaultList.size() < mValues.size())
-    mDefaultList.resize(mValues.size());
-  std::copy(mValues.begin(), mValues.end(), mDefaultList.begin());
-  mValues.resize(size, fill);
-  std::copy_n(mDefaultList.begin(), std::min(size, mDefaultList.size()), mValues.begin());
-  if (!quiet)
+  const bool isNew = mState.change([&](State& state) {
+    const bool differs = size != state.values.size();
+    state.resize(size, fill);
+    return differs;
+  });
+  if (isNew && !quiet)
     emitPropertyChangedSignal();
 }
 
 template<class T> void VectorParameter<T>::resizeWithDefault(size_t size)
 {
   const T fill = getDefaultValue();
-  {
-    const WriteLocker locker(this);
-    if (size == mValues.size())
-      return;
-    resize(size, fill, true);
-    setDefaultSize(size);
-  }
-  emitPropertyChangedSignal();
+  const bool isNew = mState.change([&](State& state) {
+    if (size == state.values.size())
+      return false;
+    state.resize(size, fill);
+    state.setDefaultSize(size);
+    return true;
+  });
+  if (isNew)
+    emitPropertyChangedSignal();
 }
 
 template<class T> void VectorParameter<T>::makeDefault()
 {
-  mValues = mDefaultSize ? std::vector<T>(mDefaultSize, mDefaultValue) : mDefaultList;
-  mSingleValueConst.assign(mValues.size(), false);
+  mState.change([](State& state) {
+    state.values = state.defaultSize ? std::vector<T>(state.defaultSize, state.defaultValue) : state.defaultList;
+    state.areConstant.assign(state.values.size(), false);
+  });
 }
 
 template<class T> T VectorParameter<T>::getDefaultValue() const
 {
-  if (mDefaultSize)
-    return mDefaultValue;
-  if (mDefaultList.empty())
+  const auto value = mState.read([](const State& state) {
+    return state.hasDefaultValue() ? std::optional<T>(state.getDefaultValue()) : std::nullopt;
+  });
+  if (!value)
     LIRKA_THROW(NoDefaultException, "the parameter " + getName() + " has no default value");
-  return mDefaultList.front();
+  return *value;
 }
 
 template<class T> void VectorParameter<T>::setDefaultSize(size_t size)
 {
-  if (!mDefaultSize && !mDefaultList.empty())
-    mDefaultValue = mDefaultList.front(); // as getDefaultValue() tells
-  mDefaultSize = size;
+  mState.change([&](State& state) { state.setDefaultSize(size); });
 }
 
 template<class T> void VectorParameter<T>::readFromNode(const ConfigurationNode& node)
 {
   warnOfTextForList(*this, node);
-  mValues.clear();
-  mSingleValueConst.clear();
+  std::vector<T> values;
+  const auto store = [&] {
+    mState.change([&](State& state) {
+      state.values.swap(values);
+      state.areConstant.assign(state.values.size(), false);
+    });
+  };
   for (const std::string& text : textsIn(node))
-  {
     try
     {
-      mValues.push_back(valueFromText<T>(text));
+      values.push_back(whenRead(valueFromText<T>(text)));
     }
     catch (const ConversionFailedException& error)
     {
+      store();
       throwUnreadable(text, error.getMessage() + " It is an entry of the parameter \"" + getName() + "\".");
     }
-    mSingleValueConst.push_back(false);
-  }
+  store();
 }
 
 template<class T> std::vector<std::string> VectorParameter<T>::texts() const
 {
   std::vector<std::string> result;
-  for (const T& value : mValues)
+  for (const T& value : mState.read([](const State& state) { return state.values; }))
     result.push_back(valueToText<T>(value));
   return result;
 }
@@ -158,7 +187,7 @@ template<class T> void VectorParameter<T>::copyValueFrom(ConstParameterPtr other
   const auto* source = dynamic_cast<const VectorParameter*>(other.get());
   if (!source)
     ParameterTemplateDetails::throwUncopyable("vector ", *this, *other);
-  setValue(copiedValue(source), !heldParameterLocks::areHeld());
+  setValue(lockedValue(source));
 }
 
 template<class T> bool VectorParameter<T>::canCopyFrom(ConstParameterPtr other) const
@@ -168,34 +197,39 @@ template<class T> bool VectorParameter<T>::canCopyFrom(ConstParameterPtr other) 
 
 template<class T> bool VectorParameter<T>::isSingleValueConst(size_t index) const
 {
-  LIRKA_ASSERT(index < mSingleValueConst.size());
-  return isConstant() || mSingleValueConst[index];
+  const bool isSingle = mState.read([&](const State& state) {
+    LIRKA_ASSERT(index < state.areConstant.size());
+    return static_cast<bool>(state.areConstant[index]);
+  });
+  return isSingle || isConstant();
 }
 
 template<class T> void VectorParameter<T>::setSingleValueConst(size_t index)
 {
-  LIRKA_ASSERT(index < mSingleValueConst.size());
-  mSingleValueConst[index] = true;
+  mState.change([&](State& state) {
+    LIRKA_ASSERT(index < state.areConstant.size());
+    state.areConstant[index] = true;
+  });
   emitPropertyChangedSignal();
 }
 
 template<class T> void VectorParameter<T>::resetSingleValueConst()
 {
-  mSingleValueConst.assign(mSingleValueConst.size(), false);
+  mState.change([](State& state) { state.areConstant.assign(state.areConstant.size(), false); });
   emitPropertyChangedSignal();
 }
 
 template<class T> void VectorParameter<T>::follow(const std::map<size_t, T>& values)
 {
   bool isNew = false;
-  change(true, [&] {
-    mSingleValueConst.assign(mValues.size(), false);
+  mState.change([&](State& state) {
+    state.areConstant.assign(state.values.size(), false);
     for (const auto& [index, value] : values)
-      if (index < mValues.size())
+      if (index < state.values.size())
       {
-        isNew |= !(mValues[index] == value);
-        mValues[index] = value;
-        mSingleValueConst[index] = true;
+        isNew |= !(state.values[index] == value);
+        state.values[index] = value;
+        state.areConstant[index] = true;
       }
   });
   if (isNew)
@@ -205,42 +239,44 @@ template<class T> void VectorParameter<T>::follow(const std::map<size_t, T>& val
 
 template<class T> void VectorParameter<T>::pushBack(const T& value)
 {
-  mValues.push_back(value);
-  mSingleValueConst.push_back(false);
+  mState.change([&](State& state) {
+    state.values.push_back(value);
+    state.areConstant.push_back(false);
+  });
   emitChangedSignal();
 }
 
 template<class T> void VectorParameter<T>::eraseAll(const T& value)
 {
   const T erased = value; // may be one of the entries
-  for (size_t index = 0; index < mValues.size();)
-  {
-    if (!(mValues[index] == erased))
-    {
-      ++index;
-      continue;
-    }
-    LIRKA_ASSERT(index < this->mSingleValueConst.size());
-    eraseAt(index);
+  const auto eraseOne = [&](State& state) {
+    const auto found = std::find(state.values.begin(), state.values.end(), erased);
+    if (found == state.values.end())
+      return false;
+    state.erase(found - state.values.begin());
+    return true;
+  };
+  while (mState.change(eraseOne))
     emitChangedSignal();
-  }
 }
 
 template<class T> void VectorParameter<T>::eraseAt(size_t index)
 {
-  LIRKA_ASSERT(index < this->mValues.size());
-  mValues.erase(mValues.begin() + index);
-  if (index < mSingleValueConst.size())
-    mSingleValueConst.erase(mSingleValueConst.begin() + index);
+  mState.change([&](State& state) {
+    LIRKA_ASSERT(index < state.values.size());
+    state.erase(index);
+  });
 }
 
 template<class T> void VectorParameter<T>::swap(size_t first, size_t second)
 {
-  LIRKA_ASSERT(first < this->mValues.size());
-  LIRKA_ASSERT(second < this->mValues.size());
-  const T kept = mValues[first];
-  mValues[first] = mValues[second];
-  mValues[second] = kept;
+  mState.change([&](State& state) {
+    LIRKA_ASSERT(first < state.values.size());
+    LIRKA_ASSERT(second < state.values.size());
+    const T kept = state.values[first];
+    state.values[first] = state.values[second];
+    state.values[second] = kept;
+  });
   emitChangedSignal();
 }
 

@@ -17,34 +17,29 @@ std::vector<std::string> textsIn(const ConfigurationNode& node);
 }
 
 /// An ordered list of values. It remembers entries that resize() cut off, and brings them back when it grows again.
+///
+/// getValue() and size() take no lock: see ParameterTemplate. Everything else locks by itself.
 template<class T> class VectorParameter : public Parameter
 {
 public:
-  VectorParameter() : Parameter(nullptr, "", false), mDefaultSize(0), mDefaultValue() {}
+  VectorParameter() : VectorParameter(nullptr, "", false, State()) {}
   VectorParameter(Configurable* owner, const std::string& name, const std::vector<T>& defaultList)
-    : Parameter(owner, name, true),
-      mValues(defaultList),
-      mDefaultList(defaultList),
-      mSingleValueConst(defaultList.size()),
-      mDefaultSize(0),
-      mDefaultValue()
+    : VectorParameter(owner, name, true, State{defaultList, defaultList, std::vector<bool>(defaultList.size())})
   {}
   VectorParameter(Configurable* owner, const std::string& name, size_t defaultSize, const T& defaultValue)
-    : Parameter(owner, name, true),
-      mValues(defaultSize, defaultValue),
-      mSingleValueConst(defaultSize),
-      mDefaultSize(defaultSize),
-      mDefaultValue(defaultValue)
+    : VectorParameter(
+      owner, name, true,
+      State{std::vector<T>(defaultSize, defaultValue), {}, std::vector<bool>(defaultSize), defaultSize, defaultValue})
   {}
 
-  const std::vector<T>& getValue() const { return mValues; }
-  size_t size() const { return mValues.size(); }
+  const std::vector<T>& getValue() const { return mState.get().values; }
+  size_t size() const { return getValue().size(); }
 
   virtual void setValue(size_t index, const T& value, bool lock = false);
   void setValue(const std::vector<T>& values, bool lock = false);
-  /// New entries get the value, unless entries cut off before come back. Takes no lock.
+  /// New entries get the value, unless entries cut off before come back.
   void resize(size_t size, const T& value, bool quiet = false);
-  /// Makes this the number of entries, now and by default; new ones get the default value. Locks the parameter itself.
+  /// Makes this the number of entries, now and by default; new ones get the default value.
   void resizeWithDefault(size_t size);
   void makeDefault() override;
   T getDefaultValue() const;
@@ -62,7 +57,7 @@ public:
   void setSingleValueConst(size_t index);
   void resetSingleValueConst();
   /// Sets entries that follow from something else, by index, and marks these and no others constant. Passes over those
-  /// that do not exist. Locks the parameter itself.
+  /// that do not exist.
   void follow(const std::map<size_t, T>& values);
 
   void pushBack(const T& value);
@@ -70,14 +65,35 @@ public:
   void eraseAt(size_t index);
   void swap(size_t first, size_t second);
 
+protected:
+  /// What to hold when a configuration holds the entry.
+  virtual T whenRead(const T& stored) const { return stored; }
+
 private:
+  struct State
+  {
+    /// New entries get the fill, unless entries cut off before come back.
+    void resize(size_t size, const T& fill);
+    void erase(size_t index);
+    bool hasDefaultValue() const { return defaultSize || !defaultList.empty(); }
+    T getDefaultValue() const { return defaultSize ? defaultValue : defaultList.front(); }
+    void setDefaultSize(size_t size);
+
+    std::vector<T> values;
+    std::vector<T> defaultList; // also the memory of resize()
+    std::vector<bool> areConstant;
+    size_t defaultSize = 0; // 0: the default is the list
+    T defaultValue = T();
+  };
+
+  VectorParameter(Configurable* owner, const std::string& name, bool hasDefault, const State& state)
+    : Parameter(owner, name, hasDefault),
+      mState(this, state)
+  {}
+
   std::vector<std::string> texts() const;
 
-  std::vector<T> mValues;
-  std::vector<T> mDefaultList; // also the memory of resize()
-  std::vector<bool> mSingleValueConst;
-  size_t mDefaultSize; // 0: the default is the list
-  T mDefaultValue;
+  ParameterValue<State> mState;
 };
 
 /// Forces entries that are set one by one into limits.
@@ -105,15 +121,22 @@ public:
   using VectorParameter<T>::setValue;
   void setValue(size_t index, const T& value, bool lock = false) override
   {
-    const T& clamped = value < mLowerLimit ? mLowerLimit : mUpperLimit < value ? mUpperLimit : value;
-    VectorParameter<T>::setValue(index, clamped, lock);
+    VectorParameter<T>::setValue(index, clamped(value), lock);
   }
 
   T getLowerLimit() const { return mLowerLimit; }
   T getUpperLimit() const { return mUpperLimit; }
   double getSingleStep() const { return mSingleStep; }
 
+protected:
+  T whenRead(const T& stored) const override { return this->isSizing() ? clamped(stored) : stored; }
+
 private:
+  T clamped(const T& value) const
+  {
+    return value < mLowerLimit ? mLowerLimit : mUpperLimit < value ? mUpperLimit : value;
+  }
+
   T mLowerLimit = NumericLimits<T>::lowest();
   T mUpperLimit = NumericLimits<T>::highest();
   double mSingleStep = 1;

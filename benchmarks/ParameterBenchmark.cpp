@@ -39,6 +39,23 @@ void lockAllParametersOfAStep(benchmark::State& state)
   }
 }
 
+/// As while somebody edits another part of the architecture.
+void lockAllWhileAnotherStepChanges(benchmark::State& state)
+{
+  const auto step = boost::make_shared<Configurable>();
+  for (int i = 0; i < 10; ++i)
+    new DoubleParameter(step.get(), "gain " + std::to_string(i), 0.1);
+  const boost::intrusive_ptr<DoubleParameter> moving(new DoubleParameter(nullptr, "moving", 0.1));
+  for (auto _ : state)
+  {
+    state.PauseTiming();
+    moving->setOwner(owner.get());
+    state.ResumeTiming();
+    step->lockParameters(LOCK_TYPE_READ);
+    step->unlockParameters(LOCK_TYPE_READ);
+  }
+}
+
 void setValue(benchmark::State& state)
 {
   double value = 0;
@@ -50,5 +67,6 @@ void setValue(benchmark::State& state)
 BENCHMARK(readValue);
 BENCHMARK(readValueUnderItsLock);
 BENCHMARK(lockAllParametersOfAStep);
+BENCHMARK(lockAllWhileAnotherStepChanges);
 BENCHMARK(setValue);
 BENCHMARK_MAIN();

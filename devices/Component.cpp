@@ -167,7 +167,7 @@ int Component::getMeasurementMatrixType() const
                                                 {"CV_64FC2", CV_64FC2}, {"CV_64FC3", CV_64FC3}, {"CV_8U", CV_8U},
                                                 {"CV_8UC1", CV_8UC1},   {"CV_8UC2", CV_8UC2},   {"CV_8UC3", CV_8UC3},
                                                 {"CV_8UC4", CV_8UC4}};
-  const std::string name = aux::copiedValue(mMatrixTypeParameter);
+  const std::string name = aux::lockedValue(mMatrixTypeParameter);
   const auto type = TYPES.find(name);
   if (type != TYPES.end())
     return type->second;

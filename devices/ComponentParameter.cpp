@@ -19,6 +19,7 @@ bool isWellFormed(const std::string& path) { return std::count(path.begin(), pat
 
 ComponentParameter::ComponentParameter(aux::Configurable* owner, const std::string& name)
   : Parameter(owner, name, true),
+    mSlot(this, ComponentSlotWeakPtr()),
     mConfigurationChangedConnection(manager()->connectToConfigurationChangedSignal([this] { doReselect(); })),
     mRobotNameChangedConnection(
       manager()->connectToRobotNameChangedSignal([this](const std::string& oldName, const std::string& newName) {
@@ -26,12 +27,6 @@ ComponentParameter::ComponentParameter(aux::Configurable* owner, const std::stri
           mRobotName = newName;
       }))
 {}
-
-ComponentSlotPtr ComponentParameter::getSlot() const
-{
-  const QReadLocker locker(aux::heldParameterLocks::areHeld() ? nullptr : getLock());
-  return mSlot.lock();
-}
 
 ComponentPtr ComponentParameter::getValue() const
 {
@@ -51,7 +46,7 @@ void ComponentParameter::select(const ComponentSlotPtr& slot, const std::string&
 {
   mRobotName = robotName;
   mSlotName = slotName;
-  change(!aux::heldParameterLocks::areHeld(), [&] { mSlot = slot; });
+  mSlot.exchange(slot);
 }
 
 void ComponentParameter::setValue(const ComponentSlotPtr& slot)

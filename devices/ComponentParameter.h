@@ -1,6 +1,6 @@
 #pragma once
 
-#include "auxiliaries/Parameter.h"
+#include "auxiliaries/ParameterValue.h"
 #include "devices/pointers.h"
 
 namespace lirka::dev
@@ -40,13 +40,13 @@ Q_SIGNALS:
   void reselect(const std::string& robot_name, const std::string& slot_name);
 
 private:
-  ComponentSlotPtr getSlot() const;
+  ComponentSlotPtr getSlot() const { return mSlot.read().lock(); }
   void select(const ComponentSlotPtr& slot, const std::string& robotName, const std::string& slotName);
   void doReselect();
   ComponentSlotPtr findOrWarn(const std::string& robotName, const std::string& slotName) const;
   std::string textToWrite() const;
 
-  ComponentSlotWeakPtr mSlot;
+  aux::ParameterValue<ComponentSlotWeakPtr> mSlot;
   boost::signals2::scoped_connection mConfigurationChangedConnection;
   boost::signals2::scoped_connection mRobotNameChangedConnection;
   std::string mRobotName;

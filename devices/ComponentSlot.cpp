@@ -29,7 +29,7 @@ std::string ComponentSlot::getPath() const
   return aux::Singleton<RobotManager>::getInstance()->getRobotName(getRobot()) + "." + mName;
 }
 
-std::string ComponentSlot::getConfigurationName() const { return aux::copiedValue(mConfigurationName); }
+std::string ComponentSlot::getConfigurationName() const { return aux::lockedValue(mConfigurationName); }
 
 std::vector<std::string> ComponentSlot::listConfigurations() const
 {

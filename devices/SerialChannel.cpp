@@ -91,7 +91,7 @@ void SerialChannel::setCommandDelimiter(const std::string& escaped)
   mDelimiter.swap(delimiter);
 }
 
-void SerialChannel::updateCommandDelimiter() { setCommandDelimiter(aux::copiedValue(mEscapedCommandDelimiter)); }
+void SerialChannel::updateCommandDelimiter() { setCommandDelimiter(aux::lockedValue(mEscapedCommandDelimiter)); }
 
 std::string SerialChannel::copyOfDelimiter() const
 {

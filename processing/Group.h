@@ -394,7 +394,6 @@ private:
   void triggerSources();
   void keepLastRead(const aux::ConfigurationNode& node);
   void readLinkedContent();
-  void importElement(const ElementPtr& element, const std::string& temporaryName, aux::ConfigurationNode& node);
 
   mutable aux::LazySignal<void()> mSlotChangedSignal;
   mutable aux::LazySignal<void(TriggerPtr, TriggerablePtr, bool)> mTriggerConnectionChangedSignal;

@@ -1,5 +1,6 @@
 // Reading and writing whole architectures, stored data, and groups of other files.
 #include "auxiliaries/CallOnScopeExit.h"
+#include "auxiliaries/FirstFailure.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/jsonFile.h"
 #include "processing/ElementDeclaration.h"
@@ -259,16 +260,11 @@ ElementPtr Group::importGroupFromFile(const std::string& groupName, const aux::P
     node.push_back({"name", aux::ConfigurationNode(groupName)});
   const auto group = boost::make_shared<Group>();
   group->postConstructor();
-  importElement(group, "imported group", node);
-  return group;
-}
-
-void Group::importElement(const ElementPtr& element, const std::string& temporaryName, aux::ConfigurationNode& node)
-{
-  add(element, getUniqueIdentifier(temporaryName));
+  add(group, getUniqueIdentifier("imported group"));
   aux::ParameterTemplateDetails::writeText(node, "name",
                                            getUniqueIdentifier(withoutFault(node.get<std::string>("name", ""))));
-  element->readConfiguration(node);
+  group->readConfiguration(node);
+  return group;
 }
 
 ElementPtr Group::importStepFromFile(const std::string& stepName, const std::string& fileName)
@@ -285,7 +281,10 @@ ElementPtr Group::importStepFromFile(const std::string& stepName, const std::str
       continue;
     const ElementPtr element = aux::Singleton<ElementFactory>::getInstance()->allocate(classId);
     element->postConstructor();
-    importElement(element, "imported step", node);
+    aux::FirstFailure failure; // What could be read of the step joins all the same.
+    failure.attempt([&, &node = node] { element->readConfiguration(node); });
+    add(element, getUniqueIdentifier(withoutFault(stepName))); // only now, since those who are in the group compute
+    failure.rethrow();
     return element;
   }
   LIRKA_THROW(aux::NotFoundException, "Could not find step with name " + stepName + " in file " + fileName);

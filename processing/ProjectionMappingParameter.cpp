@@ -10,42 +10,41 @@ namespace lirka::proc
 {
 ProjectionMappingParameter::ProjectionMappingParameter(aux::Configurable* owner, const std::string& name)
   : Parameter(owner, name, false),
-    mMapping(boost::make_shared<ProjectionMapping>())
+    mMapping(this, boost::make_shared<ProjectionMapping>())
 {}
 
 ProjectionMappingParameter::ProjectionMappingParameter(aux::Configurable* owner, const std::string& name,
                                                        const MappingPtr& mapping)
   : Parameter(owner, name, true),
-    mMapping(mapping)
+    mMapping(this, mapping)
 {}
 
 ProjectionMapping ProjectionMappingParameter::getCopy() const
 {
-  const ReadLocker locker(this);
-  return *mMapping;
+  return mMapping.read([](const MappingPtr& mapping) { return *mapping; });
 }
 
 void ProjectionMappingParameter::initialize(unsigned int inputDimensionality)
 {
-  change(true, [&] { mMapping->initialize(inputDimensionality); });
+  mMapping.change([&](const MappingPtr& mapping) { mapping->initialize(inputDimensionality); });
   emitPropertyChangedSignal();
 }
 
 void ProjectionMappingParameter::setOutputDimensionality(unsigned int outputDimensionality)
 {
-  change(true, [&] { mMapping->setOutputDimensionality(outputDimensionality); });
+  mMapping.change([&](const MappingPtr& mapping) { mapping->setOutputDimensionality(outputDimensionality); });
   emitPropertyChangedSignal();
 }
 
 void ProjectionMappingParameter::changeMapping(unsigned int input, unsigned int output)
 {
-  change(true, [&] { mMapping->changeMapping(input, output); });
+  mMapping.change([&](const MappingPtr& mapping) { mapping->changeMapping(input, output); });
   emitChangedSignal();
 }
 
 void ProjectionMappingParameter::drop(unsigned int input)
 {
-  change(true, [&] { mMapping->drop(input); });
+  mMapping.change([&](const MappingPtr& mapping) { mapping->drop(input); });
   emitChangedSignal();
 }
 
@@ -64,24 +63,26 @@ void ProjectionMappingParameter::readFromNode(const aux::ConfigurationNode& node
                                                        "lirka::proc::ProjectionMappingParameter::readFromNode()");
   }
   mapping.updateValidity();
-  change(true, [&] { *mMapping = mapping; });
+  mMapping.change([&](const MappingPtr& stored) { *stored = mapping; });
 }
 
 void ProjectionMappingParameter::writeToNode(aux::ConfigurationNode& root) const
 {
+  const ProjectionMapping mapping = getCopy();
   aux::ConfigurationNode entries;
-  for (unsigned int i = 0; i < mMapping->getNumberOfMappings(); ++i)
-    entries.push_back({std::to_string(i), aux::ConfigurationNode(std::to_string(mMapping->mTargets[i]))});
+  for (unsigned int i = 0; i < mapping.getNumberOfMappings(); ++i)
+    entries.push_back({std::to_string(i), aux::ConfigurationNode(std::to_string(mapping.mTargets[i]))});
   root.push_back({getName(), entries});
 }
 
 void ProjectionMappingParameter::writeToNodeXML(aux::ConfigurationNode& root) const
 {
-  for (unsigned int i = 0; i < mMapping->getNumberOfMappings(); ++i)
+  const ProjectionMapping mapping = getCopy();
+  for (unsigned int i = 0; i < mapping.getNumberOfMappings(); ++i)
   {
     aux::ConfigurationNode entry;
     entry.put("<xmlattr>.from", i);
-    entry.put("<xmlattr>.to", mMapping->isDropped(i) ? "drop" : std::to_string(mMapping->lookUp(i)));
+    entry.put("<xmlattr>.to", mapping.isDropped(i) ? "drop" : std::to_string(mapping.lookUp(i)));
     root.push_back({"Map", entry});
   }
 }

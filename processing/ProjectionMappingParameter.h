@@ -1,6 +1,6 @@
 #pragma once
 
-#include "auxiliaries/Parameter.h"
+#include "auxiliaries/ParameterValue.h"
 #include "processing/ProjectionMapping.h"
 
 namespace lirka::proc
@@ -16,7 +16,7 @@ public:
   /// Holds the given object itself.
   ProjectionMappingParameter(aux::Configurable* owner, const std::string& name, const MappingPtr& mapping);
 
-  const MappingPtr& getValue() const { return mMapping; }
+  const MappingPtr& getValue() const { return mMapping.get(); }
   /// For use beside threads that change the mapping.
   ProjectionMapping getCopy() const;
 
@@ -35,7 +35,7 @@ public:
   void makeDefault() override {}
 
 private:
-  const MappingPtr mMapping;
+  aux::ParameterValue<MappingPtr> mMapping;
 };
 using ProjectionMappingParameterPtr = boost::intrusive_ptr<ProjectionMappingParameter>;
 }

@@ -17,6 +17,7 @@ Gauss::Gauss(unsigned int dimensionality, double amplitude, double sigma, double
   mLimit->markAdvanced(true);
   mShifts->markAdvanced(true);
   mNormalize->markAdvanced(true);
+  declareSizing({mSigmas, mLimit});
   followParameters({mAmplitude, mLimit, mSigmas, mShifts, mNormalize});
 }
 
@@ -31,6 +32,7 @@ Gauss::Gauss(double amplitude, const std::vector<double>& sigmas, const std::vec
 {
   LIRKA_ASSERT(sigmas.size() == dimensionality);
   LIRKA_ASSERT(shifts.size() == dimensionality);
+  declareSizing({mSigmas, mLimit});
   followParameters({mAmplitude, mLimit, mSigmas, mShifts, mNormalize});
 }
 

@@ -1,6 +1,7 @@
 #include "auxiliaries/kernel/Kernel.h"
 
 #include "auxiliaries/MatData.h"
+#include "auxiliaries/ParameterLocks.h"
 #include "auxiliaries/math/tools.h"
 
 #include <algorithm>
@@ -10,10 +11,28 @@ namespace lirka::aux::kernel
 namespace
 {
 constexpr unsigned int MAXIMUM_DIMENSIONALITY = 1000;
+
+/// Holds the locks of all parameters of a kernel, unless the thread does already: steps adapt their kernels while they
+/// compute. Taken before the mutex of the calculation, for which such a step may wait.
+class AllParametersLock
+{
+public:
+  AllParametersLock(const Kernel& kernel, const Parameter& anyParameter, LOCK_TYPE type)
+    : mKernel(kernel),
+      mType(heldParameterLocks::isHeld(anyParameter.getLock()) ? LOCK_TYPE_DONT_LOCK : type)
+  {
+    mKernel.lockParameters(mType);
+  }
+  ~AllParametersLock() { mKernel.unlockParameters(mType); }
+
+private:
+  const Kernel& mKernel;
+  const LOCK_TYPE mType;
+};
 }
 
 Kernel::Kernel(unsigned int dimensionality)
-  : mDimensionality(new UIntParameter(this, "dimensionality", std::clamp(dimensionality, 1u, MAXIMUM_DIMENSIONALITY), 1,
+  : mDimensionality(new UIntParameter(this, "dimensionality", std::clamp(dimensionality, 1u, MAXIMUM_DIMENSIONALITY), 0,
                                       MAXIMUM_DIMENSIONALITY)),
     mAnchor(new NumericVectorParameter<int>(this, "anchor", getDimensionality(), 0, NumericLimits<int>::lowest(),
                                             NumericLimits<int>::highest(), 0.1)),
@@ -24,6 +43,7 @@ Kernel::Kernel(unsigned int dimensionality)
   mAnchor->markAdvanced(true);
   mDimensionality->markAdvanced(true);
   mDimensionality->setConstant(true);
+  declareSizing({mDimensionality});
   // All connections of kernels are direct: the thread that made them may never run an event loop.
   connect(mDimensionality.get(), &Parameter::valueChanged, this, &Kernel::dimensionalityChanged, Qt::DirectConnection);
 }
@@ -70,6 +90,7 @@ void Kernel::dimensionalityChanged()
 {
   Parameters resized;
   {
+    const AllParametersLock lock(*this, *mAnchor, LOCK_TYPE_WRITE);
     const std::lock_guard<std::mutex> guard(mCalculationMutex);
     mReadyDimensionality = getDimensionality();
     resized = resizeParameters(mReadyDimensionality);
@@ -81,6 +102,7 @@ void Kernel::dimensionalityChanged()
 
 void Kernel::recalculate()
 {
+  const AllParametersLock lock(*this, *mAnchor, LOCK_TYPE_READ);
   const std::lock_guard<std::mutex> guard(mCalculationMutex);
   const auto snapshot = boost::make_shared<Snapshot>();
   snapshot->dimensionality = mReadyDimensionality;

@@ -49,8 +49,8 @@ public:
   std::vector<int> getAnchor() const { return getSnapshot()->anchor; }
 
   unsigned int getDimensionality() const { return mDimensionality->getValue(); }
-  /// From 1 to 1000. Takes no parameter lock, so that steps can adapt their kernels while they compute.
-  void setDimensionality(unsigned int dimensionality) { mDimensionality->setValue(dimensionality); }
+  /// From 1 to 1000. Only files may say that there are no dimensions.
+  void setDimensionality(unsigned int dimensionality) { mDimensionality->setValue(std::max(dimensionality, 1u)); }
   void hideDimensionality(bool hide) { mDimensionality->setHidden(hide); }
 
   /// Computes the kernel anew and announces it.

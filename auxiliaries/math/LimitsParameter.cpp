@@ -26,53 +26,60 @@ template<class T>
 LimitsParameter<T>::LimitsParameter(Configurable* owner, const std::string& name, const T& lowerLimit,
                                     const Limits<T>& rangeOfLower, const T& upperLimit, const Limits<T>& rangeOfUpper)
   : Parameter(owner, name, true),
-    mValue(lowerLimit, upperLimit),
-    mDefault(mValue),
+    mValue(this, Limits<T>(lowerLimit, upperLimit)),
+    mDefault(lowerLimit, upperLimit),
     mRangeOfLower(rangeOfLower),
     mRangeOfUpper(rangeOfUpper)
 {}
 
-template<class T> template<class Value> void LimitsParameter<T>::replace(Value& stored, const Value& value, bool lock)
+template<class T> template<class Change> void LimitsParameter<T>::change(const Change& doChange)
 {
-  Value old;
-  change(lock, [&] { old = std::exchange(stored, value); });
-  if (!(old == value))
+  const bool isNew = mValue.change([&](Limits<T>& stored) {
+    const Limits<T> old = stored;
+    doChange(stored);
+    return !(old == stored);
+  });
+  if (isNew)
     emitChangedSignal();
 }
 
-template<class T> void LimitsParameter<T>::setLowerLimit(const T& limit, bool lock)
+template<class T> void LimitsParameter<T>::setLowerLimit(const T& limit, bool)
 {
-  replace(mValue.lower, clamped(limit, mRangeOfLower), lock);
+  change([&](Limits<T>& stored) { stored.lower = clamped(limit, mRangeOfLower); });
 }
 
-template<class T> void LimitsParameter<T>::setUpperLimit(const T& limit, bool lock)
+template<class T> void LimitsParameter<T>::setUpperLimit(const T& limit, bool)
 {
-  replace(mValue.upper, clamped(limit, mRangeOfUpper), lock);
+  change([&](Limits<T>& stored) { stored.upper = clamped(limit, mRangeOfUpper); });
 }
 
-template<class T> void LimitsParameter<T>::setValue(const Limits<T>& limits, bool lock)
+template<class T> void LimitsParameter<T>::setValue(const Limits<T>& limits, bool)
 {
-  replace(mValue, Limits<T>(clamped(limits.lower, mRangeOfLower), clamped(limits.upper, mRangeOfUpper)), lock);
+  change([&](Limits<T>& stored) {
+    stored = Limits<T>(clamped(limits.lower, mRangeOfLower), clamped(limits.upper, mRangeOfUpper));
+  });
 }
 
 template<class T> void LimitsParameter<T>::makeDefault()
 {
-  replace(mValue.lower, mDefault.lower, false);
-  replace(mValue.upper, mDefault.upper, false);
+  change([&](Limits<T>& stored) { stored = mDefault; });
 }
 
 template<class T> void LimitsParameter<T>::readFromNode(const ConfigurationNode& node)
 {
-  const auto read = [&] { mValue = Limits<T>(limitIn<T>(node, "lower limit"), limitIn<T>(node, "upper limit")); };
+  const auto read = [&] {
+    mValue.exchange(Limits<T>(limitIn<T>(node, "lower limit"), limitIn<T>(node, "upper limit")));
+  };
   if (!ParameterTemplateDetails::readOrWarn(*this, read))
     makeDefault();
 }
 
 template<class T> void LimitsParameter<T>::writeUnder(const std::string& name, ConfigurationNode& root) const
 {
+  const Limits<T> value = mValue.read();
   ConfigurationNode& node = root.push_back({name, ConfigurationNode()})->second;
-  node.push_back({"lower limit", ConfigurationNode(valueToText(mValue.lower))});
-  node.push_back({"upper limit", ConfigurationNode(valueToText(mValue.upper))});
+  node.push_back({"lower limit", ConfigurationNode(valueToText(value.lower))});
+  node.push_back({"upper limit", ConfigurationNode(valueToText(value.upper))});
 }
 
 template<class T> void LimitsParameter<T>::writeToNode(ConfigurationNode& root) const { writeUnder(getName(), root); }

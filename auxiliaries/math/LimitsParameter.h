@@ -13,9 +13,9 @@ public:
   LimitsParameter(Configurable* owner, const std::string& name, const T& lowerLimit, const Limits<T>& rangeOfLower,
                   const T& upperLimit, const Limits<T>& rangeOfUpper);
 
-  const Limits<T>& getValue() const { return mValue; }
-  const T& getLowerLimit() const { return mValue.lower; }
-  const T& getUpperLimit() const { return mValue.upper; }
+  const Limits<T>& getValue() const { return mValue.get(); }
+  const T& getLowerLimit() const { return getValue().lower; }
+  const T& getUpperLimit() const { return getValue().upper; }
   const Limits<T>& getRangeOfLowerLimit() const { return mRangeOfLower; }
   const Limits<T>& getRangeOfUpperLimit() const { return mRangeOfUpper; }
 
@@ -30,10 +30,11 @@ public:
   void makeDefault() override;
 
 private:
-  template<class Value> void replace(Value& stored, const Value& value, bool lock);
+  /// Changes the value, and announces it when it differs.
+  template<class Change> void change(const Change& doChange);
   void writeUnder(const std::string& name, ConfigurationNode& root) const;
 
-  Limits<T> mValue;
+  ParameterValue<Limits<T>> mValue;
   Limits<T> mDefault;
   Limits<T> mRangeOfLower;
   Limits<T> mRangeOfUpper;

@@ -144,6 +144,7 @@ void NeuralField::followParameters()
   onChangeOf({mDiscreteMetric}, &NeuralField::discreteMetricChanged);
   onChangeOf({mGlobalInhibition}, &NeuralField::updateEducationalKernel);
   onChangeOf({mTimeScale}, &NeuralField::timescaleChanged);
+  declareSizing({mDimensionality, _mSizes});
   for (const auto& convolution : {mLateralConvolution, mNoiseConvolution})
     connect(convolution.get(), &aux::conv::Convolution::combinedKernelUpdated, this,
             &NeuralField::updateEducationalKernel);

@@ -46,6 +46,7 @@ Preshape::Preshape()
   checkInputs();
   registerFunction("reset memory", [this] { resetMemory(); });
   onChangeOf({mDimensionality, _mSizes}, &Preshape::updateMatrices);
+  declareSizing({mDimensionality, _mSizes});
   updateMatrices();
 }
 

@@ -95,6 +95,7 @@ CSVToPhoneme::CSVToPhoneme()
   vectorDimensionChanged();
   onChangeOf({mDimensionality}, &CSVToPhoneme::vectorDimensionChanged);
   onChangeOf({mCSVFilePath, mDelimiter}, &CSVToPhoneme::reloadLookupTable);
+  declareSizing({mDimensionality});
 }
 
 void CSVToPhoneme::eulerStep(const unit::Time& time)
@@ -128,7 +129,6 @@ void CSVToPhoneme::setFormatConstant(bool isConstant)
 
 void CSVToPhoneme::vectorDimensionChanged()
 {
-  mDimensionality->setValue(mDimensionality->getValue(), true); // Stored ones may lie outside the limits.
   if (mDimensionality->getValue() == mOutputs.size())
     return;
   resizeOutputs(mOutputs, mDimensionality->getValue(), [](size_t i) { return "phoneme " + std::to_string(i + 1); });

@@ -61,6 +61,7 @@ HarmonicOscillator::HarmonicOscillator()
   onChangeOf({mK}, &HarmonicOscillator::updateDampingK);
   onChangeOf({mB}, &HarmonicOscillator::updateDampingB);
   onChangeOf({mDimensionality}, &HarmonicOscillator::updateDimensionality);
+  declareSizing({mDimensionality});
 }
 
 void HarmonicOscillator::eulerStep(const unit::Time& time)
@@ -133,7 +134,6 @@ void HarmonicOscillator::updateMatrixSize()
 
 void HarmonicOscillator::updateDimensionality()
 {
-  mDimensionality->setValue(mDimensionality->getValue(), true); // Stored ones may lie outside the limits.
   for (const auto& parameter : {mInitialPosition, mK, mB})
     parameter->resizeWithDefault(mDimensionality->getValue());
   changeData([this] {

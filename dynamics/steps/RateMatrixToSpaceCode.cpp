@@ -30,6 +30,7 @@ RateMatrixToSpaceCode::RateMatrixToSpaceCode()
     input->setCheck(proc::typecheck::floats().addAcceptedDimensionalityRange(1, 2));
     input->addCheck(proc::typecheck::SameSize({binMap, values}));
   }
+  declareSizing({mNumberOfBins});
   triggerOnChangeOf({mNumberOfBins});
 }
 
@@ -39,7 +40,7 @@ void RateMatrixToSpaceCode::compute(const proc::Arguments&)
   const aux::ConstMatDataPtr valueInput = getMatrixInput(VALUES);
   const cv::Mat values = valueInput ? asContinuous(valueInput->getData()) : cv::Mat();
   const bool hasValues = values.total() == rates.total() && values.type() == rates.type();
-  const unsigned int bins = std::max(1u, mNumberOfBins->getValue()); // Stored ones may lie outside the limits.
+  const unsigned int bins = mNumberOfBins->getValue();
   std::vector<unsigned int> sizes{static_cast<unsigned int>(rates.rows), bins};
   if (aux::math::getDimensionalityOf(rates) == 2)
     sizes.insert(sizes.begin() + 1, rates.cols);

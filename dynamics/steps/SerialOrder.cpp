@@ -64,6 +64,7 @@ SerialOrder::SerialOrder()
   declareBuffer("memory node output", mMemoryNodeOutputs);
   numberOfOrdinalPositionsChanged();
   onChangeOf({mNumberOfOrdinalPositions}, &SerialOrder::numberOfOrdinalPositionsChanged);
+  declareSizing({mNumberOfOrdinalPositions});
 }
 
 void SerialOrder::eulerStep(const unit::Time& time)
@@ -119,7 +120,6 @@ void SerialOrder::reset()
 
 void SerialOrder::numberOfOrdinalPositionsChanged()
 {
-  mNumberOfOrdinalPositions->setValue(mNumberOfOrdinalPositions->getValue(), true); // Stored ones may be outside.
   const unsigned int count = mNumberOfOrdinalPositions->getValue();
   changeData([&] {
     mOrdinalNodes->getData().resize(count, mOrdinalRestingLevel->getValue());

@@ -40,6 +40,7 @@ TwoStepInput::TwoStepInput()
     declareInput(input, false)->setCheck(proc::typecheck::number());
   onChangeOf({mSizes}, &TwoStepInput::updateMatrixSize);
   onChangeOf({mDimensionality}, &TwoStepInput::updateDimensionality);
+  declareSizing({mDimensionality, mSizes});
 }
 
 void TwoStepInput::eulerStep(const unit::Time& time)
@@ -120,7 +121,6 @@ void TwoStepInput::updateMatrixSize()
 
 void TwoStepInput::updateDimensionality()
 {
-  mDimensionality->setValue(mDimensionality->getValue(), true); // Stored ones may lie outside the limits.
   const unsigned int dimensionality = mDimensionality->getValue();
   for (const auto& parameter : {mSigma, _mCenters, _mSecondCenters})
     parameter->resizeWithDefault(dimensionality);

@@ -39,6 +39,7 @@ Viewport::Viewport(int typeOfBlack)
   declareInput(INPUT)->setCheck(plane);
   declareInput(VIEWPORT_CENTER, false)->setCheck(plane);
   onChangeOf({mViewportSize}, [this] { mViewportSize->resizeWithDefault(2); }); // Files may hold fewer entries.
+  declareSizing({mViewportSize});
 }
 
 void Viewport::eulerStep(const unit::Time& time)

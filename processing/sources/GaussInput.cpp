@@ -15,6 +15,7 @@ GaussInput::GaussInput()
 {
   mIsXMLExportable = true;
   mXMLExportNames = {"amplitude", "centers", "sigma"};
+  declareSizing({mDimensionality, mSizes});
   updateSizesRange();
   onChangeOf({mDimensionality}, &GaussInput::updateDimensionality);
   onChangeOf({mSizes}, &GaussInput::updateSizesRange);

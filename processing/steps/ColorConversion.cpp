@@ -158,7 +158,7 @@ void ColorConversion::annotateOutput()
 
 unsigned int ColorConversion::findSource() const
 {
-  const unsigned int chosen = aux::copiedValue(mSource);
+  const unsigned int chosen = aux::lockedValue(mSource);
   if (chosen != ColorSpace::AUTO)
     return chosen;
   const auto colors = typecheck::findColorSpace(getFirstInput()->getData());

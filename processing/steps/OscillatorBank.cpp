@@ -27,7 +27,7 @@ OscillatorBank::OscillatorBank(const std::vector<MatrixInput>& inputs) : MatrixF
     mAreStates.push_back(isState);
     getInputSlot(input.name)
       ->addCheck([isState, bankSize = mBankSize](const auto&, const aux::ConstDataPtr& data, std::string& info) {
-        const cv::Size size = expectedSize(isState, aux::copiedValue(bankSize));
+        const cv::Size size = expectedSize(isState, aux::lockedValue(bankSize));
         if (hasSize(snapshotOf(data)->getData(), size))
           return DataSlot::VALIDITY_VALID;
         info = "Expected " + std::to_string(size.height) + " rows and " + std::to_string(size.width) + " columns.";

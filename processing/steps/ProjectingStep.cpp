@@ -26,6 +26,7 @@ void ProjectingStep::createProjectionParameters(aux::Configurable* owner,
   mOutputSizes = new aux::UIntVectorParameter(owner, "output dimension sizes", 1, DEFAULT_SIZE, 1, 1000);
   mCompressionType = new aux::EnumParameter(owner, "compression type", compressionTypes, 0);
   mMapping->setOutputDimensionality(mOutputDimensionality->getValue());
+  declareSizing({mOutputDimensionality, mOutputSizes});
   followProjectionParameters();
 }
 
@@ -46,12 +47,7 @@ void ProjectingStep::followProjectionParameters()
 void ProjectingStep::outputDimensionalityChanged()
 {
   const unsigned int dimensionality = mOutputDimensionality->getValue();
-  if (dimensionality > mOutputDimensionality->getUpperLimit()) // Files may hold anything.
-    return mOutputDimensionality->setValue(dimensionality);
-  {
-    const aux::Parameter::WriteLocker locker(mOutputSizes.get());
-    mOutputSizes->resize(dimensionality, DEFAULT_SIZE, true);
-  }
+  mOutputSizes->resize(dimensionality, DEFAULT_SIZE, true);
   mOutputSizes->emitPropertyChangedSignal();
   mMapping->setOutputDimensionality(dimensionality);
   reconfigure(true);

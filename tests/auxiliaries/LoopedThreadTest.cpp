@@ -65,6 +65,18 @@ bool isMultiple(double number, double unit)
 }
 }
 
+TEST_F(LoopedThreadTest, keepsItsParametersWhileItsOwnerComputes)
+{
+  const auto owner = boost::make_shared<Configurable>();
+  const auto thread = boost::make_shared<Recorder>(LoopMode::FakeDT);
+  owner->addConfigurableChild("grabber", thread);
+  owner->lockParameters(LOCK_TYPE_WRITE);
+  QReadWriteLock* const lock = thread->LoopedThread::getParameter("step size")->getLock();
+  EXPECT_TRUE(lock->tryLockForWrite());
+  lock->unlock();
+  owner->unlockParameters(LOCK_TYPE_WRITE);
+}
+
 TEST_F(LoopedThreadTest, handsEachModesTimeToTheSteps)
 {
   settings->setGlobalTimeFactor(2);

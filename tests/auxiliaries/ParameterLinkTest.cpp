@@ -131,9 +131,36 @@ TEST(ParameterLink, waitsForThoseWhoReadTheOtherEnd)
   EXPECT_EQ("new", target->getValue());
 
   // Such as a step that changes its own parameter while it computes.
-  const Parameter::WriteLocker locker(target.get());
-  source->setValue("newer");
+  {
+    const Parameter::WriteLocker locker(target.get());
+    source->setValue("newer");
+  }
+  QCoreApplication::processEvents();
   EXPECT_EQ("newer", target->getValue());
+}
+
+TEST(ParameterLink, takesBackNoNewerValue)
+{
+  const auto source = make<DoubleParameter>("source", 0.0);
+  const auto target = make<DoubleParameter>("target", 0.0, 0.0, 100.0);
+  bool isFollowed = false;
+  QObject::connect(target.get(), &Parameter::valueChanged, [&] {
+    if (std::exchange(isFollowed, false))
+      std::thread([&] { source->setValue(5); }).join();
+  });
+  const ParameterLinkPtr link = makeLink("EquationParameterLink");
+  link->readConfiguration(equationTree("target = 2 * source + 1"));
+  link->setLinkedParameters(source, target);
+  for (const double given : {1.0, 1000.0}) // The target can hold the first one only.
+  {
+    isFollowed = true;
+    source->setValue(given);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(5, source->getValue());
+    EXPECT_EQ(11, target->getValue());
+  }
+  source->setValue(1000);
+  EXPECT_EQ(49.5, source->getValue());
 }
 
 TEST(EquationParameterLink, solvesItsEquationForEitherEnd)

@@ -1,8 +1,11 @@
 #include "auxiliaries/ParameterLocks.h"
 
 #include "auxiliaries/Configurable.h"
-#include "auxiliaries/ParameterTemplate.h"
+#include "auxiliaries/VectorParameter.h"
 
+#include <QObject>
+#include <boost/function.hpp>
+#include <boost/property_tree/ptree.hpp>
 #include <gtest/gtest.h>
 #include <thread>
 
@@ -49,6 +52,95 @@ TEST_F(ParameterLocks, coverEverythingBelowAnObject)
   owner->lockParameters(LOCK_TYPE_DONT_LOCK);
   EXPECT_TRUE(isFree(own));
   owner->unlockParameters(LOCK_TYPE_DONT_LOCK);
+}
+
+TEST_F(ParameterLocks, leaveOutChildrenThatRunByThemselves)
+{
+  owner->addConfigurableChild("child", child);
+  owner->lockParameters(LOCK_TYPE_READ);
+  owner->unlockParameters(LOCK_TYPE_READ);
+  child->lockApart();
+  owner->lockParameters(LOCK_TYPE_READ);
+  EXPECT_FALSE(isFree(own));
+  EXPECT_TRUE(isFree(inner));
+  child->lockParameters(LOCK_TYPE_READ);
+  EXPECT_FALSE(isFree(inner));
+  child->unlockParameters(LOCK_TYPE_READ);
+  owner->unlockParameters(LOCK_TYPE_READ);
+}
+
+TEST_F(ParameterLocks, keepValuesFromChangingWhileTheyAreRead)
+{
+  using List = std::vector<unsigned int>;
+  const auto step = boost::make_shared<Configurable>();
+  const auto other = boost::make_shared<Configurable>();
+  const boost::intrusive_ptr<UIntVectorParameter> list(new UIntVectorParameter(step.get(), "list", List{7}));
+  const ParameterPtr source(new UIntVectorParameter(other.get(), "list", List{7}));
+  ConfigurationNode stored;
+  other->writeConfiguration(stored);
+  const std::pair<const char*, boost::function<void()>> changes[] = {
+    {"make default", [&] { list->makeDefault(); }}, // first: a list that grows and shrinks remembers its entries
+    {"set", [&] { list->setValue(List{7}); }},
+    {"set an entry", [&] { list->setValue(0, 7); }},
+    {"read", [&] { step->readConfiguration(stored); }},
+    {"copy all", [&] { step->copyFrom(other); }},
+    {"copy while another lock is held",
+     [&] {
+       const Parameter::ReadLocker locker(own.get());
+       list->copyValueFrom(source);
+     }},
+  };
+  for (const auto& [name, change] : changes)
+  {
+    list->setValue(List{1, 2, 3});
+    std::atomic<bool> isDone{false};
+    step->lockParameters(LOCK_TYPE_READ);
+    std::thread writer([&, &change = change] {
+      change();
+      isDone = true;
+    });
+    while (!isDone && list->getLock()->tryLockForRead()) // fails once the writer waits
+      list->getLock()->unlock();
+    EXPECT_EQ(List({1, 2, 3}), list->getValue()) << name;
+    step->unlockParameters(LOCK_TYPE_READ);
+    writer.join();
+    EXPECT_EQ(7u, list->getValue().front()) << name;
+  }
+}
+
+TEST_F(ParameterLocks, keepWhatIsSavedWhole)
+{
+  const boost::intrusive_ptr<UIntVectorParameter> list(
+    new UIntVectorParameter(owner.get(), "list", std::vector<unsigned int>{}));
+  std::atomic<bool> isDone{false};
+  std::atomic<unsigned int> stores{0};
+  std::thread writer([&] {
+    for (; !isDone; ++stores)
+      list->setValue(std::vector<unsigned int>(1000 + stores % 2, stores), true);
+  });
+  size_t torn = 0;
+  while (stores < 1000)
+  {
+    ConfigurationNode stored;
+    owner->writeConfiguration(stored);
+    for (const auto& entry : stored.get_child("list"))
+      torn += entry.second != stored.get_child("list").front().second;
+  }
+  isDone = true;
+  writer.join();
+  EXPECT_EQ(0u, torn);
+}
+
+TEST_F(ParameterLocks, areGoneBeforeAnybodyHearsOfAChange)
+{
+  int announced = 0;
+  QObject::connect(own.get(), &Parameter::valueChanged, [&] {
+    EXPECT_TRUE(isFree(own));
+    ++announced;
+  });
+  own->setValue("a");
+  own->makeDefault();
+  EXPECT_EQ(2, announced);
 }
 
 TEST_F(ParameterLocks, areReleasedAsTheyWereTaken)

@@ -163,6 +163,9 @@ TEST(Kernel, configurationsOfEveryShapeAreRead)
     kernel->readConfiguration(node);
     EXPECT_EQ((std::vector<int>{1, 1}), sizesOf(kernel->getKernel()));
     EXPECT_EQ(7, kernel->getKernel().at<float>(0));
+    node.put("dimensionality", 100000000);
+    kernel->getParameter("dimensionality")->readFromNode(node.get_child("dimensionality"));
+    EXPECT_EQ(1000u, kernel->getDimensionality());
   }
 }
 
