@@ -1,6 +1,5 @@
 #include "auxiliaries/EnumParameter.h"
 
-#include "auxiliaries/ParameterLocks.h"
 #include "auxiliaries/stringFunctions.h"
 
 namespace lirka::aux

@@ -54,6 +54,7 @@ void lockAllWhileAnotherStepChanges(benchmark::State& state)
     step->lockParameters(LOCK_TYPE_READ);
     step->unlockParameters(LOCK_TYPE_READ);
   }
+  moving->unsetOwner(); // The next run brings its own.
 }
 
 void setValue(benchmark::State& state)
