@@ -20,12 +20,11 @@ public:
 private:
   cv::Mat calculate(const Matrices& inputs) override
   {
-    const double step = getTimeStep(inputs[1]);
-    if (step < 0) // The clock has been reset.
+    const double timeStep = getTimeStep(inputs[1]);
+    const double step = mValues.empty() && inputs[1].empty() ? 0 : timeStep; // The first value has none before it.
+    if (step < 0)                                                            // The clock has been reset.
       return restart(inputs);
-    const bool isTimeKnown = !mValues.empty() || !inputs[1].empty();
-    const bool counts =
-      isTimeKnown && step >= std::max(mShortestStep->getValue(), 1e-8) && step <= mLongestStep->getValue();
+    const bool counts = step >= std::max(mShortestStep->getValue(), 1e-8) && step <= mLongestStep->getValue();
     if (!counts && !mValues.empty())
       mValues.pop_front();
     mValues.push_front(inputs[0].clone());

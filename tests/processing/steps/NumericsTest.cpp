@@ -238,16 +238,25 @@ TEST(NumericsSteps, startAnewWhenTheyAreResetOrGetAnotherInputButNotAtEachAnnoun
 TEST(NumericalDifferentiation, startsAnewWhenTheClockIsReset)
 {
   StepTester step("lirka.processing.steps.NumericalDifferentiation");
-  Signal::clock().reset();
   cv::Mat_<float> input(2, 3, 0.F);
   step.input("input", input);
-  for (const float value : {1.F, 2.F})
-  {
+  const auto expectNext = [&](float value, float expected) {
     input = value;
     Signal::clock().addTime(unit::Time::from_value(0.5));
-    step.trigger();
-  }
-  EXPECT_TRUE(equalMatrices(cv::Mat_<float>(2, 3, 2.F), step.output("differentiated result")));
+    EXPECT_TRUE(equalMatrices(cv::Mat_<float>(2, 3, expected), step.trigger().output("differentiated result")));
+  };
   Signal::clock().reset();
-  EXPECT_TRUE(equalMatrices(cv::Mat_<float>(2, 3, 0.F), step.trigger().output("differentiated result")));
+  expectNext(1, 0);
+  expectNext(2, 2);
+  expectNext(4, 4);
+  Signal::clock().reset();
+  expectNext(5, 0);
+
+  // With the architecture, the step is reset, too, and counts from its next value on.
+  expectNext(5, 0);
+  expectNext(6, 2);
+  Signal::clock().reset();
+  step->callReset();
+  expectNext(7, 0);
+  expectNext(8, 2);
 }
