@@ -1,6 +1,5 @@
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/NumericParameter.h"
-#include "auxiliaries/lockedValue.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/matrices.h"
 #include "processing/steps/TemporalFunction.h"
@@ -17,10 +16,8 @@ public:
   Delay() : TemporalFunction({{"input"}}, "output", false)
   {
     copyAnnotations();
-    onChangeOf({mLength}, [this] {
-      mLength->setValue(aux::lockedValue(mLength), true); // Stored values may lie outside the limits.
-      changeData([this] { adaptToLength(); });
-    });
+    declareSizing({mLength});
+    onChangeOf({mLength}, [this] { changeData([this] { adaptToLength(); }); });
   }
 
 private:
@@ -78,8 +75,7 @@ namespace
 {
 [[maybe_unused]] const bool declared =
   declareElement<Delay>({"lirka.processing.steps.Delay", "Programming", ":/steps/delay.svg",
-                         "Delays an input for exactly one time-step. Also provides the measured actual time difference "
-                         "between those two last "
-                         "time-steps."});
+                         "Delays an input for exactly one time-step. Also provides the measured actual time "
+                         "difference between those two last time-steps."});
 }
 }

@@ -54,9 +54,9 @@ namespace
 [[maybe_unused]] const bool declared = declareElement<DiagonalReadout>(
   {"lirka.processing.DiagonalReadout", "DFT", "",
    "THIS STEP IS STILL IN EARLY DEVELOPMENT.\n"
-   "For input vectors a_i and b_j, read-out the sum along the diagonals of the matrix A_ij and apply a function g() to "
-   "every element: A_ij= g(a_i + b_j). Where g() transfer function. Currently this is the Semi-Linear Sigmoid with a "
-   "bias of -1.\n"
+   "For input vectors a_i and b_j, read-out the sum along the diagonals of the matrix A_ij and apply a function g() "
+   "to every element: A_ij= g(a_i + b_j). Where g() transfer function. Currently this is the Semi-Linear Sigmoid "
+   "with a bias of -1.\n"
    "TODO: generalize to 2nd and 3rd order tensors.\n"
    "TODO: make (the inner) transfer function selectable. Also no transfer function should be an option.\n"
    "TODO: make an icon.\n"});

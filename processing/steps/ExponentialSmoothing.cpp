@@ -60,7 +60,6 @@ namespace
 [[maybe_unused]] const bool declared = declareElement<ExponentialSmoothing>(
   {"lirka.processing.steps.ExponentialSmoothing", "Numerics", ":/steps/exponential_smoothing.svg",
    "Implements element-wise exponential smoothing (over time) and thus smoothes your incoming inputs. Holt (i.e. "
-   "double "
-   "exponential) method. TODO: implement optional triple or single exponential methods."});
+   "double exponential) method. TODO: implement optional triple or single exponential methods."});
 }
 }

@@ -51,19 +51,16 @@ namespace
 [[maybe_unused]] const bool declared = declareElement<HarmonicOscillatorRHS>(
   {"lirka.processing.steps.HarmonicOscillatorRHS", "Numerics", "",
    "Implements the right-hand-side of a damped harmonic oscillator equation Can also be used as a bank of n "
-   "oscillators. "
-   "The state of the bank is a (2xn) matrix, where the columns n are the size of the bank.\n"
-   "You can set the values for damping and stiffness via parameters. In that case that single value will apply to all "
-   "oscillators of the bank. Alternatively, you can provide an n-dimensional vector (nx1 matrix) of values of damping "
-   "or "
-   "stiffness, one value for each oscillator in the bank, respectively. Do this via the optional inputs. This will "
-   "override the aforementioned global settings for the banks damping and stiffness.\n"
+   "oscillators. The state of the bank is a (2xn) matrix, where the columns n are the size of the bank.\n"
+   "You can set the values for damping and stiffness via parameters. In that case that single value will apply to "
+   "all oscillators of the bank. Alternatively, you can provide an n-dimensional vector (nx1 matrix) of values of "
+   "damping or stiffness, one value for each oscillator in the bank, respectively. Do this via the optional inputs. "
+   "This will override the aforementioned global settings for the banks damping and stiffness.\n"
    "There is a parameter that forces the system to be critically damped and will override all other values for "
    "damping.\n"
-   "Note: Use the NumericIntegration step to integrate the output ('state change')and connect the new state back in as "
-   "the input ('state').\n"
-   "Note: Is intentionally not a looped step since it only implements the RHS of the differential equation - but keep "
-   "in "
-   "mind that NumericIntegration is looped."});
+   "Note: Use the NumericIntegration step to integrate the output ('state change')and connect the new state back in "
+   "as the input ('state').\n"
+   "Note: Is intentionally not a looped step since it only implements the RHS of the differential equation - but "
+   "keep in mind that NumericIntegration is looped."});
 }
 }

@@ -74,20 +74,17 @@ namespace
 [[maybe_unused]] const bool declared = declareElement<HopfOscillatorRHS>(
   {"lirka.processing.steps.HopfOscillatorRHS", "Numerics", ":/steps/hopf_osci.svg",
    "Implements the right-hand-side of the Hopf oscillator equation (the normal form of the Hopf bifurcation).The "
-   "oscillator variable is a two dimensional vector, and is called (u,v) by convention. Can also be used as a bank of "
-   "n "
-   "oscillators. The state of the bank is a (2xn) matrix, where the columns n are the size of the bank.\n"
-   "You can set the values for alpha, gamma and omega via parameters. In that case that single value will apply to all "
-   "oscillators of the bank. Alternatively, you can provide an n-dimensional vector (nx1 matrix) of values of alpha, "
-   "gamma or omega, one value for each oscillator in the bank, respectively. Do this via the optional inputs. This "
-   "will "
-   "override the aforementioned global settings for the banks alpha, gamma, omega.\n"
-   "You can shift u by fractions of the limit cycle radius (e.g. -1 to shift the limit cycle so that it passes through "
-   "(0,0)) with the corresponding Parameter.\n"
-   "Note: Use the NumericIntegration step to integrate the output ('state change')and connect the new state back in as "
-   "the input ('state').\n"
-   "Note: Is intentionally not a looped step since it only implements the RHS of the differential equation - but keep "
-   "in "
-   "mind that NumericIntegration is looped."});
+   "oscillator variable is a two dimensional vector, and is called (u,v) by convention. Can also be used as a bank "
+   "of n oscillators. The state of the bank is a (2xn) matrix, where the columns n are the size of the bank.\n"
+   "You can set the values for alpha, gamma and omega via parameters. In that case that single value will apply to "
+   "all oscillators of the bank. Alternatively, you can provide an n-dimensional vector (nx1 matrix) of values of "
+   "alpha, gamma or omega, one value for each oscillator in the bank, respectively. Do this via the optional "
+   "inputs. This will override the aforementioned global settings for the banks alpha, gamma, omega.\n"
+   "You can shift u by fractions of the limit cycle radius (e.g. -1 to shift the limit cycle so that it passes "
+   "through (0,0)) with the corresponding Parameter.\n"
+   "Note: Use the NumericIntegration step to integrate the output ('state change')and connect the new state back in "
+   "as the input ('state').\n"
+   "Note: Is intentionally not a looped step since it only implements the RHS of the differential equation - but "
+   "keep in mind that NumericIntegration is looped."});
 }
 }

@@ -69,8 +69,7 @@ namespace
 [[maybe_unused]] const bool declared = declareElement<NaNCheck>(
   {"lirka.processing.steps.NaNCheck", "Programming", ":/steps/nan_check.svg",
    "If any entry in 'input' is NaN OR Infinite OR empty, give a visual clue. The visual clue will remain until you "
-   "reset "
-   "the step.\n"
+   "reset the step.\n"
    "You can also determine how to replace the input 'input' by the optional input 'replacement'.\n"
    "You can also select a subset of the above checking conditions."});
 }

@@ -69,8 +69,8 @@ namespace
    "Uses Euler Step OR five point Finite Backwards Difference (using the four past entries and the current one), "
    "selectable via parameter.\n"
    "The delay input is optional and can be used to override the internal estimate of 'dt', the time-step, which by "
-   "default comes from the global clock. This will be relevant for scenarios where architectures are large but require "
-   "exact results.\n"
+   "default comes from the global clock. This will be relevant for scenarios where architectures are large but "
+   "require exact results.\n"
    "To avoid big jumps in the output in corner cases, adjust the parameters 'ignore time steps smaller than' and "
    "'ignore time steps larger than', which will prompt resetting of the algorithm in such cases."});
 }

@@ -34,6 +34,7 @@ OscillatorBank::OscillatorBank(const std::vector<MatrixInput>& inputs) : MatrixF
         return DataSlot::VALIDITY_ERROR;
       });
   }
+  declareSizing({mBankSize});
   onChangeOf({mBankSize}, &OscillatorBank::adaptToBankSize);
 }
 
@@ -69,7 +70,6 @@ void OscillatorBank::inputConnectionChanged(const std::string&)
 
 void OscillatorBank::adaptToBankSize()
 {
-  mBankSize->setValue(aux::lockedValue(mBankSize), true); // Stored values may lie outside the limits.
   changeData([this] { showInitialChange(); });
   for (const DataSlotPtr& slot : getOrderedDataSlots(DataRole::INPUT))
     redetermineInputValidity(slot->getName());

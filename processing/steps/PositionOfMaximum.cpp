@@ -123,16 +123,14 @@ namespace
   {"lirka.processing.steps.PositionOfMaximum", "Programming", ":/steps/positionofmaximum.svg",
    "Returns the indices (positions in the array) of the MAXIMUM (or other, see below) value of the input tensor.\n"
    "Note: The position of the maximum is always the first (i.e. leftmost, upmost) pixel!\n"
-   "You can optionally choose to find the position of the CENTROID (center of mass). The Centroid method implemented "
-   "assumes you have an unimodal distribution and that the values of the input are in an appropriate range, i.e. most "
-   "of "
-   "the pixels are of value zero. Note: If many pixels are not exactly zero, this will affect the result "
-   "significantly. "
-   "Use the 'Centroid threshold' parameter in that case to set all values smaller than that threshold to zero.\n"
-   "You can also choose to calculate the position of the CYCLIC MEAN. This is useful if your need to find the mean for "
-   "a "
-   "cyclic variable.\n"
-   "Finally, you can also choose to output NaNs in cases where all input values are smaller than the 'Peak Detection "
-   "Threshold' so as to be able to catch no-peak situations and process these NaNs afterwards."});
+   "You can optionally choose to find the position of the CENTROID (center of mass). The Centroid method "
+   "implemented assumes you have an unimodal distribution and that the values of the input are in an appropriate "
+   "range, i.e. most of the pixels are of value zero. Note: If many pixels are not exactly zero, this will affect "
+   "the result significantly. Use the 'Centroid threshold' parameter in that case to set all values smaller than "
+   "that threshold to zero.\n"
+   "You can also choose to calculate the position of the CYCLIC MEAN. This is useful if your need to find the mean "
+   "for a cyclic variable.\n"
+   "Finally, you can also choose to output NaNs in cases where all input values are smaller than the 'Peak "
+   "Detection Threshold' so as to be able to catch no-peak situations and process these NaNs afterwards."});
 }
 }

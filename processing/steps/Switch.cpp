@@ -48,11 +48,10 @@ namespace
 [[maybe_unused]] const bool declared = declareElement<Switch>(
   {"lirka.processing.steps.Switch", "Programming", ":/steps/switch.svg",
    "Implements a 'soft' if statement. Calculates a mixture of its first two inputs based on a third one.<br />This "
-   "step "
-   "has the inputs 'input 1', 'input 2' and 'factor'. The output, 'mixture' is calculated as (factor) * (input 1) + (1 "
-   "- "
-   "factor) * (input 2). Thus, 'input one' and'input two' must be matrices, while factor must be a scalar.\n"
-   "If the parameter 'make binary' is set 'factor' will be interpreted as a boolean, i.e. all non-zero values will be "
-   "interpreted as TRUE, making the switch effectively 'hard' or rather 'binary'."});
+   "step has the inputs 'input 1', 'input 2' and 'factor'. The output, 'mixture' is calculated as (factor) * (input "
+   "1) + (1 - factor) * (input 2). Thus, 'input one' and'input two' must be matrices, while factor must be a "
+   "scalar.\n"
+   "If the parameter 'make binary' is set 'factor' will be interpreted as a boolean, i.e. all non-zero values will "
+   "be interpreted as TRUE, making the switch effectively 'hard' or rather 'binary'."});
 }
 }
