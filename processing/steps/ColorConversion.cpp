@@ -4,6 +4,7 @@
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/ExternalData.h"
 #include "processing/OwnedData.h"
+#include "processing/matrixSnapshot.h"
 #include "processing/steps/MatrixFunction.h"
 #include "processing/typecheck/ColorImage.h"
 
@@ -131,7 +132,9 @@ void ColorConversion::inputConnectionChanged(const std::string& name)
 
 void ColorConversion::updateChoices()
 {
-  if (const aux::ConstDataPtr image = getFirstInput()->getData())
+  // Before the first image comes, nobody knows yet whether it will tell its colours.
+  const aux::ConstDataPtr image = getFirstInput()->getData();
+  if (const aux::ConstMatDataPtr snapshot = snapshotOf(image); snapshot && snapshot->getData().channels() == 3)
   {
     mSource->setEnabled(ColorSpace::AUTO, bool(typecheck::findColorSpace(image)));
     const unsigned int source = findSource();
@@ -148,12 +151,17 @@ void ColorConversion::annotateOutput()
   const auto channels =
     std::find_if(CHANNELS.begin(), CHANNELS.end(), [target](const Channels& entry) { return entry.space == target; });
   const aux::DataPtr output = getOutputSlot("converted image")->getData();
+  const auto former = typecheck::findColorSpace(output);
   changeData([&] {
     if (const aux::ConstDataPtr image = getFirstInput()->getData())
       output->copyAnnotationsFrom(image);
     if (channels != CHANNELS.end())
       output->setAnnotation(boost::make_shared<Annotation>(channels->first, channels->second, channels->third));
   });
+  // The matrix keeps its type, but those behind must learn what its channels hold now.
+  const auto colors = typecheck::findColorSpace(output);
+  if (colors && (!former || former->getChannelCode() != colors->getChannelCode()))
+    emitOutputPropertiesChangedSignal("converted image");
 }
 
 unsigned int ColorConversion::findSource() const

@@ -98,6 +98,22 @@ TEST(ColorConversion, findsWhatItsInputHolds)
   EXPECT_TRUE(equalMatrices(hsv, step.output("converted image")));
 }
 
+TEST(ColorConversion, tellsThoseBehindOfNewColors)
+{
+  const proc::GroupPtr group = createGroup();
+  for (const char* name : {"first", "second"})
+    group->create("lirka.processing.steps.ColorConversion", name);
+  group->connectSlots("first.converted image", "second.input image");
+  const cv::Mat image = createImage();
+  const auto data = boost::make_shared<aux::MatData>(image);
+  stepOf(group, "first")->setInput("input image", data);
+  const auto second = stepOf(group, "second")->getParameterAs<aux::EnumParameter>("target type");
+  EXPECT_EQ("BGR", second->getValue().name());
+  EXPECT_FALSE(second->isEnabled(second->getEnumDeclaration()->get("HSV").id()));
+  stepOf(group, "first")->getParameterAs<aux::EnumParameter>("target type")->setValue("HLS", true);
+  EXPECT_TRUE(second->isEnabled(second->getEnumDeclaration()->get("HSV").id()));
+}
+
 TEST(ColorConversion, refusesWhatItCannotConvertUntilTheChoiceFits)
 {
   const LogRecorder log;
