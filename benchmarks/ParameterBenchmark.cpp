@@ -4,6 +4,7 @@
 
 #include <benchmark/benchmark.h>
 #include <boost/make_shared.hpp>
+#include <chrono>
 
 using namespace lirka::aux;
 
@@ -48,11 +49,11 @@ void lockAllWhileAnotherStepChanges(benchmark::State& state)
   const boost::intrusive_ptr<DoubleParameter> moving(new DoubleParameter(nullptr, "moving", 0.1));
   for (auto _ : state)
   {
-    state.PauseTiming();
     moving->setOwner(owner.get());
-    state.ResumeTiming();
+    const auto start = std::chrono::steady_clock::now();
     step->lockParameters(LOCK_TYPE_READ);
     step->unlockParameters(LOCK_TYPE_READ);
+    state.SetIterationTime(std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
   }
   moving->unsetOwner(); // The next run brings its own.
 }
@@ -68,6 +69,6 @@ void setValue(benchmark::State& state)
 BENCHMARK(readValue);
 BENCHMARK(readValueUnderItsLock);
 BENCHMARK(lockAllParametersOfAStep);
-BENCHMARK(lockAllWhileAnotherStepChanges);
+BENCHMARK(lockAllWhileAnotherStepChanges)->UseManualTime();
 BENCHMARK(setValue);
 BENCHMARK_MAIN();
