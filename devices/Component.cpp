@@ -147,6 +147,7 @@ void Component::setCommandDimensionality(Type type, const std::vector<unsigned i
 void Component::setMeasurementDimensionality(Type type, const std::vector<unsigned int>& sizes)
 {
   mMeasurementData->setDimensionality(type, sizes, getMeasurementMatrixType());
+  mHasMeasured = false;
 }
 
 void Component::setCommandAndMeasurementDimensionality(Type type, const std::vector<unsigned int>& sizes)

@@ -196,7 +196,7 @@ protected:
   void installCommandType(Type type, const std::string& name);
   void installMeasurementType(Type type, const std::string& name);
   void installCommandAndMeasurementType(Type type, const std::string& name);
-  // A column of so many rows, or rows and columns. All values become zero.
+  // A column of so many rows, or rows and columns. The values become zero, unless they have this size already.
   void setCommandDimensionality(Type type, unsigned int rows) { setCommandDimensionality(type, std::vector{rows}); }
   void setCommandDimensionality(Type type, const std::vector<unsigned int>& sizes);
   void setMeasurementDimensionality(Type type, unsigned int rows)
@@ -241,6 +241,11 @@ protected:
   /// Puts a controller in charge: its commands replace the user's until it sets mControllerFinished, which its last
   /// command does.
   void startController(Type type, const Controller& controller);
+  /// For commands that lead on from the latest measurements. Those that did not come from the device are zeros, towards
+  /// which it must not jump: throws a CommunicationException until there are others.
+  void requireMeasurements() const;
+  /// The loop makes no step while the result exists: for changes of what the hooks use.
+  [[nodiscard]] std::unique_lock<std::mutex> pauseCommunication() { return std::unique_lock(mCommunicationMutex); }
   /// To be called first in the destructor of every concrete class.
   void prepareComponentDestructAbsolutelyRequired();
 
@@ -325,6 +330,7 @@ private:
   QMutex mSendingMutex;
   std::atomic<bool> mDestructing{false};
   std::atomic<bool> mSuppressUserSideInteraction{false};
+  std::atomic<bool> mHasMeasured{false};
   bool mDestructWasPrepared = false;
   unit::Time mSkippedStepTime{};
 

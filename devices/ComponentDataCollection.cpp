@@ -97,6 +97,9 @@ void Component::DataCollection::setDimensionality(Type type, std::vector<unsigne
   const auto sides = mSides.find(type);
   if (sides == mSides.end())
     return;
+  const cv::Mat present = matrixOf(sides->second[USER]);
+  if (present.size() == cv::Size(sizes[1], sizes[0]) && present.type() == matrixType)
+    return;
   for (const aux::MatDataPtr& data : sides->second)
     replaceMatrix(data, cv::Mat::zeros(sizes[0], sizes[1], matrixType));
   mTypesWithInitialValue.erase(type);

@@ -268,11 +268,19 @@ void Component::stepMeasurementCommunication(const unit::Time& time)
   const aux::Timer timer;
   if (mDestructing)
     return;
-  if (isReadyForMeasurements())
+  const bool isReady = isReadyForMeasurements();
+  if (isReady)
     measure(time);
   mMeasurementData->publish();
+  mHasMeasured = isReady;
   Q_EMIT updatedUserSideMeasurementSignal();
   setDuration(mLastStepMeasurementsDuration, timer.elapsed());
+}
+
+void Component::requireMeasurements() const
+{
+  if (!mHasMeasured)
+    LIRKA_THROW(CommunicationException, "Nothing has been measured yet.");
 }
 
 void Component::measure(const unit::Time& time)

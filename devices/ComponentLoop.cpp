@@ -50,6 +50,7 @@ void Component::beginCommunication()
 {
   standByForCrash();
   RunningComponents::getInstance().add(*this);
+  mHasMeasured = false; // The device may have been moved meanwhile.
   try
   {
     mCommandData->applyInitialValues();

@@ -130,7 +130,12 @@ void ComponentSlot::connectToChannel(const std::string& channelName)
 {
   const RobotPtr robot = getRobot();
   robot->allocateChannel(channelName);
-  getComponent()->setChannel(robot->getChannel(channelName));
+  const ChannelPtr channel = robot->getChannel(channelName);
+  const ComponentPtr component = getComponent();
+  if (component->getChannel() == channel)
+    return;
+  disconnect(); // It goes on with another device.
+  component->setChannel(channel);
 }
 
 // What the robot's description says

@@ -75,6 +75,11 @@ void ForwardKinematics::initializeFromJointList()
   mLinks = links;
 }
 
+void ForwardKinematics::returnEndEffector()
+{
+  mConfiguredEndEffector->setTransformation(getLinks()->referenceEndEffector.clone());
+}
+
 void ForwardKinematics::calculateTransformations()
 {
   const auto links = boost::make_shared<Links>(*getLinks());

@@ -35,6 +35,8 @@ public:
 
   /// Takes over the chain's joints, and the configured place of its end effector as that at zero angles.
   void initializeFromJointList();
+  /// Moves the configured frame back to where it is at zero angles, before it may be configured anew.
+  void returnEndEffector();
   /// Takes over the joint angles, and moves the end effector's frame.
   void calculateTransformations();
 

@@ -79,9 +79,15 @@ void KinematicChain::registerTransformations()
   const auto accelerationsToAngles = [this](const Time& time, const cv::Mat& accelerations) {
     return integrateComponentDataTwice(time, accelerations, JOINT_VELOCITIES, JOINT_ANGLES);
   };
-  registerCommandTransformationHook(JOINT_ACCELERATIONS, JOINT_VELOCITIES, accelerationsToVelocities);
-  registerCommandTransformationHook(JOINT_ACCELERATIONS, JOINT_ANGLES, accelerationsToAngles);
-  registerCommandTransformationHook(JOINT_VELOCITIES, JOINT_ANGLES, velocitiesToAngles);
+  const auto fromWhereItIs = [this](const TransformationHook& transform) {
+    return [=](const Time& time, const cv::Mat& command) {
+      requireMeasurements();
+      return transform(time, command);
+    };
+  };
+  registerCommandTransformationHook(JOINT_ACCELERATIONS, JOINT_VELOCITIES, fromWhereItIs(accelerationsToVelocities));
+  registerCommandTransformationHook(JOINT_ACCELERATIONS, JOINT_ANGLES, fromWhereItIs(accelerationsToAngles));
+  registerCommandTransformationHook(JOINT_VELOCITIES, JOINT_ANGLES, fromWhereItIs(velocitiesToAngles));
 
   registerMeasurementTransformationHook(JOINT_ACCELERATIONS, JOINT_VELOCITIES, accelerationsToVelocities);
   registerMeasurementTransformationHook(JOINT_ACCELERATIONS, JOINT_ANGLES, accelerationsToAngles);
@@ -110,6 +116,8 @@ void KinematicChain::initializeFromJointList()
 
 void KinematicChain::readConfiguration(const aux::ConfigurationNode& node)
 {
+  const auto pause = pauseCommunication(); // Commands pass unchecked while there are no joints.
+  mForwardKinematics.returnEndEffector();
   Component::readConfiguration(node);
   initializeFromJointList();
   readInitialConfigurations();
@@ -167,6 +175,15 @@ float KinematicChain::clamp(float value, unsigned int joint, const Quantity& qua
   return std::min(std::max(value, static_cast<float>(limits.lower)), static_cast<float>(limits.upper));
 }
 
+void KinematicChain::commandWithinLimits(const Quantity& quantity, const cv::Mat& values)
+{
+  cv::Mat clamped;
+  values.convertTo(clamped, CV_32F);
+  for (int i = 0; i < clamped.rows; ++i)
+    clamped.at<float>(i) = clamp(clamped.at<float>(i), i, quantity);
+  setUserSideCommandBuffer(quantity.type, clamped);
+}
+
 void KinematicChain::setJointAngle(unsigned int joint, float angle)
 {
   checkJointIndex(joint);
@@ -188,32 +205,25 @@ void KinematicChain::setJointAcceleration(unsigned int joint, float acceleration
 void KinematicChain::setJointAngles(const std::vector<float>& angles)
 {
   checkNumberOf(ANGLE, angles.size());
-  for (size_t i = 0; i < angles.size(); ++i)
-    setJointAngle(i, angles[i]);
+  commandWithinLimits(ANGLE, cv::Mat(angles));
 }
 
 void KinematicChain::setJointVelocities(const std::vector<float>& velocities)
 {
   checkNumberOf(VELOCITY, velocities.size());
-  for (size_t i = 0; i < velocities.size(); ++i)
-    setJointVelocity(i, velocities[i]);
+  commandWithinLimits(VELOCITY, cv::Mat(velocities));
 }
 
 void KinematicChain::setJointAccelerations(const std::vector<float>& accelerations)
 {
   checkNumberOf(ACCELERATION, accelerations.size());
-  for (size_t i = 0; i < accelerations.size(); ++i)
-    setJointAcceleration(i, accelerations[i]);
+  setUserSideCommandBuffer(JOINT_ACCELERATIONS, cv::Mat(accelerations));
 }
 
 void KinematicChain::setJointAngles(const cv::Mat& angles)
 {
   checkShapeOf(ANGLE, angles);
-  cv::Mat clamped;
-  angles.convertTo(clamped, CV_32F);
-  for (int i = 0; i < clamped.rows; ++i)
-    clamped.at<float>(i) = clamp(clamped.at<float>(i), i, ANGLE);
-  setUserSideCommandBuffer(JOINT_ANGLES, clamped);
+  commandWithinLimits(ANGLE, angles);
 }
 
 void KinematicChain::setJointVelocities(const cv::Mat& velocities)
@@ -282,6 +292,7 @@ void KinematicChain::replaceNotANumberAngles(cv::Mat& angles)
   for (int i = 0; i < std::min(angles.rows, measured.rows); ++i)
     if (float& angle = angles.at<float>(i); std::isnan(angle))
     {
+      requireMeasurements();
       angle = measured.at<float>(i);
       std::string text = prettifyName() + ", joint " + std::to_string(i)
                          + ": the angle is not a number, so the joint stays at " + aux::toString(angle);
@@ -336,6 +347,7 @@ void KinematicChain::applyInitialConfigurationController(cv::Mat target)
   for (int i = 0; i < reachable.rows; ++i)
     reachable.at<float>(i) = clamp(reachable.at<float>(i), i, ANGLE);
   startController(JOINT_VELOCITIES, [=] {
+    requireMeasurements();
     const cv::Mat velocities = cv::min(cv::max(reachable - getJointAngles(), -HIGHEST_VELOCITY), HIGHEST_VELOCITY);
     mControllerFinished = cv::norm(velocities, cv::NORM_INF) < PRACTICALLY_THERE;
     return velocities;

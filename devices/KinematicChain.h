@@ -182,6 +182,7 @@ private:
   void checkNumberOf(const Quantity& quantity, size_t size) const;
   void checkShapeOf(const Quantity& quantity, const cv::Mat& matrix) const;
   float clamp(float value, unsigned int joint, const Quantity& quantity) const;
+  void commandWithinLimits(const Quantity& quantity, const cv::Mat& values);
   cv::Mat collectLimits(const Quantity& quantity, double Limits::*bound) const;
 
   bool applyLimits(Type type, cv::Mat& command);

@@ -49,9 +49,13 @@ std::vector<ComponentPtr> Robot::getPresentComponents() const
 
 void Robot::instantiateComponentConfiguration(const std::string& configurationName)
 {
-  for (const auto& entry : mComponentSlots)
-    entry.second->instantiateConfiguration(configurationName);
-  connectComponents(); // Some may be new ones.
+  aux::FirstFailure failure;
+  failure.attempt([&] {
+    for (const auto& entry : mComponentSlots)
+      entry.second->instantiateConfiguration(configurationName);
+  });
+  failure.attempt([this] { connectComponents(); }); // Some may be new ones.
+  failure.rethrow();
 }
 
 // Channels

@@ -118,11 +118,14 @@ void RobotManager::restoreTemplateConfiguration(const std::string& name, const s
 
 void RobotManager::readKinematicChainConfigurations(const std::string& name, const ConfigurationNode& node) const
 {
+  std::map<std::string, size_t> numbersOfChains; // Those of one name have their entries in the order of their slots.
   for (const KinematicChainPtr& chain : kinematicChainsOf(*getRobot(name)))
   {
-    const auto stored = node.find(chain->getName());
-    if (stored == node.not_found())
+    auto [stored, end] = node.equal_range(chain->getName());
+    if (stored == end)
       continue;
+    const size_t number = numbersOfChains[chain->getName()]++;
+    std::advance(stored, std::min<size_t>(number, std::distance(stored, end) - 1));
     if (auto postures = stored->second.get_child_optional("initial configurations"))
     {
       ConfigurationNode copy = *postures;

@@ -19,7 +19,8 @@ void SimulatedKinematicChain::sendSimulatedAngles(const cv::Mat& angles)
 cv::Mat SimulatedKinematicChain::retrieveSimulatedAngles() const
 {
   const std::lock_guard<std::mutex> guard(mMutex);
-  return mAngles.clone();
+  const bool areOfTheseJoints = mAngles.rows == static_cast<int>(getNumberOfJoints());
+  return areOfTheseJoints ? mAngles.clone() : cv::Mat();
 }
 
 void SimulatedKinematicChain::applyInitialConfigurationController(cv::Mat target)

@@ -29,6 +29,141 @@ struct Chain : dev::SimulatedKinematicChain
     return condition();
   }
 };
+
+/// An arm that stands at 1 rad when it is switched on, and notes what it is told.
+class Arm : public dev::KinematicChain
+{
+public:
+  explicit Arm(unsigned int joints = 1)
+  {
+    registerCommandHook(JOINT_ANGLES, [this](const cv::Mat& angles) {
+      const std::lock_guard<std::mutex> guard(mMutex);
+      mCommands.push_back({angles.begin<float>(), angles.end<float>()});
+      mAngles = angles.clone();
+    });
+    registerMeasurementHook(JOINT_ANGLES, [this] {
+      const std::lock_guard<std::mutex> guard(mMutex);
+      return mAngles.clone();
+    });
+    setStepSize(unit::Time::from_value(0.001));
+    mAngles = cv::Mat::ones(joints, 1, CV_32F);
+    readJoints(joints);
+  }
+  ~Arm() override { prepareComponentDestructAbsolutelyRequired(); }
+
+  void readJoints(unsigned int number)
+  {
+    aux::ConfigurationNode node, joint;
+    joint.add_child("position", listOf({0, 0, 0}));
+    joint.add_child("axis", listOf({0, 0, 1}));
+    aux::ConfigurationNode& joints = node.put_child("joints", {});
+    for (unsigned int i = 0; i < number; ++i)
+      joints.push_back({"lirka.dev.KinematicChain.Joint", joint});
+    readConfiguration(node);
+  }
+  std::vector<std::vector<float>> commands()
+  {
+    const std::lock_guard<std::mutex> guard(mMutex);
+    return mCommands;
+  }
+  /// The first joint's, since the last call.
+  float takeLowestCommand()
+  {
+    while (commands().empty())
+      waitUntilCommunicated();
+    const std::lock_guard<std::mutex> guard(mMutex);
+    const float lowest = std::min_element(mCommands.begin(), mCommands.end())->front();
+    mCommands.clear();
+    return lowest;
+  }
+
+private:
+  static aux::ConfigurationNode listOf(const std::vector<int>& values)
+  {
+    aux::ConfigurationNode list;
+    for (const int value : values)
+      list.push_back({"", aux::ConfigurationNode(std::to_string(value))});
+    return list;
+  }
+
+  std::mutex mMutex;
+  cv::Mat mAngles;
+  std::vector<std::vector<float>> mCommands;
+};
+}
+
+TEST(KinematicChain, movesOnFromWhereItIs)
+{
+  const LogRecorder log;
+  const auto arm = boost::make_shared<Arm>();
+  arm->setJointVelocity(0, 0.1f);
+  arm->startCommunication(false);
+  EXPECT_GE(arm->takeLowestCommand(), 1);
+
+  // While others are in charge nothing is measured.
+  arm->setSuppressUserSideInteraction(true);
+  arm->waitUntilCommunicated();
+  arm->waitUntilCommunicated();
+  arm->setSuppressUserSideInteraction(false);
+  EXPECT_GE(arm->takeLowestCommand(), 1);
+
+  arm->clearAll();
+  arm->setSuppressUserSideInteraction(true);
+  arm->waitUntilCommunicated();
+  arm->waitUntilCommunicated();
+  arm->addInitialConfiguration("two", column({2}));
+  arm->applyInitialConfiguration("two");
+  EXPECT_GE(arm->takeLowestCommand(), 1);
+}
+
+TEST(KinematicChain, holdsItsPostureWhileItIsConfiguredAnew)
+{
+  const LogRecorder log;
+  const auto arm = boost::make_shared<Arm>();
+  arm->setJointAngle(0, 1);
+  arm->startCommunication(false);
+  arm->takeLowestCommand();
+  arm->waitUntilCommunicated();
+  const cv::Mat tip = arm->getEndEffectorTransformation();
+  for (int i = 0; i < 20; ++i)
+  {
+    arm->readJoints(1);
+    arm->waitUntilCommunicated();
+  }
+  EXPECT_EQ(arm->takeLowestCommand(), 1);
+  arm->waitUntilCommunicated();
+  arm->waitUntilCommunicated();
+  EXPECT_LT(cv::norm(tip, arm->getEndEffectorTransformation()), 1e-5);
+}
+
+TEST(KinematicChain, movesAllJointsAtOnce)
+{
+  const LogRecorder log;
+  const auto arm = boost::make_shared<Arm>(5);
+  arm->startCommunication(false);
+  for (int i = 0; arm->commands().size() < 100; ++i)
+    arm->setJointAngles(std::vector<float>(5, i % 7));
+  for (const std::vector<float>& command : arm->commands())
+    EXPECT_EQ(command, std::vector<float>(5, command.front()));
+}
+
+TEST(SimulatedKinematicChain, canGetOtherJoints)
+{
+  const LogRecorder log;
+  const auto chain = boost::make_shared<Chain>();
+  chain->setJointAngle(0, 0.5f);
+  chain->start();
+  EXPECT_TRUE(chain->arrivesAt(0.5f));
+  chain->clearAll();
+  aux::ConfigurationNode node;
+  chain->writeConfiguration(node);
+  aux::ConfigurationNode& joints = node.get_child("joints");
+  joints.push_back(joints.front());
+  chain->readConfiguration(node);
+  chain->waitUntilCommunicated();
+  chain->waitUntilCommunicated();
+  EXPECT_EQ(chain->getJointAngles().rows, 2);
+  EXPECT_TRUE(log.errors().empty());
 }
 
 TEST(KinematicChain, isWhereItWasCommandedToBe)
@@ -60,6 +195,7 @@ TEST(KinematicChain, refusesValuesOfOtherNumbers)
 
 TEST(KinematicChain, goesToItsInitialConfigurations)
 {
+  const LogRecorder log;
   const auto chain = boost::make_shared<Chain>();
   EXPECT_EQ(Names{"zeros"}, chain->getInitialConfigurationNames());
   chain->addInitialConfiguration("reach 1.5", column({1.5f}));

@@ -212,6 +212,25 @@ TEST_F(RobotManagerTest, losesNothingOfRobotsThatItCannotBuild)
   EXPECT_EQ(log.errors().size(), 2u);
 }
 
+TEST_F(RobotManagerTest, tellsThePosturesOfChainsOfOneNameApart)
+{
+  const std::string arm = "{'available components': {'x': {'test.Arm': {}}}}";
+  const aux::Path file = files.writeRobot("twins", "{'component slots': {'left': " + arm + ", 'right': " + arm + "}}",
+                                          "{'left': 'x', 'right': 'x'}");
+  manager->loadRobotConfiguration("new robot", file);
+  const auto armIn = [&](const std::string& slot) {
+    return boost::dynamic_pointer_cast<Arm>(manager->findComponentSlot("new robot." + slot)->getComponent());
+  };
+  armIn("left")->addInitialConfiguration("home", cv::Mat(1, 1, CV_32F, 1.f));
+  armIn("right")->addInitialConfiguration("home", cv::Mat(1, 1, CV_32F, -1.f));
+  const std::string robots = written();
+  manager->removeRobot("new robot");
+  manager->renameRobot("new robot", "other");
+  read(robots);
+  EXPECT_EQ(armIn("left")->getInitialConfiguration("home").at<float>(0), 1);
+  EXPECT_EQ(armIn("right")->getInitialConfiguration("home").at<float>(0), -1);
+}
+
 TEST_F(RobotManagerTest, writesTheFileThatARobotWasLoadedFromLast)
 {
   const std::string file = writeRobot("robot", "x").toString(true);

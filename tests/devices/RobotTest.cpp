@@ -143,6 +143,19 @@ TEST_F(RobotTest, mountsChainsThatItExchanges)
             componentIn<Arm>("arm")->getRootCoordinateFrame());
 }
 
+TEST_F(RobotTest, leavesADeviceBeforeItTalksToAnother)
+{
+  const std::string motor = "{'test.Motor': {'requires channel': ";
+  read("{'component slots': {'left': {'available components': {'x': " + motor + "'line'}}, 'y': " + motor
+         + "'radio'}}}}}, 'available channels': {'line': {'test.Line': {}}, 'radio': {'test.Line': {}}}}",
+       "{'left': 'x'}");
+  robot->startCommunicationOfComponents(false);
+  robot->instantiateComponentConfiguration("y");
+  EXPECT_FALSE(robot->getComponent("left")->isCommunicating());
+  EXPECT_FALSE(robot->getChannel("line")->isOpen());
+  EXPECT_EQ(robot->getComponent("left")->getChannel(), robot->getChannel("radio"));
+}
+
 TEST_F(RobotTest, letsStepsUseASlotThatChanges)
 {
   read(DESCRIPTION, "{}");
