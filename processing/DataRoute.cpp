@@ -1,5 +1,6 @@
 #include "processing/DataRoute.h"
 
+#include "auxiliaries/Data.h"
 #include "processing/DataConnection.h"
 #include "processing/DataPath.h"
 #include "processing/DataRole.h"
@@ -29,6 +30,9 @@ std::vector<GroupPtr> groupsAround(const DataSlotPtr& slot)
 std::vector<const Connectable*> sendersTo(const DataSlotPtr& output)
 {
   std::vector<const Connectable*> senders = {output->getParentPtr()};
+  const aux::DataPtr data = output->getData();
+  if (const auto* owner = data ? dynamic_cast<const Connectable*>(data->getOwner()) : nullptr)
+    senders.push_back(owner); // An output may show what another step holds.
   if (const DataSlotPtr input = output->getOtherSide())
     for (const DataConnectionPtr& connection : input->copyOfDataConnections())
       for (const Connectable* sender : sendersTo(connection->getSource()))
@@ -75,6 +79,14 @@ bool DataRoute::isCircle() const
   };
   return sender == receiver || isIn(mLeft, receiver) || isIn(mEntered, sender)
          || leadsBack(mTarget, sendersTo(mSource));
+}
+
+bool DataRoute::reaches(const OwnedDataPtr& output, const Connectable& element)
+{
+  const Group::DataConnections connections = output->copyOfDataConnections();
+  return std::any_of(connections.begin(), connections.end(), [&](const DataConnectionPtr& connection) {
+    return leadsBack(connection->getTarget(), {&element});
+  });
 }
 
 void DataRoute::connect() const { mTargetGroup->link(connectUpToTarget(), mTarget); }

@@ -16,6 +16,8 @@ public:
 
   /// Whether a step would read its own data, and wait for itself, or a group would be fed by itself.
   bool isCircle() const;
+  /// Whether an element gets what an output shows, be it through the connectors of groups.
+  static bool reaches(const OwnedDataPtr& output, const Connectable& element);
   /// Makes the connections, through free or new connectors. Throws DeadlockException for a circle.
   void connect() const;
   /// The same where the data has come this way before, so that there can be no new loops.

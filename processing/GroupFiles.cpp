@@ -41,8 +41,30 @@ void Group::readWhole(const boost::function<void(Errors&)>& read)
     LIRKA_RAISE(ArchitectureLoadingException(errors));
 }
 
+namespace
+{
+/// Lets all elements find what has been read after them.
+void complete(const Group& group, Group::Errors& errors)
+{
+  for (const auto& [name, element] : Group::ElementMap(group.getElements()))
+  {
+    try
+    {
+      element->afterArchitectureLoaded();
+    }
+    catch (const std::exception& error)
+    {
+      errors.push_back("Could not complete \"" + element->getFullPath() + "\": " + error.what());
+    }
+    if (const auto inner = boost::dynamic_pointer_cast<Group>(element))
+      complete(*inner, errors);
+  }
+}
+}
+
 void Group::settle(Errors& errors)
 {
+  complete(*this, errors);
   std::set<Trigger*> visited;
   for (const ElementPtr& element : copyOfElements())
   {

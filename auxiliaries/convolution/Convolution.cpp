@@ -73,6 +73,13 @@ bool Convolution::canConvolve(const cv::Mat& matrix, const cv::Mat& kernel) cons
   return setup.engine->checkCapability(matrix, kernel, setup.borderType, setup.mode);
 }
 
+void Convolution::supportDimensionality(unsigned int dimensionality)
+{
+  const Setup setup = getSetup();
+  if (!setup.engine->checkCapability(dimensionality, dimensionality, setup.borderType, setup.mode))
+    setEngine(ObjectTypes<Engine>::create("lirka.aux.conv.FFTW"));
+}
+
 unsigned int Convolution::getBorderType() const { return mBorderType->getValue().id(); }
 void Convolution::setBorderType(unsigned int id) { mBorderType->setValue(id); }
 unsigned int Convolution::getMode() const { return mMode->getValue().id(); }

@@ -39,6 +39,9 @@ public:
     return convolve(matrix, arguments...);
   }
   bool canConvolve(const cv::Mat& matrix, const cv::Mat& kernel) const;
+  /// Takes another engine if the present one cannot convolve matrices of so many dimensions. Who uses the list gives its
+  /// kernels as many.
+  void supportDimensionality(unsigned int dimensionality);
 
   unsigned int getBorderType() const;
   void setBorderType(unsigned int id);

@@ -28,6 +28,19 @@ void KernelList::assign(const std::vector<KernelPtr>& kernels)
     mAddedSignal(i);
 }
 
+void KernelList::assign(const std::vector<KernelPtr>& kernels, unsigned int dimensionality)
+{
+  for (const KernelPtr& kernel : kernels)
+    kernel->setDimensionality(dimensionality);
+  assign(kernels);
+}
+
+void KernelList::setDimensionality(unsigned int dimensionality)
+{
+  for (const KernelPtr& kernel : getKernels())
+    kernel->setDimensionality(dimensionality);
+}
+
 void KernelList::append(const KernelPtr& kernel)
 {
   size_t index = 0;

@@ -20,6 +20,10 @@ public:
 
   /// Replaces the whole list in one step, so that who convolves meanwhile never sees a part of it.
   void assign(const std::vector<KernelPtr>& kernels);
+  /// The same for kernels that get another dimensionality.
+  void assign(const std::vector<KernelPtr>& kernels, unsigned int dimensionality);
+  /// Of all kernels.
+  void setDimensionality(unsigned int dimensionality);
   void append(const KernelPtr& kernel);
   /// Throws FailedAssertionException when there is no such kernel.
   void remove(size_t index);

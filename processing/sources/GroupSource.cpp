@@ -9,7 +9,7 @@ GroupSource::GroupSource() : mEmptyData(new aux::Data())
 {
   mEmptyData->setOwner(this);
   setAutoLockInputsAndOutputs(false);
-  declareSharedOutput("output", mEmptyData);
+  declareSharedOutput(*this, "output", mEmptyData);
 }
 
 GroupSource::~GroupSource() { mEmptyData->setOwner(nullptr); }

@@ -17,8 +17,6 @@
 
 namespace lirka::proc::steps
 {
-using aux::kernel::KernelPtr;
-
 void SynapticConnection::CompressionType::construct(aux::EnumBase& table)
 {
   table.def(aux::Enum(cv::REDUCE_SUM, "SUM", "Sum"));
@@ -55,10 +53,7 @@ SynapticConnection::KernelsPtr SynapticConnection::createKernels(const std::stri
   kernels->setAllowedTypes({"lirka.aux.kernel.Gauss"});
   addConfigurableChild(child, owner);
   const auto takeKernels = [this, &list, parameter = kernels.get()] {
-    const Kernels::Objects present = parameter->getValue();
-    for (const KernelPtr& kernel : present)
-      kernel->setDimensionality(snapshotOf(mInputSum)->getDimensionality());
-    list.assign(present);
+    list.assign(parameter->getValue(), snapshotOf(mInputSum)->getDimensionality());
   };
   connect(kernels.get(), &aux::Parameter::valueChanged, this, takeKernels, Qt::DirectConnection);
   // Direct, so that what changes during a computation, which adapts the kernels, does not start another one later.
@@ -111,12 +106,9 @@ void SynapticConnection::compute(const Arguments&)
 
 void SynapticConnection::adaptKernels(unsigned int dimensionality)
 {
-  if (!mConvolution->getEngine()->checkCapability(dimensionality, dimensionality, mConvolution->getBorderType(),
-                                                  mConvolution->getMode()))
-    mConvolution->setEngine(aux::ObjectTypes<aux::conv::Engine>::create("lirka.aux.conv.FFTW"));
-  for (const aux::conv::KernelList* list : {mConvolution->getKernelList().get(), mWeightPatterns.get()})
-    for (const KernelPtr& kernel : list->getKernels())
-      kernel->setDimensionality(dimensionality);
+  mConvolution->supportDimensionality(dimensionality);
+  mConvolution->getKernelList()->setDimensionality(dimensionality);
+  mWeightPatterns->setDimensionality(dimensionality);
 }
 
 cv::Mat SynapticConnection::convolve(const cv::Mat& sum)

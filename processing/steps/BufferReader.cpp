@@ -1,0 +1,87 @@
+#include "auxiliaries/Data.h"
+#include "auxiliaries/Log.h"
+#include "auxiliaries/ParameterTemplate.h"
+#include "processing/DataRole.h"
+#include "processing/DataRoute.h"
+#include "processing/ElementDeclarationTemplate.h"
+#include "processing/Group.h"
+#include "processing/GroupPath.h"
+#include "processing/OwnedData.h"
+#include "processing/Step.h"
+#include "processing/sources/GroupSource.h"
+
+namespace lirka::proc::steps
+{
+/// Shows a buffer of another step, the very object and no copy, as an output that can be connected.
+class BufferReader : public Step
+{
+public:
+  BufferReader();
+  ~BufferReader() override { mNothing->setOwner(nullptr); }
+
+  void afterArchitectureLoaded() override { bufferPathChanged(); }
+
+private:
+  void compute(const Arguments&) override {}
+  void bufferPathChanged();
+  void show(const OwnedDataPtr& buffer);
+  /// While a file is being read, the step that is sought may be still to come.
+  bool isBeingRead() const;
+
+  static constexpr const char* SOURCE = "void utilities::BufferReader::bufferPathChanged()";
+
+  const boost::intrusive_ptr<aux::StringParameter> mPath = new aux::StringParameter(this, "buffer path", "");
+  const aux::DataPtr mNothing = boost::make_shared<aux::Data>();
+  const OwnedDataPtr mOutput = sources::GroupSource::declareSharedOutput(*this, "buffer value", mNothing);
+};
+
+BufferReader::BufferReader()
+{
+  onChangeOf({mPath}, &BufferReader::bufferPathChanged);
+  connectToGroupChanged([this] {
+    if (!isBeingRead())
+      bufferPathChanged();
+  });
+}
+
+bool BufferReader::isBeingRead() const
+{
+  ConstGroupPtr group = getGroup();
+  while (group && !group->holdTriggerChainUpdates())
+    group = group->getGroup();
+  return group != nullptr;
+}
+
+void BufferReader::bufferPathChanged()
+{
+  const std::string& path = mPath->getValue();
+  const size_t dot = path.rfind('.');
+  const GroupPtr group = getGroup();
+  if (!group || dot == std::string::npos || dot == 0 || dot + 1 == path.size())
+    return;
+  const std::string stepPath = path.substr(0, dot), buffer = path.substr(dot + 1);
+  const auto step = group->nameExists(stepPath) ? group->getElementAs<Connectable>(stepPath) : ConnectablePtr();
+  if (!step)
+    logError("BufferReader could not find the step: '" + stepPath + "'.", SOURCE);
+  else if (step->hasSlot(DataRole::BUFFER, buffer))
+    show(step->getBufferSlot(buffer));
+}
+
+void BufferReader::show(const OwnedDataPtr& buffer)
+{
+  if (mOutput->getData() == buffer->getData())
+    return;
+  if (DataRoute::reaches(mOutput, *buffer->getParentPtr()))
+    return logError("This connection would lead to a deadlock.", SOURCE);
+  setOutput(mOutput->getName(), buffer->getData());
+  aux::Singleton<aux::Log>::getInstance()->message("Buffer successfully stolen.", SOURCE, getName());
+}
+
+namespace
+{
+[[maybe_unused]] const bool declared = declareElement<BufferReader>(
+  {"lirka.processing.steps.BufferReader", "Programming", ":/steps/buffer_reader.svg",
+   "A step that reads a buffer from a neural field and outputs it. NOTE: the syntax to adress buffers is to separate "
+   "elements via dots, example: 'Neural Field 2.activation'."});
+}
+}

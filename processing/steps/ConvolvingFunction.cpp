@@ -1,0 +1,76 @@
+#include "processing/steps/ConvolvingFunction.h"
+
+#include "auxiliaries/MatData.h"
+#include "auxiliaries/math/tools.h"
+#include "processing/ExternalData.h"
+#include "processing/matrixSnapshot.h"
+
+namespace lirka::proc::steps
+{
+namespace
+{
+const std::string MATRIX = "matrix";
+const std::string KERNEL = "kernel";
+
+/// Refuses a matrix and a kernel that do not fit each other. Either one is fine while the other is missing.
+class FitsConvolution : public typecheck::FaultCheck
+{
+public:
+  FitsConvolution(const aux::conv::ConvolutionPtr& convolution, const DataSlotPtr& matrix, const DataSlotPtr& kernel)
+    : mConvolution(convolution),
+      mMatrix(matrix),
+      mKernel(kernel)
+  {}
+
+private:
+  std::string findFault(const ConstDataSlotPtr& slot, const aux::ConstDataPtr& data) const override
+  {
+    const auto snapshotAt = [&](const DataSlotWeakPtr& place) {
+      const ConstDataSlotPtr present = place.lock();
+      return snapshotOf(present == slot || !present ? data : present->getData());
+    };
+    const aux::ConstMatDataPtr matrix = snapshotAt(mMatrix), kernel = snapshotAt(mKernel);
+    if (!matrix || !kernel || mConvolution->canConvolve(matrix->getData(), kernel->getData()))
+      return "";
+    return "The convolution, as it is set up, cannot apply this kernel to this matrix.";
+  }
+
+  const aux::conv::ConvolutionPtr mConvolution;
+  const DataSlotWeakPtr mMatrix;
+  const DataSlotWeakPtr mKernel;
+};
+}
+
+ConvolvingFunction::ConvolvingFunction(InputKind kernel, const aux::conv::ConvolutionPtr& convolution)
+  : MatrixFunction({{MATRIX.c_str()}, {KERNEL.c_str(), typecheck::IsMatrix(), kernel}}, "result"),
+    mConvolution(convolution)
+{
+  copyAnnotations();
+  const FitsConvolution fits(mConvolution, getInputSlot(MATRIX), getInputSlot(KERNEL));
+  getInputSlot(MATRIX)->addCheck(fits);
+  getInputSlot(KERNEL)->addCheck(fits);
+  addConfigurableChild("convolution", mConvolution);
+  connect(mConvolution.get(), &aux::conv::Convolution::configurationChanged, this, &ConvolvingFunction::followSettings,
+          Qt::DirectConnection);
+}
+
+void ConvolvingFunction::inputConnectionChanged(const std::string& name)
+{
+  redetermineInputValidity(name == MATRIX ? KERNEL : MATRIX);
+  MatrixFunction::inputConnectionChanged(name);
+}
+
+void ConvolvingFunction::adaptTo(const cv::Mat& matrix)
+{
+  mConvolution->supportDimensionality(aux::math::getDimensionalityOf(matrix));
+}
+
+void ConvolvingFunction::followSettings()
+{
+  if (getSlotLock().isReadByThisThread()) // The computation itself has chosen an engine that fits.
+    return;
+  redetermineInputValidity(MATRIX);
+  redetermineInputValidity(KERNEL);
+  recompute();
+}
+}
