@@ -34,7 +34,10 @@ private:
 
 namespace
 {
-void fillAll(cv::Mat& matrix, double value) { matrix = value; }
+void fillAll(cv::Mat& matrix, double value)
+{
+  std::fill_n(matrix.ptr<float>(), matrix.total(), static_cast<float>(value)); // much faster than setTo()
+}
 void fillDiagonal(cv::Mat& matrix, double value) { cv::setIdentity(matrix, value); }
 }
 

@@ -1,7 +1,10 @@
+#include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/LoopMode.h"
+#include "auxiliaries/Recorder.h"
 #include "auxiliaries/systemFunctions.h"
 #include "processing/Group.h"
 #include "processing/GroupPath.h"
+#include "processing/sources/Boost.h"
 #include "processing/tcp/TCPSocket.h"
 #include "tests/processing/StepTester.h"
 
@@ -32,6 +35,24 @@ cv::Mat outputOf(const GroupPtr& group, const std::string& step, const std::stri
     boost::dynamic_pointer_cast<const aux::MatData>(group->getElementAs<Step>(GroupPath(step))->getOutput(output));
   const QReadLocker locker(&data->getLock());
   return data->getData().clone();
+}
+
+void stepUntil(const GroupPtr& group, double seconds)
+{
+  while (aux::Singleton<aux::GlobalClock>::getInstance()->getTime().value() < seconds)
+    group->stepTriggers();
+}
+
+/// Waits until the present recording holds a number for this time.
+double awaitRecorded(const std::string& data, const std::string& time)
+{
+  for (;; QThread::msleep(1))
+  {
+    std::ifstream file(aux::Singleton<aux::Recorder>::getInstance()->getOutputDirectory() + "/" + data + ".csv");
+    for (std::string row; std::getline(file, row) && !file.eof();)
+      if (row.rfind(time + ",", 0) == 0)
+        return std::stod(row.substr(time.size() + 1));
+  }
 }
 
 /// The row with the highest value, or -1 while there is no peak.
@@ -72,6 +93,38 @@ TEST(Examples, theFieldDecidesForTheStrongerInput)
   EXPECT_GT(output.at<float>(12, 12), 0.9);
   EXPECT_LT(output.at<float>(36, 36), 0.1);
   EXPECT_LT(cv::countNonZero(output > 0.5), 200) << "there should be one peak";
+}
+
+TEST(Examples, thePeakStaysWithoutItsInputUntilTheBoostErasesIt)
+{
+  for (const bool isErased : {true, false})
+  {
+    const GroupPtr group = load(pathOf("memory.json"));
+    group->getElementAs<sources::Boost>(GroupPath("eraser"))->setActive(isErased);
+    group->setLoopMode(aux::LoopMode::FakeDT);
+    const auto peakAfter = [&](double seconds) {
+      stepUntil(group, seconds);
+      return peakIn(outputOf(group, "memory", "sigmoided activation"));
+    };
+    EXPECT_NEAR(25, peakAfter(0.9), 2);
+    EXPECT_GT(cv::countNonZero(outputOf(group, "input", "mixture")), 0);
+    EXPECT_NEAR(25, peakAfter(5.9), 5);
+    EXPECT_EQ(0, cv::countNonZero(outputOf(group, "input", "mixture")));
+    EXPECT_EQ(isErased, peakAfter(7) == -1);
+  }
+}
+
+TEST(Examples, thePositionOfTheMovingPeakIsRecorded)
+{
+  const GroupPtr group = load(pathOf("following.json"));
+  group->setLoopMode(aux::LoopMode::FakeDT);
+  const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
+  recorder->start();
+  stepUntil(group, 5);
+  EXPECT_NEAR(40, awaitRecorded("position[OUTPUT].output", "5 s"), 3);
+  stepUntil(group, 15);
+  EXPECT_NEAR(10, awaitRecorded("position[OUTPUT].output", "15 s"), 3);
+  recorder->stop();
 }
 
 TEST(Examples, thePeakWandersInTheOtherProcessToo)
