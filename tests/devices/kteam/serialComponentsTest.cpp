@@ -1,0 +1,140 @@
+#include "devices/ComponentDeclaration.h"
+#include "devices/Sensor.h"
+#include "devices/exceptions.h"
+#include "devices/kteam/Led.h"
+#include "devices/kteam/SerialChannel.h"
+#include "devices/kteam/khepera/Arm.h"
+#include "devices/kteam/khepera/Gripper.h"
+#include "devices/kteam/protocol.h"
+#include "tests/devices/SerialDevice.h"
+#include "tests/waitFor.h"
+
+#include <boost/property_tree/ptree.hpp>
+#include <gtest/gtest.h>
+
+using namespace lirka;
+using Commands = std::vector<std::string>;
+
+namespace
+{
+/// A robot on a line, which says what the test wants after it has greeted.
+class SerialRobot : public ::testing::Test
+{
+protected:
+  void SetUp() override
+  {
+    aux::ConfigurationNode node;
+    node.put("device path", device.getPath());
+    line->readConfiguration(node);
+    line->open();
+  }
+
+  template<class C> boost::shared_ptr<C> make(const std::string& type)
+  {
+    const auto component =
+      boost::dynamic_pointer_cast<C>(aux::Singleton<dev::ComponentFactory>::getInstance()->allocate(type));
+    component->setChannel(line);
+    return component;
+  }
+  void willAnswer(const std::string& text)
+  {
+    const std::lock_guard<std::mutex> guard(mutex);
+    answer = text;
+  }
+  std::string lastCommand() const { return device.commands().back(); }
+
+  std::mutex mutex;
+  std::string answer = "d";
+  SerialDevice device{[this](const std::string&) {
+    const std::lock_guard<std::mutex> guard(mutex);
+    return answer + "\r\n";
+  }};
+  const dev::kteam::SerialChannelPtr line = boost::make_shared<dev::kteam::SerialChannel>();
+};
+}
+
+TEST_F(SerialRobot, isGreetedWhenTheLineIsOpened)
+{
+  EXPECT_EQ(Commands{"D,0,0"}, device.commands());
+  int answers = 0;
+  SerialDevice slow([&](const std::string&) {
+    return Commands{"Command not found\r\n", "z\r\n", "d\r\n"}.at(answers++);
+  });
+  aux::ConfigurationNode node;
+  node.put("device path", slow.getPath());
+  dev::kteam::SerialChannel other;
+  other.readConfiguration(node);
+  other.open();
+  EXPECT_TRUE(other.isOpen());
+  EXPECT_EQ(3u, slow.commands().size());
+}
+
+TEST_F(SerialRobot, tellsWhatItsSensorsMeasure)
+{
+  const auto acceleration = make<dev::Sensor>("lirka.dev.kteam.epuck.AccelerationSensorSerial");
+  willAnswer("a,1.5,-2,9.81,7");
+  EXPECT_EQ(0, cv::norm(acceleration->getData(), cv::Mat_<float>({1, 3}, {1.5f, -2, 9.81f})));
+  for (const std::string wrong : {"a,1,2", "b,1,2,3", "a,1,x,3", "A,1,2,3"})
+  {
+    willAnswer(wrong);
+    EXPECT_THROW(acceleration->getData(), dev::SerialCommunicationException) << wrong;
+  }
+
+  const auto infrared = make<dev::Sensor>("lirka.dev.kteam.InfraredSensorSerial");
+  willAnswer("n,10,20,30,40,50,60,70,80");
+  infrared->start();
+  EXPECT_TRUE(waitFor([&] { return cv::norm(infrared->getData(), cv::NORM_INF) == 80; }));
+  willAnswer("n,1,2"); // One garbled answer ends nothing.
+  EXPECT_TRUE(waitFor([&] { return !infrared->getLastMeasurementCommunicationErrors().empty(); }));
+  willAnswer("n,1,2,3,4,5,6,7,8");
+  EXPECT_TRUE(waitFor([&] { return cv::norm(infrared->getData(), cv::NORM_INF) == 8; }));
+}
+
+TEST_F(SerialRobot, switchesItsLamps)
+{
+  const auto lamps = make<dev::kteam::Led>("lirka.dev.kteam.LedSerial");
+  willAnswer("l");
+  lamps->setState(7, true);
+  EXPECT_EQ("L,7,1", lastCommand());
+  lamps->setState(0, false);
+  EXPECT_EQ("L,0,0", lastCommand());
+  lamps->setChannel(dev::ChannelPtr());
+  EXPECT_THROW(lamps->setState(0, true), dev::SerialCommunicationException);
+}
+
+TEST_F(SerialRobot, movesItsArmWithinItsLimits)
+{
+  const auto arm = make<dev::kteam::khepera::Arm>("lirka.dev.kteam.khepera.ArmSerial");
+  willAnswer("t,1,h,220");
+  EXPECT_EQ(220u, arm->getArmPosition());
+  willAnswer("t,1,h,");
+  EXPECT_THROW(arm->getArmPosition(), dev::SerialCommunicationException);
+  willAnswer("t,1,e");
+  arm->start();
+  for (const auto& [angle, command] : std::map<float, std::string>{
+         {-1.f, "T,1,E,190"}, {3.85f, "T,1,E,220"}, {3.8397f, "T,1,E,219"}, {9, "T,1,E,249"}})
+  {
+    arm->setUserSideCommandBuffer(dev::kteam::khepera::Arm::POSITION, cv::Mat(1, 1, CV_32F, angle));
+    EXPECT_TRUE(waitFor([&, expected = command] {
+      const Commands sent = device.commands();
+      return std::find(sent.end() - std::min<size_t>(sent.size(), 2), sent.end(), expected) != sent.end();
+    }))
+      << angle;
+  }
+}
+
+TEST_F(SerialRobot, opensAndClosesItsGripper)
+{
+  const auto gripper = make<dev::kteam::khepera::Gripper>("lirka.dev.kteam.khepera.GripperSerial");
+  willAnswer("t,1,d");
+  gripper->openGripper();
+  EXPECT_EQ("T,1,D,0", lastCommand());
+  gripper->closeGripper();
+  EXPECT_EQ("T,1,D,1", lastCommand());
+  willAnswer("t,1,f,812");
+  EXPECT_EQ(812u, gripper->getGripperResistivity());
+  willAnswer("t,1,g,37");
+  EXPECT_EQ(37u, gripper->getGripperOpticalSensor());
+  willAnswer("t,1,h,255");
+  EXPECT_EQ(255u, gripper->getGripperPosition());
+}
