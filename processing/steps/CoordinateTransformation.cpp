@@ -149,7 +149,7 @@ cv::Mat CoordinateTransformation::calculate(const Matrices& inputs)
 {
   const cv::Mat& input = inputs.front();
   const bool hasSlices = aux::math::getDimensionalityOf(input) == 3;
-  const int sliced = std::min(static_cast<int>(mSlicedDimension->getValue()), 2); // Files may hold anything.
+  const auto sliced = static_cast<int>(std::min(mSlicedDimension->getValue(), 2u)); // Files may hold anything.
   const cv::Size plane =
     hasSlices ? cv::Size(input.size[sliced == 2 ? 1 : 2], input.size[sliced == 0 ? 1 : 0]) : input.size();
   if (plane != mMappedPlane)

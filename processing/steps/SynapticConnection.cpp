@@ -53,7 +53,8 @@ SynapticConnection::KernelsPtr SynapticConnection::createKernels(const std::stri
   kernels->setAllowedTypes({"lirka.aux.kernel.Gauss"});
   addConfigurableChild(child, owner);
   const auto takeKernels = [this, &list, parameter = kernels.get()] {
-    list.assign(parameter->getValue(), snapshotOf(mInputSum)->getDimensionality());
+    // Never beside a computation: that may be adapting the same kernels, or convolving with them.
+    changeData([&] { list.assign(parameter->getValue(), mInputSum->getDimensionality()); });
   };
   connect(kernels.get(), &aux::Parameter::valueChanged, this, takeKernels, Qt::DirectConnection);
   // Direct, so that what changes during a computation, which adapts the kernels, does not start another one later.

@@ -127,6 +127,9 @@ TEST_F(CoordinateTransformation, transformsVolumesSliceBySlice)
       EXPECT_TRUE(equalMatrices(single.output("result"), cv::Mat(360, 70, CV_32F, part.data)));
     }
   }
+  const cv::Mat slicedAlongTheLast = tester.output("result");
+  tester.set("sliced dimension", "4294967295"); // as only files can hold it
+  EXPECT_TRUE(equalMatrices(slicedAlongTheLast, tester.output("result")));
   tester.input("input", planes[0]);
   EXPECT_TRUE(sliced->isConstant());
 }

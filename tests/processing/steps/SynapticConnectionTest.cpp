@@ -146,6 +146,33 @@ TEST_F(SynapticConnection, travelsThroughTheExport)
   EXPECT_TRUE(equalMatrices(tester.output("result"), imported.output("result"))) << imported->getStateAnnotation();
 }
 
+TEST_F(SynapticConnection, takesKernelsWhileItsInputChangesItsShape)
+{
+  const auto input = boost::make_shared<aux::MatData>(ones({7, 9}));
+  tester->setInput("matrix", input);
+  std::atomic<bool> stop{false};
+  std::thread computing([&] {
+    for (int i = 0; !stop; ++i)
+    {
+      {
+        const QWriteLocker locker(&input->getLock());
+        input->setData(i % 2 ? ones({7, 9}) : ones({5, 6, 7}));
+      }
+      tester.trigger();
+    }
+  });
+  std::vector<boost::shared_ptr<Gauss>> kernels; // They live on, for the same reason as below.
+  for (int i = 0; i < 300; ++i)
+  {
+    kernels.push_back(addKernel("convolution"));
+    if (i % 2)
+      tester->getParameterAs<Kernels>("convolution.kernels")->removeAll();
+  }
+  stop = true;
+  computing.join();
+  EXPECT_NE(Triggerable::STATE_FAULT, tester->getState()) << tester->getStateAnnotation();
+}
+
 TEST_F(SynapticConnection, isEditedWhileItComputes)
 {
   std::atomic<bool> stop{false};
