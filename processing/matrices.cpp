@@ -60,6 +60,15 @@ double numberOr(const cv::Mat& input, aux::DoubleParameter& parameter)
   return number.value_or(parameter.getValue());
 }
 
+cv::Mat scaleAndShift(const cv::Mat& matrix, double factor, double offset)
+{
+  if (matrix.channels() > 1)
+    return matrix * factor + offset;
+  cv::Mat result;
+  matrix.convertTo(result, -1, factor, offset);
+  return result;
+}
+
 cv::Mat asFloats(const cv::Mat& matrix)
 {
   LIRKA_ASSERT(matrix.channels() == 1);
@@ -87,7 +96,7 @@ void fitSizes(aux::UIntParameter& dimensionality, aux::UIntVectorParameter& size
     sizes.setValue(i, stored[i], true);
 }
 
-void resize(aux::UIntVectorParameter& entries, size_t size, unsigned int newEntry)
+template<class T> void resize(aux::VectorParameter<T>& entries, size_t size, std::common_type_t<T> newEntry)
 {
   {
     const aux::Parameter::WriteLocker locker(&entries);
@@ -97,6 +106,9 @@ void resize(aux::UIntVectorParameter& entries, size_t size, unsigned int newEntr
   }
   entries.emitPropertyChangedSignal();
 }
+
+template void resize(aux::VectorParameter<unsigned int>&, size_t, unsigned int);
+template void resize(aux::VectorParameter<bool>&, size_t, bool);
 
 std::vector<aux::math::Limits<double>> rangesOf(const std::vector<unsigned int>& sizes)
 {

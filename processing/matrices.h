@@ -40,6 +40,8 @@ std::optional<double> firstNumberIn(const cv::Mat& matrix);
 /// The number at an optional input that takes the place of a parameter, or the parameter's without one. Users cannot
 /// change the parameter as long as it does not count.
 double numberOr(const cv::Mat& input, aux::DoubleParameter& parameter);
+/// factor x + offset for every element x, in one pass. Of several channels, only the first one gets the offset.
+cv::Mat scaleAndShift(const cv::Mat& matrix, double factor, double offset);
 /// The same matrix if it holds floats already. Throws FailedAssertionException for several channels.
 cv::Mat asFloats(const cv::Mat& matrix);
 /// The matrix of an output, for writing into it. When others show the same memory, they keep it and this is a copy.
@@ -50,5 +52,5 @@ cv::Mat& writable(aux::MatData& output);
 /// outside. Announces what it changes.
 void fitSizes(aux::UIntParameter& dimensionality, aux::UIntVectorParameter& sizes);
 /// For parameters whose new entries are others than their default ones. Entries that were cut off before come back.
-void resize(aux::UIntVectorParameter& entries, size_t size, unsigned int newEntry);
+template<class T> void resize(aux::VectorParameter<T>& entries, size_t size, std::common_type_t<T> newEntry);
 }

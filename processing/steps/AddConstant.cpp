@@ -1,5 +1,6 @@
 #include "auxiliaries/NumericParameter.h"
 #include "processing/ElementDeclarationTemplate.h"
+#include "processing/matrices.h"
 #include "processing/steps/MatrixFunction.h"
 
 namespace lirka::proc::steps
@@ -11,7 +12,7 @@ public:
   AddConstant() : MatrixFunction({{"input"}}, "output", CLEARS_OUTPUT) { computeOnChangeOf({mConstant}); }
 
 private:
-  cv::Mat calculate(const Matrices& inputs) override { return inputs[0] + mConstant->getValue(); }
+  cv::Mat calculate(const Matrices& inputs) override { return scaleAndShift(inputs[0], 1, mConstant->getValue()); }
 
   const boost::intrusive_ptr<aux::DoubleParameter> mConstant = new aux::DoubleParameter(this, "constant", 0);
 };

@@ -14,7 +14,7 @@ public:
                       {"stiffnesss (bank) (optional)", typecheck::IsMatrix(), OPTIONAL},
                       {"damping (bank) (optional)", typecheck::IsMatrix(), OPTIONAL}})
   {
-    setResult(cv::Mat::zeros(1, 1, CV_32F));
+    startWithZero();
     followParameters({mStiffness, mDamping, mIsCriticallyDamped});
   }
 

@@ -1,6 +1,9 @@
 #include "processing/steps/MatrixFunction.h"
 
+#include "auxiliaries/Exceptions.h"
 #include "auxiliaries/MatData.h"
+#include "auxiliaries/math/matrixTypes.h"
+#include "auxiliaries/stringFunctions.h"
 #include "processing/ExternalData.h"
 #include "processing/matrixSnapshot.h"
 
@@ -17,6 +20,11 @@ MatrixFunction::MatrixFunction(const std::vector<MatrixInput>& inputs, const std
     mInputs.push_back(kind == COLLECTION ? declareInputCollection(name) : declareInput(name, kind == MANDATORY));
     mInputs.back()->setCheck(check);
   }
+}
+
+void MatrixFunction::startWithZero()
+{
+  changeData([this] { mOutput->setData(cv::Mat::zeros(1, 1, CV_32F)); });
 }
 
 void MatrixFunction::compareSizesOf(const std::vector<std::string>& inputs)
@@ -59,9 +67,34 @@ void MatrixFunction::compute(const Arguments&)
 {
   const Matrices inputs = getMatrices();
   if (isComplete(inputs))
-    mOutput->setData(calculate(inputs));
+    mOutput->setData(calculateContained(inputs));
   else if (!inputs.empty() && inputs.front().empty())
     mOutput->setData(mWithoutInput);
+}
+
+namespace
+{
+/// Such as "2x3 CV_32F".
+std::string describe(const cv::Mat& matrix)
+{
+  std::vector<std::string> sizes;
+  for (int i = 0; i < matrix.dims; ++i)
+    sizes.push_back(std::to_string(matrix.size[i]));
+  return aux::join(sizes, "x") + " " + aux::math::matrixTypeToString(matrix);
+}
+}
+
+cv::Mat MatrixFunction::calculateContained(const Matrices& inputs)
+try
+{
+  return calculate(inputs);
+}
+catch (const cv::Exception& error) // names neither the sizes nor the types that did not fit
+{
+  std::vector<std::string> descriptions;
+  std::transform(inputs.begin(), inputs.end(), std::back_inserter(descriptions), describe);
+  LIRKA_THROW(aux::ValidationFailedException,
+              "The step cannot calculate with inputs of " + aux::join(descriptions, " and ") + ": " + error.err);
 }
 
 void MatrixFunction::inputConnectionChanged(const std::string& name)

@@ -42,6 +42,8 @@ protected:
   // For constructors
   /// The output bears the names of dimensions, ranges and so on of the first input.
   void copyAnnotations() { mCopiesAnnotations = true; }
+  /// The output is a single 0 until it is calculated.
+  void startWithZero();
   /// Refuses inputs of different sizes. A row may stand beside a column.
   void compareSizesOf(const std::vector<std::string>& inputs);
   /// The output holds this wherever it would hold an empty matrix.
@@ -65,6 +67,7 @@ private:
   /// that follow it. Look at its type and sizes only.
   virtual void adaptTo(const cv::Mat& /*firstInput*/) {}
 
+  cv::Mat calculateContained(const Matrices& inputs);
   bool isComplete(const Matrices& inputs) const;
   void showIncomplete(bool isFirst);
 

@@ -1,0 +1,24 @@
+#include "processing/ElementDeclarationTemplate.h"
+#include "processing/steps/MatrixFunction.h"
+
+namespace lirka::proc::steps
+{
+/// Divides one matrix by another, element by element.
+class DivideElementwise : public MatrixFunction
+{
+public:
+  DivideElementwise()
+    : MatrixFunction({{"dividend", typecheck::floats()}, {"divisor", typecheck::floats()}}, "result", SHOWS_FIRST_INPUT)
+  {}
+
+private:
+  cv::Mat calculate(const Matrices& inputs) override { return inputs[0] / inputs[1]; }
+};
+
+namespace
+{
+[[maybe_unused]] const bool declared =
+  declareElement<DivideElementwise>({"lirka.processing.DivideElementwise", "Algebra", ":/steps/divide_elementwise.svg",
+                                     "Divide two matrices element-wise."});
+}
+}
