@@ -1,4 +1,5 @@
 #include "auxiliaries/NumericParameter.h"
+#include "auxiliaries/lockedValue.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/steps/MatrixFunction.h"
 
@@ -62,10 +63,10 @@ public:
 private:
   void markWhatCounts()
   {
-    mLower->setConstant(!mAppliesLower->getValue());
-    mUpper->setConstant(!mAppliesUpper->getValue());
-    mLowerReplacement->setConstant(!mReplacesLower->getValue());
-    mUpperReplacement->setConstant(!mReplacesUpper->getValue());
+    mLower->setConstant(!aux::lockedValue(mAppliesLower));
+    mUpper->setConstant(!aux::lockedValue(mAppliesUpper));
+    mLowerReplacement->setConstant(!aux::lockedValue(mReplacesLower));
+    mUpperReplacement->setConstant(!aux::lockedValue(mReplacesUpper));
   }
 
   cv::Mat calculate(const Matrices& inputs) override

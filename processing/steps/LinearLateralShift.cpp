@@ -37,6 +37,12 @@ private:
     return std::move(shifted);
   }
 
+  void inputConnectionChanged(const std::string& name) override
+  {
+    MatrixFunction::inputConnectionChanged(name);
+    changeData([this] { numberOr(getMatrices()[1], *mFactor); }); // Without an input, nothing else asks for the factor.
+  }
+
   const boost::intrusive_ptr<aux::DoubleParameter> mOffset = new aux::DoubleParameter(this, "offset a", 0);
   const boost::intrusive_ptr<aux::DoubleParameter> mFactor = new aux::DoubleParameter(this, "factor b", 1);
 };

@@ -1,6 +1,4 @@
 #include "auxiliaries/EnumParameter.h"
-#include "auxiliaries/Log.h"
-#include "auxiliaries/Singleton.h"
 #include "auxiliaries/VectorParameter.h"
 #include "auxiliaries/lockedValue.h"
 #include "auxiliaries/math/tools.h"
@@ -81,10 +79,9 @@ private:
   {
     if (aux::lockedValue(mOutputSize).size() < 3 || aux::lockedValue(mInterpolation) == cv::INTER_LINEAR)
       return;
-    aux::Singleton<aux::Log>::getInstance()->warning("Unimplemented interpolation type selected for step \"" + getName()
-                                                       + "\". Defaulting to linear interpolation.",
-                                                     "void lirka::proc::steps::Resize::compute(const "
-                                                     "lirka::proc::Arguments&)");
+    logWarning("Unimplemented interpolation type selected for step \"" + getName()
+                 + "\". Defaulting to linear interpolation.",
+               "void lirka::proc::steps::Resize::compute(const lirka::proc::Arguments&)");
     mInterpolation->setValue(cv::INTER_LINEAR, true);
   }
 

@@ -1,3 +1,4 @@
+#include "auxiliaries/lockedValue.h"
 #include "auxiliaries/math/functions.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/steps/VariablePattern.h"
@@ -13,7 +14,7 @@ class VariableBox : public VariablePattern
 public:
   VariableBox() : VariablePattern("left bounds")
   {
-    onChangeOf({mDimensionality}, [this] { mWidths->resizeWithDefault(mDimensionality->getValue()); });
+    onChangeOf({mDimensionality}, [this] { mWidths->resizeWithDefault(aux::lockedValue(mDimensionality)); });
     triggerOnChangeOf(
       {mDimensionality, mSizes, mAmplitude, mWidths, mReferenceLevel, mIsCentered, mHidesWithoutPosition});
   }
@@ -25,7 +26,7 @@ private:
     std::vector<unsigned int> widths = mWidths->getValue(), leftBounds;
     for (size_t i = 0; i < positions.size(); ++i)
     {
-      const int width = static_cast<int>(widths.at(i));
+      const int width = static_cast<int>(std::min(widths.at(i), mWidths->getUpperLimit()));
       const int start = indexAt(positions[i]) - (mIsCentered->getValue() ? width / 2 : 0);
       widths[i] = std::max(width + std::min(start, 0), 1);
       leftBounds.push_back(std::max(start, 0));

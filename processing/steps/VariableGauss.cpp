@@ -1,3 +1,4 @@
+#include "auxiliaries/lockedValue.h"
 #include "auxiliaries/math/functions.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/steps/VariablePattern.h"
@@ -10,7 +11,7 @@ class VariableGauss : public VariablePattern
 public:
   VariableGauss() : VariablePattern("centers")
   {
-    onChangeOf({mDimensionality}, [this] { mSigmas->resizeWithDefault(mDimensionality->getValue()); });
+    onChangeOf({mDimensionality}, [this] { mSigmas->resizeWithDefault(aux::lockedValue(mDimensionality)); });
     triggerOnChangeOf({mDimensionality, mSizes, mAmplitude, mSigmas, mHidesWithoutPosition});
   }
 

@@ -53,6 +53,7 @@ TEST(VariableBox, coversEachDimension)
       R"({ "dimensionality": 3, "sizes": [4, 5, 6], "widths": [2, 2, 2], "amplitude": 7, "reference level": -1 })",
       {column({1, 2, 3})},
       expected},
+     {"no end", R"({ "dimensionality": 1, "sizes": [10], "widths": [4294967295] })", {column({6})}, box(6, 9)},
      {"no position",
       R"({ "sizes": [4, 5], "reference level": -1, "no peak if NaN": "true" })",
       {column({1, NONE})},
