@@ -1,6 +1,7 @@
 #include "auxiliaries/Data.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/ParameterTemplate.h"
+#include "auxiliaries/lockedValue.h"
 #include "processing/DataRole.h"
 #include "processing/DataRoute.h"
 #include "processing/ElementDeclarationTemplate.h"
@@ -54,7 +55,7 @@ bool BufferReader::isBeingRead() const
 
 void BufferReader::bufferPathChanged()
 {
-  const std::string& path = mPath->getValue();
+  const std::string path = aux::lockedValue(mPath);
   const size_t dot = path.rfind('.');
   const GroupPtr group = getGroup();
   if (!group || dot == std::string::npos || dot == 0 || dot + 1 == path.size())

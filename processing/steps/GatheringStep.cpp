@@ -1,6 +1,7 @@
 #include "processing/steps/GatheringStep.h"
 
 #include "auxiliaries/MatData.h"
+#include "auxiliaries/lockedValue.h"
 #include "processing/ExternalData.h"
 #include "processing/typecheck/typecheck.h"
 
@@ -14,7 +15,7 @@ GatheringStep::GatheringStep(const std::string& parameter, const std::string& pr
   declareSizing({mNumber});
   resize();
   onChangeOf({mNumber}, [this] {
-    if (mNumber->getValue() == mInputs.size())
+    if (aux::lockedValue(mNumber) == mInputs.size())
       return;
     resize();
     recompute();
@@ -24,7 +25,7 @@ GatheringStep::GatheringStep(const std::string& parameter, const std::string& pr
 void GatheringStep::resize()
 {
   const auto nameOf = [this](size_t i) { return mPrefix + std::to_string(i); };
-  resizeInputs(mInputs, mNumber->getValue(), nameOf, mCheck);
+  resizeInputs(mInputs, aux::lockedValue(mNumber), nameOf, mCheck);
   const DataSlot::Check check = createCheck();
   for (const ExternalDataPtr& input : mInputs)
   {
