@@ -298,7 +298,7 @@ cv::Mat zerosFor(const cv::Mat& data, int type) { return cv::Mat::zeros(data.siz
 cv::Mat Component::differentiateComponentData(const unit::Time& timeStep, const cv::Mat& data, Type type) const
 {
   const auto seconds = static_cast<float>(timeStep.value());
-  if (seconds == 0)
+  if (seconds == 0 || !mHasMeasured) // The first values are no change.
     return zerosFor(data, getMeasurementMatrixType());
   const cv::Mat previous = getUserSideMeasurementBuffer(type);
   return ((data.empty() ? zerosFor(previous, getMeasurementMatrixType()) : data) - previous) / seconds;
@@ -309,7 +309,7 @@ cv::Mat Component::differentiateComponentDataTwice(const unit::Time& timeStep, c
 {
   const auto seconds = static_cast<float>(timeStep.value());
   const cv::Mat derivative = differentiateComponentData(timeStep, data, type);
-  if (seconds == 0)
+  if (seconds == 0 || !mHasMeasured)
     return derivative;
   return (derivative - getUserSideMeasurementBuffer(derivativeType)) / seconds;
 }

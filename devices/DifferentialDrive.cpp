@@ -9,12 +9,9 @@ using unit::AngularVelocity;
 using unit::Length;
 using unit::Velocity;
 
-namespace
-{
-cv::Mat columnOf(const Velocity& left, const Velocity& right)
+cv::Mat DifferentialDrive::columnOf(const Velocity& left, const Velocity& right)
 {
   return cv::Mat_<float>({2, 1}, {static_cast<float>(left.value()), static_cast<float>(right.value())});
-}
 }
 
 DifferentialDrive::DifferentialDrive(const ChannelPtr& channel)

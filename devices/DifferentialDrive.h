@@ -26,6 +26,8 @@ public:
   HardwareSpeedLimits getHardwareSpeedLimits() const { return mHardwareSpeedLimits; }
 
 protected:
+  /// As commands and measurements of wheel speeds hold them.
+  static cv::Mat columnOf(const unit::Velocity& left, const unit::Velocity& right);
   void convertToForwardVelocityAndTurningRate(const unit::Velocity& left, const unit::Velocity& right,
                                               unit::Velocity& forwardVelocity,
                                               unit::AngularVelocity& turningRate) const;

@@ -136,6 +136,24 @@ TEST(KinematicChain, holdsItsPostureWhileItIsConfiguredAnew)
   EXPECT_LT(cv::norm(tip, arm->getEndEffectorTransformation()), 1e-5);
 }
 
+TEST(KinematicChain, standsStillWhenItIsSwitchedOn)
+{
+  const auto arm = boost::make_shared<Arm>();
+  std::atomic<float> fastest{0};
+  QObject::connect(
+    arm.get(), &dev::Component::updatedUserSideMeasurementSignal, arm.get(),
+    [&] {
+      fastest = std::max<float>(fastest, cv::norm(arm->getJointVelocities()) + cv::norm(arm->getJointAccelerations()));
+    },
+    Qt::DirectConnection);
+  arm->startCommunication(false);
+  while (arm->getJointAngle(0) == 0)
+    arm->waitUntilCommunicated();
+  arm->waitUntilCommunicated();
+  arm->waitUntilCommunicated();
+  EXPECT_EQ(fastest, 0);
+}
+
 TEST(KinematicChain, movesAllJointsAtOnce)
 {
   const LogRecorder log;
