@@ -1,9 +1,7 @@
 #include "devices/RobotManager.h"
 
 #include "auxiliaries/gl/GlobalScene.h"
-#include "auxiliaries/jsonFile.h"
 #include "devices/ComponentSlot.h"
-#include "devices/partOf.h"
 #include "tests/LogRecorder.h"
 #include "tests/devices/RobotFiles.h"
 
@@ -267,23 +265,6 @@ TEST_F(RobotManagerTest, saysWhatIsNotKnownOfARobot)
 
 // What comes with the system
 
-namespace
-{
-/// Stands for classes of devices that the library at hand does not have.
-void registerMissingTypesIn(const Node& node)
-{
-  const auto components = aux::Singleton<dev::ComponentFactory>::getInstance();
-  const auto channels = aux::Singleton<dev::ChannelFactory>::getInstance();
-  for (const auto& slot : node.get_child("component slots"))
-    for (const auto& configuration : slot.second.get_child("available components"))
-      if (const std::string type = configuration.second.front().first; !components->isRegistered(type))
-        components->registerType<boost::shared_ptr<Motor>>(type);
-  for (const auto& channel : dev::partOf(node, "available channels"))
-    if (const std::string type = channel.second.front().first; !channels->isRegistered(type))
-      channels->registerType<boost::shared_ptr<Line>>(type);
-}
-}
-
 TEST_F(RobotManagerTest, bringsCompleteRobots)
 {
   const Names names{"epuck", "khepera", "twoDArm", "varto", "youbot"};
@@ -292,10 +273,6 @@ TEST_F(RobotManagerTest, bringsCompleteRobots)
     SCOPED_TRACE(name);
     const dev::RobotManager::Template& robotTemplate = manager->getTemplate(name);
     EXPECT_EQ(QImage(QString::fromStdString(robotTemplate.getIconPath())).size(), QSize(256, 256));
-    Node description;
-    aux::readJsonFile(aux::locateResource("robots/" + name + "/description.json"), description);
-    registerMissingTypesIn(description);
-
     manager->setRobotTemplateName("new robot", name);
     manager->loadRobotTemplateConfiguration("new robot", robotTemplate.getConfigurationNames().front());
     const dev::RobotPtr robot = manager->getRobot("new robot");

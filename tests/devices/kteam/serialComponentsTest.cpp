@@ -1,6 +1,7 @@
 #include "devices/ComponentDeclaration.h"
 #include "devices/Sensor.h"
 #include "devices/exceptions.h"
+#include "devices/kteam/DriveSerial.h"
 #include "devices/kteam/Led.h"
 #include "devices/kteam/SerialChannel.h"
 #include "devices/kteam/khepera/Arm.h"
@@ -88,6 +89,34 @@ TEST_F(SerialRobot, tellsWhatItsSensorsMeasure)
   EXPECT_TRUE(waitFor([&] { return !infrared->getLastMeasurementCommunicationErrors().empty(); }));
   willAnswer("n,1,2,3,4,5,6,7,8");
   EXPECT_TRUE(waitFor([&] { return cv::norm(infrared->getData(), cv::NORM_INF) == 8; }));
+}
+
+TEST_F(SerialRobot, drivesAndBrakes)
+{
+  const auto drive = make<dev::kteam::DriveSerial>("lirka.dev.kteam.DriveSerial");
+  aux::ConfigurationNode node;
+  node.put("wheel radius", "0.02 m");
+  node.put("number of pulses per revolution", 1000);
+  drive->readConfiguration(node);
+  willAnswer("p");
+  drive->sendEncoders(cv::Mat_<float>({2, 1}, {0, -7}));
+  EXPECT_EQ("P,0,-7", lastCommand());
+
+  willAnswer("q,1200,-35"); // It is no answer to commands of speeds, which keeps no encoder from being read.
+  drive->start();
+  const auto hasSent = [&](const std::string& command) {
+    return waitFor([&] {
+      const Commands sent = device.commands();
+      return std::find(sent.end() - std::min<size_t>(sent.size(), 2), sent.end(), command) != sent.end();
+    });
+  };
+  const auto speed = [](double value) { return unit::Velocity::from_value(value); };
+  drive->setWheelSpeed({speed(0.1), speed(-0.1)});
+  EXPECT_TRUE(hasSent("D,796,-796"));
+  EXPECT_TRUE(waitFor([&] { return drive->getEncoders() == std::vector<int>{1200, -35}; }));
+  drive->startBrakingNow();
+  drive->setWheelSpeed({speed(0.1), speed(-0.1)});
+  EXPECT_TRUE(hasSent("D,0,0"));
 }
 
 TEST_F(SerialRobot, switchesItsLamps)
