@@ -106,15 +106,13 @@ std::string valueInFile(const aux::Parameter& parameter)
   return code(object.substr(start, object.rfind('}') - start));
 }
 
-void describeParameters(const aux::Configurable& owner, const std::string& prefix, std::string& text,
-                        Sections& sections);
+std::string describeParameters(const aux::Configurable& owner, Sections& sections);
 
 void describeObject(const std::string& type, const aux::Configurable& object, Sections& sections)
 {
   if (sections.count(type))
     return;
-  std::string text;
-  describeParameters(object, "", text, sections);
+  const std::string text = describeParameters(object, sections);
   sections[type] = text.empty() ? "It has no parameters.\n" : text;
 }
 
@@ -124,20 +122,14 @@ std::string familyOf(const std::vector<std::string>& types)
   return code(types.front().substr(0, types.front().rfind('.')) + ".*");
 }
 
-std::string describeObject(aux::ObjectParameter& parameter, Sections& sections)
+std::string describeObject(const aux::ObjectParameter& parameter)
 {
-  const std::string text = code(parameter.getTypeId());
   std::vector<std::string> types;
   parameter.listTypes(types);
-  for (const std::string& type : types)
-  {
-    parameter.setType(type);
-    describeObject(type, *parameter.getSingleConfigurableChild(), sections);
-  }
-  return text + ", one of " + familyOf(types);
+  return code(parameter.getTypeId()) + ", one of " + familyOf(types);
 }
 
-std::string describeObjects(aux::ObjectListParameter& parameter, Sections& sections)
+std::string describeObjects(aux::ObjectListParameter& parameter)
 {
   std::vector<std::string> present, allowed, types;
   for (size_t i = 0; i < parameter.size(); ++i)
@@ -145,34 +137,66 @@ std::string describeObjects(aux::ObjectListParameter& parameter, Sections& secti
   parameter.listTypes(allowed);
   parameter.setAllowedTypes({});
   parameter.listTypes(types);
-  for (const std::string& type : types)
-  {
-    parameter.pushBack(type);
-    describeObject(type, *parameter.getConfigurableChild(parameter.size() - 1), sections);
-  }
   return "a list that holds " + (present.empty() ? "nothing" : aux::join(present, ", ")) + ", any of "
          + (allowed == types ? familyOf(types) : code(aux::join(allowed, "`, `")));
 }
 
-std::string describe(aux::Parameter& parameter, Sections& sections)
+std::string describe(aux::Parameter& parameter)
 {
-  if (auto* object = dynamic_cast<aux::ObjectParameter*>(&parameter))
-    return describeObject(*object, sections);
+  if (const auto* object = dynamic_cast<aux::ObjectParameter*>(&parameter))
+    return describeObject(*object);
   if (auto* objects = dynamic_cast<aux::ObjectListParameter*>(&parameter))
-    return describeObjects(*objects, sections);
+    return describeObjects(*objects);
   return valueInFile(parameter) + choicesOf(parameter)
          + limitsOfAny<double, unsigned int, int, unit::Time, unit::Length, unit::Velocity, unit::Acceleration,
                        unit::PlaneAngle, unit::AngularVelocity, unit::Frequency>(parameter);
 }
 
-void describeParameters(const aux::Configurable& owner, const std::string& prefix, std::string& text,
-                        Sections& sections)
+void describeTypes(aux::Parameter& parameter, Sections& sections)
+{
+  std::vector<std::string> types;
+  if (auto* object = dynamic_cast<aux::ObjectParameter*>(&parameter))
+  {
+    object->listTypes(types);
+    for (const std::string& type : types)
+    {
+      object->setType(type);
+      describeObject(type, *object->getSingleConfigurableChild(), sections);
+    }
+  }
+  if (auto* objects = dynamic_cast<aux::ObjectListParameter*>(&parameter))
+  {
+    objects->listTypes(types);
+    for (const std::string& type : types)
+    {
+      objects->pushBack(type);
+      describeObject(type, *objects->getConfigurableChild(objects->size() - 1), sections);
+    }
+  }
+}
+
+using Described = std::vector<std::pair<std::string, aux::ParameterPtr>>;
+
+void listParameters(const aux::Configurable& owner, const std::string& prefix, Described& parameters)
 {
   for (const aux::ParameterPtr& parameter : aux::Configurable::Parameters(owner.getParameters()))
     if (parameter->getName() != "name")
-      text += "- parameter " + code(prefix + parameter->getName()) + ": " + describe(*parameter, sections) + "\n";
+      parameters.emplace_back(prefix + parameter->getName(), parameter);
   for (const auto& [name, child] : owner.configurableChildren())
-    describeParameters(*child, prefix + name + ".", text, sections);
+    listParameters(*child, prefix + name + ".", parameters);
+}
+
+std::string describeParameters(const aux::Configurable& owner, Sections& sections)
+{
+  Described parameters;
+  listParameters(owner, "", parameters);
+  std::string text;
+  for (const auto& [name, parameter] : parameters)
+    text += "- parameter " + code(name) + ": " + describe(*parameter) + "\n";
+  // Only now, since other parameters may follow the objects that are tried here.
+  for (const auto& entry : parameters)
+    describeTypes(*entry.second, sections);
+  return text;
 }
 
 void describeSlots(const proc::Connectable& element, std::string& text)
@@ -196,8 +220,7 @@ void describe(const proc::ElementDeclarationManager::DeclarationPtr& declaration
   std::string text = declaration->getCategory() + ": " + declaration->getDescription() + "\n";
   if (const auto connectable = boost::dynamic_pointer_cast<const proc::Connectable>(element))
     describeSlots(*connectable, text);
-  describeParameters(*element, "", text, sections);
-  sections[type] = text;
+  sections[type] = text + describeParameters(*element, sections);
 }
 
 void writePage(std::ostream& page)
