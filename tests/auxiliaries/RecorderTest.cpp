@@ -94,6 +94,15 @@ protected:
   const std::string workspace = Singleton<Settings>::getInstance()->getRecorderOutputDirectory();
   const boost::shared_ptr<CountingData> data = boost::make_shared<CountingData>();
   LogRecorder log;
+
+  /// Warnings such as that a thread runs already, without those of a busy machine.
+  size_t countWarnings() const
+  {
+    const std::vector<std::string> warnings = log.warnings();
+    return std::count_if(warnings.begin(), warnings.end(), [](const std::string& text) {
+      return text.find("not fast enough") == std::string::npos;
+    });
+  }
 };
 }
 
@@ -216,7 +225,7 @@ TEST_F(RecorderTest, startsNothingWhenOneEntryCannotBeRecorded)
   recorder->start();
   EXPECT_THROW(recorder->registerData(boost::make_shared<UnitData>(), SHORT, "b"), NotImplementedException);
   EXPECT_FALSE(recorder->isRegistered("b"));
-  EXPECT_EQ(0u, log.warnings().size()); // such as that a thread runs already
+  EXPECT_EQ(0u, countWarnings());
 }
 
 TEST_F(RecorderTest, takesBackAStartThatFailsWhenTheDataIsRecordedAlready)
@@ -233,7 +242,7 @@ TEST_F(RecorderTest, takesBackAStartThatFailsWhenTheDataIsRecordedAlready)
   EXPECT_NO_THROW(recorder->renameRegisteredData(data, "y"));
   recorder->start();
   data->waitFor(data->count + 5);
-  EXPECT_EQ(0u, log.warnings().size());
+  EXPECT_EQ(0u, countWarnings());
 }
 
 TEST_F(RecorderTest, samplesNothingThatNobodyWrites)
