@@ -9,11 +9,13 @@
 #include "processing/GroupPath.h"
 #include "processing/OwnedData.h"
 #include "processing/Step.h"
+#include "processing/Trigger.h"
 #include "processing/sources/GroupSource.h"
 
 namespace lirka::proc::steps
 {
-/// Shows a buffer of another step, the very object and no copy, as an output that can be connected.
+/// Shows a buffer of another step, the very object and no copy, as an output that can be connected. Steps behind
+/// compute when the other step has.
 class BufferReader : public Step
 {
 public:
@@ -26,6 +28,7 @@ private:
   void compute(const Arguments&) override {}
   void bufferPathChanged();
   void show(const OwnedDataPtr& buffer);
+  void follow(const TriggerPtr& trigger);
   /// While a file is being read, the step that is sought may be still to come.
   bool isBeingRead() const;
 
@@ -33,6 +36,7 @@ private:
 
   const boost::intrusive_ptr<aux::StringParameter> mPath = new aux::StringParameter(this, "buffer path", "");
   const aux::DataPtr mNothing = boost::make_shared<aux::Data>();
+  TriggerWeakPtr mFollowed; // fires when the buffer has changed
   const OwnedDataPtr mOutput = sources::GroupSource::declareSharedOutput(*this, "buffer value", mNothing);
 };
 
@@ -55,10 +59,13 @@ bool BufferReader::isBeingRead() const
 
 void BufferReader::bufferPathChanged()
 {
+  const GroupPtr group = getGroup();
+  if (!group)
+    return;
+  follow(mFollowed.lock()); // Who leaves a group follows nobody.
   const std::string path = aux::lockedValue(mPath);
   const size_t dot = path.rfind('.');
-  const GroupPtr group = getGroup();
-  if (!group || dot == std::string::npos || dot == 0 || dot + 1 == path.size())
+  if (dot == std::string::npos || dot == 0 || dot + 1 == path.size())
     return;
   const std::string stepPath = path.substr(0, dot), buffer = path.substr(dot + 1);
   const auto step = group->nameExists(stepPath) ? group->getElementAs<Connectable>(stepPath) : ConnectablePtr();
@@ -75,7 +82,20 @@ void BufferReader::show(const OwnedDataPtr& buffer)
   if (DataRoute::reaches(mOutput, *buffer->getParentPtr()))
     return logError("This connection would lead to a deadlock.", SOURCE);
   setOutput(mOutput->getName(), buffer->getData());
+  if (auto* owner = dynamic_cast<Triggerable*>(buffer->getParentPtr()))
+    follow(owner->getFinishedTrigger());
   aux::Singleton<aux::Log>::getInstance()->message("Buffer successfully stolen.", SOURCE, getName());
+}
+
+void BufferReader::follow(const TriggerPtr& trigger)
+{
+  const auto self = boost::dynamic_pointer_cast<Triggerable>(shared_from_this());
+  const TriggerPtr former = mFollowed.lock();
+  if (former && former != trigger && former->isListener(self))
+    getGroup()->disconnectTrigger(former, self);
+  if (trigger && !trigger->isListener(self))
+    getGroup()->connectTrigger(trigger, self);
+  mFollowed = trigger;
 }
 
 namespace

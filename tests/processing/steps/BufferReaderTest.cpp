@@ -65,6 +65,33 @@ TEST_F(BufferReader, findsInFilesWhatIsReadAfterIt)
   EXPECT_TRUE(log.errors().empty());
 }
 
+TEST_F(BufferReader, letsTheStepsBehindFollowTheBuffer)
+{
+  test::addSum(root, "sum");
+  root->connectSlots("reader.buffer value", "sum.terms");
+  double time = 0;
+  const auto expectFollows = [&time](const GroupPtr& group, const GroupPtr& groupOfField) {
+    const auto cycle = boost::make_shared<StepTime>(unit::Time::from_value(0.01), unit::Time::from_value(time += 0.01));
+    test::stepOf(groupOfField, "field")->onTrigger(cycle, TriggerPtr());
+    const auto matrixIn = [](const aux::ConstDataPtr& data) {
+      return boost::dynamic_pointer_cast<const aux::MatData>(data)->getData();
+    };
+    const cv::Mat sum = matrixIn(test::stepOf(group, "sum")->getOrderedDataSlots(DataRole::OUTPUT)[0]->getData());
+    EXPECT_TRUE(test::equalMatrices(matrixIn(bufferOf(groupOfField)), sum));
+  };
+  setPath("field.activation");
+  expectFollows(root, root);
+  setPath("inner.field.activation");
+  expectFollows(root, inner);
+  const ElementPtr reader = root->getElement("reader");
+  root->remove(reader);
+  root->add(reader);
+  root->connectSlots("reader.buffer value", "sum.terms");
+  expectFollows(root, inner);
+  const GroupPtr copy = test::read(test::write(root));
+  expectFollows(copy, copy->getElementAs<Group>("inner"));
+}
+
 TEST_F(BufferReader, leadsNoBufferBackToItsOwner)
 {
   // Through the connectors of a group it is the same.
