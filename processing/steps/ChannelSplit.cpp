@@ -30,18 +30,22 @@ private:
 
   void inputConnectionChanged(const std::string&) override
   {
-    changeData([this] { annotateChannels(); });
+    changeData([this] { prepareChannels(); });
     callComputeWithoutTriggering();
   }
 
-  void annotateChannels()
+  void prepareChannels()
   {
-    const aux::ConstDataPtr image = mInput->getData();
+    const aux::ConstMatDataPtr image = getMatrixInput(mInput->getName());
     if (!image)
       return;
+    const cv::Mat& matrix = image->getData();
+    const unsigned int shown = matrix.dims > 2 ? 0 : matrix.channels();
     const auto colors = typecheck::findColorSpace(image);
     for (unsigned int i = 0; i < mChannels.size(); ++i)
     {
+      // An image that cannot be split must not leave the last one on show.
+      mChannels[i]->setData(i < shown ? cv::Mat(matrix.size(), matrix.depth(), cv::Scalar(0)) : cv::Mat());
       mChannels[i]->copyAnnotationsFrom(image);
       mChannels[i]->removeAnnotation<ColorSpace>();
       if (colors && i < colors->getNumberOfChannels())

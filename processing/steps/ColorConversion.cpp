@@ -99,19 +99,25 @@ const std::vector<Conversion> CONVERSIONS{
   {Id::HLS, Id::YUV, REFUSED},
 };
 
-int findCode(unsigned int source, unsigned int target)
+/// Null when there is none.
+const Conversion* findConversion(unsigned int source, unsigned int target)
 {
   const auto withoutTwin = [](unsigned int space) { return space == Id::YCrCb ? Id::YUV : space; };
-  source = withoutTwin(source);
-  target = withoutTwin(target);
-  const auto found = std::find_if(CONVERSIONS.begin(), CONVERSIONS.end(), [&](const Conversion& conversion) {
-    return conversion.source == source && conversion.target == target;
-  });
-  if (found == CONVERSIONS.end())
+  for (const Conversion& conversion : CONVERSIONS)
+    if (conversion.source == withoutTwin(source) && conversion.target == withoutTwin(target))
+      return &conversion;
+  return nullptr;
+}
+
+int findCode(unsigned int source, unsigned int target)
+{
+  const Conversion* found = findConversion(source, target);
+  if (!found)
     LIRKA_THROW(aux::UnhandledValueException, "Conversion not handled.");
   const auto nameOf = [](unsigned int space) { return ColorConversion::ColorSpace::type().get(space).name(); };
   if (found->code == REFUSED)
-    LIRKA_THROW(aux::UnhandledValueException, nameOf(source) + " to " + nameOf(target) + " is not handled.");
+    LIRKA_THROW(aux::UnhandledValueException,
+                nameOf(found->source) + " to " + nameOf(found->target) + " is not handled.");
   return found->code;
 }
 }
@@ -148,6 +154,9 @@ void ColorConversion::updateChoices()
 void ColorConversion::annotateOutput()
 {
   const unsigned int target = aux::lockedValue(mTarget);
+  const Conversion* conversion = findConversion(findSource(), target);
+  if (!conversion || conversion->code == REFUSED)
+    return; // The output goes on showing the last image that could be converted.
   const auto channels =
     std::find_if(CHANNELS.begin(), CHANNELS.end(), [target](const Channels& entry) { return entry.space == target; });
   const aux::DataPtr output = getOutputSlot("converted image")->getData();

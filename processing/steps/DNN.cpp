@@ -63,14 +63,26 @@ private:
   {
     if (mLoadedType == type)
       return;
-    const aux::Path file = aux::Path(std::string("resource://dnn/") + NETWORKS[type].file + ".onnx").absolute();
+    mNetwork = read(NETWORKS[type].file);
+    mLoadedType = type;
+    mLastImage.release();
+  }
+
+  static cv::dnn::Net read(const std::string& name)
+  {
+    const aux::Path file = aux::Path("resource://dnn/" + name + ".onnx").absolute();
     if (!file.exists())
       LIRKA_THROW(aux::FileNotFoundException, "There is no network file \"" + file.toString()
                                                 + "\". Put a trained network there, or let tools/writeNetworks.py "
                                                   "write small ones to try the step with.");
-    mNetwork = cv::dnn::readNetFromONNX(file.toString());
-    mLoadedType = type;
-    mLastImage.release();
+    try
+    {
+      return cv::dnn::readNetFromONNX(file.toString());
+    }
+    catch (const cv::Exception& error)
+    {
+      LIRKA_THROW(aux::ParseException, "Cannot read the network file \"" + file.toString() + "\": " + error.err);
+    }
   }
 
   bool isLastImage(const cv::Mat& image) const

@@ -52,7 +52,9 @@ private:
     const int bins = static_cast<int>(mBins->getValue()), channel = 0;
     const float limits[] = {static_cast<float>(mLower->getValue()), static_cast<float>(mUpper->getValue())};
     const float* ranges[] = {limits};
-    const cv::Mat mask = inputs[1].empty() || inputs[1].type() == CV_8U ? inputs[1] : cv::Mat(inputs[1] != 0);
+    cv::Mat mask = inputs[1].empty() || inputs[1].type() == CV_8U ? inputs[1] : cv::Mat(inputs[1] != 0);
+    if (!mask.empty() && mask.size() != inputs[0].size()) // A row may stand beside a column.
+      mask = mask.t();
     cv::Mat counts;
     cv::calcHist(&inputs[0], 1, &channel, mask, counts, 1, &bins, ranges);
     mCounts->setData(counts);

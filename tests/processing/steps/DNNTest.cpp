@@ -87,15 +87,25 @@ TEST_F(DNN, computesOnlyForAnotherImage)
   }
 }
 
-TEST_F(DNN, waitsForAMissingNetwork)
+TEST_F(DNN, waitsForAMissingOrBrokenNetwork)
 {
   const LogRecorder log;
   const QString file = resources + "/dnn/model_early_b4.onnx";
   ASSERT_TRUE(QFile::rename(file, file + ".away"));
   step->readConfiguration(parse(R"({ "dnn type": "B4" })"));
   step.input("image", createImage());
-  EXPECT_NE(std::string::npos, step->getStateAnnotation().find("model_early_b4.onnx")) << step->getStateAnnotation();
+  const auto expectFault = [&](const std::string& text) {
+    EXPECT_NE(std::string::npos, step->getStateAnnotation().find(text)) << step->getStateAnnotation();
+  };
+  expectFault("There is no network file");
   EXPECT_EQ("B4", step->getParameterAs<aux::EnumParameter>("dnn type")->getValue().name());
+
+  std::ofstream(file.toStdString()) << "no network";
+  step->callReset();
+  step.advance(0.1);
+  expectFault("Cannot read the network file");
+
+  QFile::remove(file);
   ASSERT_TRUE(QFile::rename(file + ".away", file));
   step->callReset();
   step.advance(0.1);

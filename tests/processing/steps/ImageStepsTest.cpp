@@ -61,6 +61,18 @@ TEST(ChannelSplit, showsEachChannelWithItsColor)
   EXPECT_EQ("none", colorsAt(step, "channel 3"));
 }
 
+TEST(ChannelSplit, showsNothingOfFormerImagesWhenItGetsOneThatItCannotSplit)
+{
+  StepTester step("lirka.processing.steps.ChannelSplit");
+  const cv::Mat zeros(6, 7, CV_8U, cv::Scalar(0));
+  for (const auto& [type, shown] : {std::pair(CV_8UC1, 1), std::pair(CV_8UC(5), 4)})
+  {
+    step.input("three channel input", createImage()).input("three channel input", createImage(6, 7, type));
+    for (int i = 0; i < 4; ++i)
+      EXPECT_TRUE(equalMatrices(i < shown ? zeros : cv::Mat(), step.output("channel " + std::to_string(i + 1))));
+  }
+}
+
 TEST(ChannelMerge, makesOneImageOfThree)
 {
   const cv::Mat image = createImage(10, 10);
@@ -123,6 +135,7 @@ TEST(ColorConversion, refusesWhatItCannotConvertUntilTheChoiceFits)
     EXPECT_NE(std::string::npos, step->getStateAnnotation().find(text)) << step->getStateAnnotation();
   };
   expectFault("HSV to YUV is not handled.");
+  EXPECT_EQ("BGR", colorsAt(step, "converted image")) << "It still shows the last image that it could convert.";
   step.set("target type", "HLS");
   expectFault("Conversion not handled.");
   step.set("target type", "BGR");
@@ -146,6 +159,7 @@ TEST(Histogram, countsValuesWhereTheMaskAllows)
               {"relative to the largest", R"({ "normalization type": "Maximum" })", {image}, bins(1, 0.5)},
               {"masked shares", R"({ "normalization type": "ImageSize" })", {image, mask}, bins(0, 0.25)},
               {"a mask of floats", "{}", {image, (cv::Mat_<float>(2, 2) << 0, 0, 0.5, 0)}, bins(0, 1)},
+              {"a mask that stands for an image that lies", "{}", {row({0, 100}), column({0, 1})}, bins(0, 1)},
               {"nothing in range",
                R"({ "range lower": 300, "range upper": 400, "normalization type": "Maximum" })",
                {image},
