@@ -47,7 +47,7 @@ void DataSpectator::step(unit::Time)
 DataSpectator::Sample DataSpectator::takeSample() const
 {
   const ConstDataPtr copy = mData->clone();
-  return {Singleton<GlobalClock>::getInstance()->getTime(), copy};
+  return {globalClock()->getTime(), copy};
 }
 
 void DataSpectator::writeAllRecordData()

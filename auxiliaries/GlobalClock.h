@@ -16,7 +16,7 @@ namespace lirka::aux
 class Configurable;
 
 /// The time of an architecture's run, and the settings that its triggers share.
-/// Reached through Singleton<GlobalClock>::getInstance(), from any thread.
+/// Reached through globalClock(), from any thread.
 ///
 /// In the loop mode "real deltaT" the clock follows the wall clock while it runs. In every other mode only addTime()
 /// moves it. Setters announce a value even when it stays the same, in the calling thread and without any lock.
@@ -111,4 +111,5 @@ private:
 };
 
 extern template class Singleton<GlobalClock>;
+inline boost::shared_ptr<GlobalClock> globalClock() { return Singleton<GlobalClock>::getInstance(); }
 }

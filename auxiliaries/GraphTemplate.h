@@ -30,8 +30,6 @@ public:
     return entry->second;
   }
 
-  const Payload& getPayload(Id node) const { return mPayloads[node]; }
-
   /// An edge that exists already is not doubled.
   void addEdge(Id source, Id target)
   {

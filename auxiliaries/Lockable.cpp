@@ -1,6 +1,7 @@
 #include "auxiliaries/Lockable.h"
 
 #include "auxiliaries/Exceptions.h"
+#include "auxiliaries/detail/takeLock.h"
 #include "auxiliaries/detail/threadLocalList.h"
 
 #include <QReadLocker>
@@ -22,14 +23,6 @@ struct Held
 
 // Kept for the thread's life, so that the cycles of a running step allocate nothing.
 std::vector<Held>& heldLocks() { return detail::threadLocalList<Held>(); }
-
-void take(QReadWriteLock* lock, LOCK_TYPE type)
-{
-  if (type == LOCK_TYPE_READ)
-    lock->lockForRead();
-  else
-    lock->lockForWrite();
-}
 
 auto unlocker(const Lockable& lockable, unsigned int lockSet)
 {
@@ -68,7 +61,7 @@ void Lockable::lock(unsigned int lockSet, const LOCK_TYPE* typeForAll) const
   }
   locker.unlock();
   for (size_t i = first + 1; i < held.size(); ++i)
-    take(held[i].lock, held[i].type);
+    detail::takeLock(held[i].lock, held[i].type);
 }
 
 void Lockable::unlockAll(unsigned int lockSet) const
@@ -152,7 +145,7 @@ LockSetLocker::~LockSetLocker() { preDestruct(); }
 void LockSetLocker::lockEntries() const
 {
   for (const auto& [lock, type] : mLocks)
-    take(lock, type);
+    detail::takeLock(lock, type);
 }
 
 void LockSetLocker::unlockEntries() const

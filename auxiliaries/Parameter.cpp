@@ -3,6 +3,7 @@
 #include "auxiliaries/Exceptions.h"
 #include "auxiliaries/NamedConfigurable.h"
 #include "auxiliaries/ParameterLocks.h"
+#include "auxiliaries/detail/takeLock.h"
 #include "auxiliaries/stringFunctions.h"
 
 template class lirka::aux::LazySignal<void(lirka::aux::ParameterPtr)>;
@@ -17,21 +18,41 @@ Parameter::WriteLocker::WriteLocker(const Parameter* parameter)
   : LockerBase([parameter] { parameter->lockForWrite(); }, [parameter] { parameter->unlock(); }, true)
 {}
 
-Parameter::ValueLock::ValueLock(const Parameter& parameter, LOCK_TYPE type)
-  : mLock(heldParameterLocks::isHeld(&parameter.mLock) ? nullptr : &parameter.mLock)
+namespace
 {
-  if (mLock && type == LOCK_TYPE_READ)
-    mLock->lockForRead();
-  else if (mLock)
-    mLock->lockForWrite();
+/// A step that computes holds the locks of its parameters for reading, and may still change one, as when its kernels
+/// follow the input. It writes alone, while all others who read or change a value elsewhere share this lock.
+QReadWriteLock& changeWhileReading()
+{
+  static auto* const lock = new QReadWriteLock; // Settings are still read while the process ends.
+  return *lock;
+}
+
+QReadWriteLock* findLockFor(QReadWriteLock& own, LOCK_TYPE type)
+{
+  if (!heldParameterLocks::isHeld(&own))
+    return &own;
+  return type == LOCK_TYPE_WRITE ? &changeWhileReading() : nullptr;
+}
+}
+
+Parameter::ValueLock::ValueLock(const Parameter& parameter, LOCK_TYPE type) : mLock(findLockFor(parameter.mLock, type))
+{
+  if (mLock)
+    detail::takeLock(mLock, type);
+  if (mLock == &parameter.mLock)
+    changeWhileReading().lockForRead();
   if (type == LOCK_TYPE_WRITE)
     ++parameter.mStores;
 }
 
 Parameter::ValueLock::~ValueLock()
 {
-  if (mLock)
-    mLock->unlock();
+  if (!mLock)
+    return;
+  if (mLock != &changeWhileReading())
+    changeWhileReading().unlock();
+  mLock->unlock();
 }
 
 Parameter::Parameter(Configurable* owner, const std::string& name, bool hasDefault)

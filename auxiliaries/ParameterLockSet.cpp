@@ -1,6 +1,7 @@
 #include "auxiliaries/ParameterLockSet.h"
 
 #include "auxiliaries/Parameter.h"
+#include "auxiliaries/detail/takeLock.h"
 
 #include <algorithm>
 
@@ -43,10 +44,7 @@ void ParameterLockSet::removeAllOf(const ParameterLockSet& other)
 void ParameterLockSet::lockAll(LOCK_TYPE type) const
 {
   for (const auto& entry : mLocks)
-    if (type == LOCK_TYPE_READ)
-      entry.first->lockForRead();
-    else
-      entry.first->lockForWrite();
+    detail::takeLock(entry.first, type);
 }
 
 void ParameterLockSet::unlockAll() const

@@ -1,5 +1,6 @@
 #include "auxiliaries/ParameterLocks.h"
 
+#include "auxiliaries/detail/takeLock.h"
 #include "auxiliaries/detail/threadLocalList.h"
 
 #include <QReadWriteLock>
@@ -27,10 +28,7 @@ void lock(const void* holder, const ParameterLockSetPtr& locks, LOCK_TYPE type)
 void lock(const void* holder, QReadWriteLock* lock, LOCK_TYPE type)
 {
   detail::threadLocalList<Held>().push_back({holder, nullptr, lock});
-  if (type == LOCK_TYPE_READ)
-    lock->lockForRead();
-  else
-    lock->lockForWrite();
+  detail::takeLock(lock, type);
 }
 
 bool areHeld() { return !detail::threadLocalList<Held>().empty(); }

@@ -37,7 +37,7 @@ Recorder::Recorder()
   // The destructor, which ends a recording, still needs these.
   Singleton<Log>::getInstance();
   Singleton<Settings>::getInstance();
-  Singleton<GlobalClock>::getInstance();
+  globalClock();
   connectToStartSignal([this] { prepareStart(); });
   connectToQuitSignal([this] { processQuit(); });
 }

@@ -64,10 +64,9 @@ DataSlot::VALIDITY Connectable::judgeInput(const DataSlotPtr& slot) const
     if (validity != DataSlot::VALIDITY_UNKNOWN)
       worst = std::max(worst, validity);
     else
-      aux::Singleton<aux::Log>::getInstance()->warning(
-        "Connectable \"" + getName() + "\" returned VALIDITY_UNKNOWN for slot \"" + slot->getName()
-          + "\". This should not happen.",
-        "lirka::proc::Connectable::getInputValidity(lirka::proc::DataSlotPtr)");
+      logWarning("Connectable \"" + getName() + "\" returned VALIDITY_UNKNOWN for slot \"" + slot->getName()
+                   + "\". This should not happen.",
+                 "lirka::proc::Connectable::getInputValidity(lirka::proc::DataSlotPtr)");
   }
   return worst;
 }

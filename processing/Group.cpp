@@ -14,13 +14,13 @@
 #include "processing/Step.h"
 #include "processing/TriggerConnection.h"
 #include "processing/TriggerStepper.h"
+#include "processing/elementNames.h"
 #include "processing/exceptions.h"
 
 namespace lirka::proc
 {
 namespace
 {
-const char* const DEFAULT_THREAD = "default thread";
 // For signals that carry it from one thread to another.
 [[maybe_unused]] const int connectionChangeType =
   qRegisterMetaType<Group::ConnectionChange>("lirka::proc::Group::ConnectionChange");

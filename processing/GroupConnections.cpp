@@ -9,6 +9,7 @@
 #include "processing/LoopedTrigger.h"
 #include "processing/OwnedData.h"
 #include "processing/TriggerConnection.h"
+#include "processing/elementNames.h"
 #include "processing/exceptions.h"
 
 #include <iostream>
@@ -316,12 +317,12 @@ void Group::connectTrigger(TriggerPtr trigger, TriggerablePtr triggerable)
   if (old && boost::dynamic_pointer_cast<LoopedTrigger>(trigger) && !dropTriggerConnection(old, triggerable))
     if (const GroupPtr other = old->getGroup())
       other->dropTriggerConnection(old, triggerable);
-  if (trigger->getName() == "default trigger")
+  if (trigger->getName() == FORMER_DEFAULT_THREAD)
   {
     std::cout << "  changing name!" << std::endl;
-    trigger->setName("default thread");
+    trigger->setName(DEFAULT_THREAD);
   }
-  if (trigger->getName() != "default thread" || !trigger->isListener(triggerable))
+  if (trigger->getName() != DEFAULT_THREAD || !trigger->isListener(triggerable))
     trigger->checkIfCanBeConnectedTo(triggerable);
   mTriggerConnections.emplace(TriggerLink(trigger, triggerable),
                               boost::make_shared<TriggerConnection>(trigger, triggerable));
@@ -331,9 +332,9 @@ void Group::connectTrigger(TriggerPtr trigger, TriggerablePtr triggerable)
 void Group::disconnectTrigger(TriggerPtr trigger, TriggerablePtr triggerable)
 {
   disconnectTriggerInternal(trigger, triggerable);
-  if (!contains("default thread"))
+  if (!contains(DEFAULT_THREAD))
     return;
-  const auto defaultThread = getElementAs<LoopedTrigger>("default thread");
+  const auto defaultThread = getElementAs<LoopedTrigger>(DEFAULT_THREAD);
   if (defaultThread && defaultThread->canTrigger(triggerable) && !triggerable->getLoopedTrigger())
     connectTrigger(defaultThread, triggerable);
 }

@@ -369,7 +369,7 @@ void Reader::readTrigger(const std::string& classId, const ConfigurationNode& no
     if (!has(node, "use default CPU step"))
       convertOldTrigger(trigger, node);
   });
-  if (trigger->getName() == "default trigger") // as older files call it
+  if (trigger->getName() == FORMER_DEFAULT_THREAD)
     trigger->setName(DEFAULT_THREAD);
   if (trigger->getName() == DEFAULT_THREAD && mGroup.contains(DEFAULT_THREAD))
     mGroup.getElement(DEFAULT_THREAD)

@@ -11,6 +11,7 @@
 #include "processing/OwnedData.h"
 #include "processing/Step.h"
 #include "processing/Trigger.h"
+#include "processing/elementNames.h"
 #include "processing/exceptions.h"
 #include "processing/sinks/GroupSink.h"
 #include "processing/sources/GroupSource.h"
@@ -50,8 +51,8 @@ ConstElementPtr Group::getElement(const GroupPath& path) const
     return group->getElement(GroupPath(rest));
   }
   ElementPtr element = findDirectElement(text);
-  if (!element && text == "default trigger") // as older files call it
-    element = findDirectElement(text = "default thread");
+  if (!element && text == FORMER_DEFAULT_THREAD)
+    element = findDirectElement(text = DEFAULT_THREAD);
   if (!element)
     LIRKA_THROW(aux::InvalidNameException,
                 "No element of the name \"" + text + "\" was found in the group \"" + getName() + "\".");
@@ -309,7 +310,7 @@ void Group::onNameChanged()
 
 void Group::onParentGroupChanged()
 {
-  if (!isRoot() && contains("default thread")) // Only a root group keeps one.
-    remove(getElement("default thread"), false);
+  if (!isRoot() && contains(DEFAULT_THREAD)) // Only a root group keeps one.
+    remove(getElement(DEFAULT_THREAD), false);
 }
 }

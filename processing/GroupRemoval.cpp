@@ -7,6 +7,7 @@
 #include "processing/LoopedTrigger.h"
 #include "processing/OwnedData.h"
 #include "processing/TriggerConnection.h"
+#include "processing/elementNames.h"
 #include "processing/exceptions.h"
 
 namespace lirka::proc
@@ -62,7 +63,7 @@ void Group::release(const ElementPtr& element, bool destructing)
     uncountTriggerableState(*triggerable);
     Q_EMIT triggerableStateCountsChanged();
   }
-  const bool isDefault = element->getName() == "default thread" || element->getName() == "default trigger";
+  const bool isDefault = element->getName() == DEFAULT_THREAD || element->getName() == FORMER_DEFAULT_THREAD;
   if (!destructing && isRoot() && !isDefault)
     for (const TriggerablePtr& orphan : orphans)
       connectTrigger(getDefaultThread(), orphan);

@@ -2,6 +2,7 @@
 #include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/LoopMode.h"
 #include "auxiliaries/Settings.h"
+#include "auxiliaries/lockedValue.h"
 #include "processing/Group.h"
 #include "processing/LoopedTrigger.h"
 #include "processing/TriggerStepper.h"
@@ -13,8 +14,6 @@ namespace lirka::proc
 {
 namespace
 {
-boost::shared_ptr<aux::GlobalClock> globalClock() { return aux::Singleton<aux::GlobalClock>::getInstance(); }
-
 bool isAnyRunning(const std::vector<LoopedTriggerPtr>& triggers)
 {
   return std::any_of(triggers.begin(), triggers.end(),
@@ -47,7 +46,10 @@ std::vector<LoopedTriggerPtr> Group::listRunningTriggers(Element& element)
 
 // A trigger runs as soon as its start() has returned, and no longer when its stop() has: there is nothing to wait for.
 
-bool Group::usesTriggerStepper() const { return isRoot() && globalClock()->getLoopMode() == aux::LoopMode::FakeDT; }
+bool Group::usesTriggerStepper() const
+{
+  return isRoot() && aux::globalClock()->getLoopMode() == aux::LoopMode::FakeDT;
+}
 
 void Group::startTriggers(bool wait)
 {
@@ -78,7 +80,7 @@ void Group::stopTriggers(bool wait)
   for (const GroupPtr& group : findAll<Group>())
     group->stopTriggers(wait);
   if (wasRunning && isRoot()) // else the clock serves another architecture
-    globalClock()->stop();
+    aux::globalClock()->stop();
   Q_EMIT allTriggersStopped();
 }
 
@@ -101,20 +103,20 @@ void Group::triggerStopped()
   if (isAnyTriggerRunning())
     return;
   if (isRoot())
-    globalClock()->stop();
+    aux::globalClock()->stop();
   Q_EMIT allTriggersStopped();
 }
 
 void Group::stepTriggers()
 {
-  const auto clock = globalClock();
+  const auto clock = aux::globalClock();
   stepTriggers(clock->getLoopMode() == aux::LoopMode::FakeDT ? clock->getSimulationStepSize()
                                                              : clock->getDefaultCPUStepSize());
 }
 
 void Group::stepTriggers(unit::Time step)
 {
-  globalClock()->addTime(step);
+  aux::globalClock()->addTime(step);
   for (const LoopedTriggerPtr& trigger : listLoopedTriggers(false))
     if (!trigger->isRunning())
       trigger->step(step);
@@ -313,21 +315,11 @@ unsigned int Group::getTriggerablesInWarningStateCount() const
 
 // The pace of the architecture
 
-namespace
-{
-template<class P> auto valueOf(const boost::intrusive_ptr<P>& parameter)
-{
-  const aux::Parameter::ReadLocker locker(parameter.get());
-  const auto value = parameter->getValue();
-  return value;
-}
-}
-
-unsigned int Group::getLoopMode() const { return valueOf(mLoopMode).id(); }
-double Group::getTimeFactor() const { return valueOf(mTimeFactor); }
-unit::Time Group::getSimulationTimeStep() const { return valueOf(mSimulationTimeStep); }
-unit::Time Group::getDefaultCPUStep() const { return valueOf(mDefaultCPUStep); }
-unit::Time Group::getMinimumComputationTime() const { return valueOf(mMinimumComputationTime); }
+unsigned int Group::getLoopMode() const { return aux::lockedValue(mLoopMode).id(); }
+double Group::getTimeFactor() const { return aux::lockedValue(mTimeFactor); }
+unit::Time Group::getSimulationTimeStep() const { return aux::lockedValue(mSimulationTimeStep); }
+unit::Time Group::getDefaultCPUStep() const { return aux::lockedValue(mDefaultCPUStep); }
+unit::Time Group::getMinimumComputationTime() const { return aux::lockedValue(mMinimumComputationTime); }
 
 void Group::setLoopMode(unsigned int mode)
 {
@@ -365,11 +357,14 @@ void Group::applyLoopMode()
   auto architecture = boost::dynamic_pointer_cast<Group>(shared_from_this());
   while (const GroupPtr parent = architecture->getGroup())
     architecture = parent;
-  architecture->pauseFor([this] { globalClock()->setLoopMode(getLoopMode()); });
+  architecture->pauseFor([this] { aux::globalClock()->setLoopMode(getLoopMode()); });
 }
 
 void Group::applyTimeFactor() { aux::Singleton<aux::Settings>::getInstance()->setGlobalTimeFactor(getTimeFactor()); }
-void Group::applySimulationTimeStep() { globalClock()->setSimulationStepSize(getSimulationTimeStep()); }
-void Group::applyDefaultCPUStep() { globalClock()->setDefaultCPUStepSize(getDefaultCPUStep()); }
-void Group::applyMinimumComputationTime() { globalClock()->setMinimumComputationTime(getMinimumComputationTime()); }
+void Group::applySimulationTimeStep() { aux::globalClock()->setSimulationStepSize(getSimulationTimeStep()); }
+void Group::applyDefaultCPUStep() { aux::globalClock()->setDefaultCPUStepSize(getDefaultCPUStep()); }
+void Group::applyMinimumComputationTime()
+{
+  aux::globalClock()->setMinimumComputationTime(getMinimumComputationTime());
+}
 }

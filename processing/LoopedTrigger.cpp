@@ -12,11 +12,6 @@
 
 namespace lirka::proc
 {
-namespace
-{
-boost::shared_ptr<aux::GlobalClock> globalClock() { return aux::Singleton<aux::GlobalClock>::getInstance(); }
-}
-
 LoopedTrigger::LoopedTrigger(unit::Time stepSize, const std::string& name)
   : LoopedThread(aux::LoopMode::FakeDT, stepSize, unit::Time::from_value(0.02)),
     Trigger(name),
@@ -28,7 +23,7 @@ LoopedTrigger::LoopedTrigger(unit::Time stepSize, const std::string& name)
   mLastStepSizeManagement = usesDefaultCPUStepSize();
   connect(LoopedThread::getParameter("use default CPU step").get(), &aux::Parameter::valueChanged, this,
           &LoopedTrigger::stepSizeManagementChanged);
-  const auto clock = globalClock();
+  const auto clock = aux::globalClock();
   processSimulationModeChange(clock->getLoopMode());
   mClockConnections.emplace_back(clock->connectToDefaultCPUStepSizeChangedSignal(
     [this](const unit::Time& size) { processDefaultStepSizeChange(size); }));
@@ -39,7 +34,7 @@ LoopedTrigger::LoopedTrigger(unit::Time stepSize, const std::string& name)
   connect(LoopedThread::getParameter("name").get(), &aux::Parameter::valueChanged, this, &LoopedTrigger::onNameChanged);
   connectToStartSignal([this] { prepareStart(); });
   connectToQuitSignal([this] { processQuit(); });
-  connectToQuitSignal([this] { updateEditableStepSize(globalClock()->getLoopMode()); });
+  connectToQuitSignal([this] { updateEditableStepSize(aux::globalClock()->getLoopMode()); });
 }
 
 LoopedTrigger::~LoopedTrigger()
@@ -53,7 +48,7 @@ void LoopedTrigger::step(unit::Time time)
   aux::seedRandomGenerators();
   cv::Mat discarded(50, 50, CV_32F); // The first numbers after a new seed resemble each other.
   cv::randn(discarded, 0, 1);
-  const auto arguments = boost::make_shared<StepTime>(time, globalClock()->getTime());
+  const auto arguments = boost::make_shared<StepTime>(time, aux::globalClock()->getTime());
   const TriggerPtr self = boost::dynamic_pointer_cast<Trigger>(shared_from_this());
   {
     // Kept to the end of the cycle: whoever removes a listener relies on waiting for it.
@@ -73,19 +68,17 @@ void LoopedTrigger::stepContained(unit::Time time)
   }
   catch (const std::exception& error)
   {
-    aux::Singleton<aux::Log>::getInstance()->error(error.what(), "lirka::proc::LoopedTrigger::step()",
-                                                   Element::getName());
+    logError(error.what(), "lirka::proc::LoopedTrigger::step()");
   }
   catch (...)
   {
-    aux::Singleton<aux::Log>::getInstance()->error("An exception of unknown type ended a cycle.",
-                                                   "lirka::proc::LoopedTrigger::step()", Element::getName());
+    logError("An exception of unknown type ended a cycle.", "lirka::proc::LoopedTrigger::step()");
   }
 }
 
 void LoopedTrigger::prepareStart()
 {
-  globalClock()->start();
+  aux::globalClock()->start();
   if (!mLead->setActive(true))
     return;
   Q_EMIT triggerStarting();
@@ -162,7 +155,7 @@ void LoopedTrigger::stepSizeManagementChanged()
   mLastStepSizeManagement = useDefault;
   if (useDefault)
     mPreviousCustomStepSize->setValue(getStepSize());
-  setStepSize(useDefault ? globalClock()->getDefaultCPUStepSize() : mPreviousCustomStepSize->getValue());
+  setStepSize(useDefault ? aux::globalClock()->getDefaultCPUStepSize() : mPreviousCustomStepSize->getValue());
   LoopedThread::getParameter("step size")->setConstant(useDefault);
 }
 

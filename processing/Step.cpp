@@ -53,7 +53,7 @@ Step::~Step()
   }
   catch (const std::exception& error)
   {
-    aux::Singleton<aux::Log>::getInstance()->error(error.what(), "lirka::proc::Step::~Step()", getName());
+    logError(error.what(), "lirka::proc::Step::~Step()");
   }
 }
 

@@ -29,7 +29,7 @@ template<class Call> void callContained(const Call& call)
 }
 }
 
-TriggerStepper::TriggerStepper() : mClock(aux::Singleton<aux::GlobalClock>::getInstance()) {}
+TriggerStepper::TriggerStepper() : mClock(aux::globalClock()) {}
 
 TriggerStepper::~TriggerStepper() { stop(); }
 

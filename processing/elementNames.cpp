@@ -146,7 +146,7 @@ void NameRepair::claimNames()
   {
     Entry& element = mElements[i];
     const bool isDefault =
-      element.isLoopedTrigger && (element.name == DEFAULT_THREAD || element.name == "default trigger");
+      element.isLoopedTrigger && (element.name == DEFAULT_THREAD || element.name == FORMER_DEFAULT_THREAD);
     // A group may be described in several parts, and the default thread under two names.
     const std::string owner = isDefault ? DEFAULT_THREAD : element.isGroup ? "group " + element.key : std::to_string(i);
     element.keepsName = findFaultInName(element.name, element.isLoopedTrigger).empty()

@@ -8,6 +8,7 @@ namespace lirka::proc
 {
 /// The trigger that drives the looped elements of an architecture that no other one drives.
 constexpr const char* DEFAULT_THREAD = "default thread";
+constexpr const char* FORMER_DEFAULT_THREAD = "default trigger"; // as older files call it
 
 /// What is wrong with the name of an element, as a sentence; empty for a good name.
 std::string findFaultInName(const std::string& name, bool isLoopedTrigger);

@@ -4,6 +4,7 @@
 #include "auxiliaries/convolution/BorderType.h"
 #include "auxiliaries/convolution/FFTWPlans.h"
 #include "auxiliaries/convolution/Mode.h"
+#include "auxiliaries/math/extentOf.h"
 #include "auxiliaries/math/tools.h"
 #include "auxiliaries/math/transformElements.h"
 
@@ -15,8 +16,6 @@ namespace lirka::aux::conv
 {
 namespace
 {
-int extentOf(const cv::Mat& matrix, int dimension) { return dimension < matrix.dims ? matrix.size[dimension] : 1; }
-
 // Vectors have one size, whether they are rows or columns.
 std::vector<int> transformSizes(const cv::Mat& matrix)
 {
@@ -60,7 +59,7 @@ cv::Mat moveToOrigin(const cv::Mat& kernel, const std::vector<int>& sizes, bool 
   cv::Mat result(sizes, CV_64F, cv::Scalar(0));
   std::vector<int> kernelSizes;
   for (int i = 0; i < result.dims; ++i)
-    kernelSizes.push_back(extentOf(kernel, i));
+    kernelSizes.push_back(math::extentOf(kernel, i));
   const cv::Mat source = kernel.reshape(1, kernelSizes);
   for (int block = 0; block < 1 << result.dims; ++block)
   {

@@ -2,6 +2,7 @@
 
 #include "auxiliaries/Exceptions.h"
 #include "auxiliaries/Log.h"
+#include "auxiliaries/math/extentOf.h"
 
 #include <algorithm>
 
@@ -149,8 +150,6 @@ cv::Mat KernelList::getCombinedKernel() const
 
 namespace
 {
-int extentOf(const cv::Mat& matrix, int dimension) { return dimension < matrix.dims ? matrix.size[dimension] : 1; }
-
 std::vector<int> combinedSizes(const std::vector<kernel::SnapshotPtr>& kernels)
 {
   std::vector<int> sizes{1, 1};
@@ -158,7 +157,7 @@ std::vector<int> combinedSizes(const std::vector<kernel::SnapshotPtr>& kernels)
     sizes.resize(std::max<size_t>(sizes.size(), kernel->matrix.dims), 1);
   for (const kernel::SnapshotPtr& kernel : kernels)
     for (size_t i = 0; i < sizes.size(); ++i)
-      sizes[i] = std::max(sizes[i], extentOf(kernel->matrix, static_cast<int>(i)));
+      sizes[i] = std::max(sizes[i], math::extentOf(kernel->matrix, static_cast<int>(i)));
   // Planes always have an element in their centre.
   if (sizes.size() == 2)
     for (int& size : sizes)
@@ -172,8 +171,8 @@ void addCentred(const cv::Mat& kernel, cv::Mat& sum)
   std::vector<cv::Range> ranges;
   for (int i = 0; i < sum.dims; ++i)
   {
-    const int start = sum.size[i] / 2 - extentOf(kernel, i) / 2;
-    sizes.push_back(extentOf(kernel, i));
+    const int start = sum.size[i] / 2 - math::extentOf(kernel, i) / 2;
+    sizes.push_back(math::extentOf(kernel, i));
     ranges.emplace_back(start, start + sizes.back());
   }
   cv::Mat part = sum(ranges);

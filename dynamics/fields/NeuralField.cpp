@@ -99,7 +99,7 @@ NeuralField::~NeuralField()
 {
   try
   {
-    aux::Singleton<aux::GlobalClock>::getInstance()->updateCurrentMinTau();
+    aux::globalClock()->updateCurrentMinTau();
   }
   catch (const std::exception&)
   {
@@ -240,7 +240,7 @@ void NeuralField::discreteMetricChanged()
 void NeuralField::timescaleChanged()
 {
   if (hasShared())
-    aux::Singleton<aux::GlobalClock>::getInstance()->updateFieldTauMap(shared_from_this(), getTau());
+    aux::globalClock()->updateFieldTauMap(shared_from_this(), getTau());
 }
 
 // Kernels

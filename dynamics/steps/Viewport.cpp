@@ -47,8 +47,8 @@ void Viewport::eulerStep(const unit::Time& time)
   const cv::Mat& image = getMatrixInput(INPUT)->getData();
   const cv::Size size = getWindowSize();
   if (size.width > image.cols || size.height > image.rows)
-    return aux::Singleton<aux::Log>::getInstance()->error("Viewport windows is set to be larger than the input image",
-                                                          aux::objectTypeToString(*this) + "::eulerStep()");
+    return logError("Viewport windows is set to be larger than the input image",
+                    aux::objectTypeToString(*this) + "::eulerStep()");
   if (const aux::ConstMatDataPtr center = getMatrixInput(VIEWPORT_CENTER))
   {
     const cv::Mat& field = center->getData();

@@ -57,8 +57,7 @@ void ViewportCamera::windowShown(const cv::Mat& window, unsigned int fixation)
   mRecordedFixation = fixation;
   const std::string file = mDirectory->getValue().filePath(QString::number(mPictures++) + ".png").toStdString();
   if (!writePicture(file, window))
-    aux::Singleton<aux::Log>::getInstance()->error("Could not write the picture \"" + file + "\".",
-                                                   "lirka::dyn::steps::ViewportCamera::windowShown()", getName());
+    logError("Could not write the picture \"" + file + "\".", "lirka::dyn::steps::ViewportCamera::windowShown()");
 }
 
 void ViewportCamera::startAnew()

@@ -8,7 +8,7 @@ namespace lirka::proc::sources
 {
 namespace
 {
-double now() { return aux::Singleton<aux::GlobalClock>::getInstance()->getTime().value(); }
+double now() { return aux::globalClock()->getTime().value(); }
 }
 
 void BaseSignal::startClock() { mStart = now(); }

@@ -13,7 +13,7 @@ TemporalFunction::TemporalFunction(const std::vector<MatrixInput>& inputs, const
 
 double TemporalFunction::getElapsedTime()
 {
-  const double now = aux::Singleton<aux::GlobalClock>::getInstance()->getTime().value();
+  const double now = aux::globalClock()->getTime().value();
   return now - std::exchange(mLastTime, now);
 }
 

@@ -29,7 +29,7 @@ private:
   {
     if (getNumberInput(RESET_SIGNAL).value_or(0) != 0)
       return reset();
-    const double now = aux::Singleton<aux::GlobalClock>::getInstance()->getTime().value();
+    const double now = aux::globalClock()->getTime().value();
     // A timer whose signal has been disconnected goes on as it was.
     if (getNumberInput(RUN_SIGNAL).value_or(mStart ? 1 : 0) == 0)
       mStart.reset();

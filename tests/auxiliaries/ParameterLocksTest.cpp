@@ -110,25 +110,32 @@ TEST_F(ParameterLocks, keepValuesFromChangingWhileTheyAreRead)
 
 TEST_F(ParameterLocks, keepWhatIsSavedWhole)
 {
-  const boost::intrusive_ptr<UIntVectorParameter> list(
-    new UIntVectorParameter(owner.get(), "list", std::vector<unsigned int>{}));
-  std::atomic<bool> isDone{false};
-  std::atomic<unsigned int> stores{0};
-  std::thread writer([&] {
-    for (; !isDone; ++stores)
-      list->setValue(std::vector<unsigned int>(1000 + stores % 2, stores), true);
-  });
-  size_t torn = 0;
-  while (stores < 1000)
+  using List = std::vector<unsigned int>;
+  const boost::intrusive_ptr<UIntVectorParameter> list(new UIntVectorParameter(owner.get(), "list", List{}));
+  for (const LOCK_TYPE heldByWriter : {LOCK_TYPE_DONT_LOCK, LOCK_TYPE_READ}) // the latter as a step that computes
   {
-    ConfigurationNode stored;
-    owner->writeConfiguration(stored);
-    for (const auto& entry : stored.get_child("list"))
-      torn += entry.second != stored.get_child("list").front().second;
+    std::atomic<bool> isDone{false};
+    std::atomic<unsigned int> stores{0};
+    std::thread writer([&] {
+      for (; !isDone; ++stores)
+      {
+        owner->lockParameters(heldByWriter);
+        list->setValue(List(1000 + stores % 2, stores), true);
+        owner->unlockParameters(heldByWriter);
+      }
+    });
+    size_t torn = 0;
+    while (stores < 1000)
+    {
+      ConfigurationNode stored;
+      owner->writeConfiguration(stored);
+      for (const auto& entry : stored.get_child("list"))
+        torn += entry.second != stored.get_child("list").front().second;
+    }
+    isDone = true;
+    writer.join();
+    EXPECT_EQ(0u, torn) << heldByWriter;
   }
-  isDone = true;
-  writer.join();
-  EXPECT_EQ(0u, torn);
 }
 
 TEST_F(ParameterLocks, areGoneBeforeAnybodyHearsOfAChange)
