@@ -7,6 +7,8 @@
 #include "tests/processing/groups.h"
 #include "tests/processing/parameterExtremes.h"
 
+#include <QDir>
+#include <QTemporaryDir>
 #include <atomic>
 #include <csignal>
 #include <cstring>
@@ -246,6 +248,11 @@ private:
 class AllElementsTest : public testing::TestWithParam<std::string>
 {
 protected:
+  static void SetUpTestSuite()
+  {
+    static const QTemporaryDir folder; // for what elements write under relative names
+    QDir::setCurrent(folder.path());
+  }
   void SetUp() override
   {
     if (const auto reason = LEFT_OUT.find(GetParam()); reason != LEFT_OUT.end())
