@@ -13,14 +13,28 @@ public:
   {
     mFunction->addDeprecatedName("sigmoid");
     computeOnChangeOf({mFunction});
+    onChangeOf({mFunction}, &TransferFunction::followFunction);
+    followFunction();
   }
 
 private:
   cv::Mat calculate(const Matrices& inputs) override { return mFunction->getValue()->compute(inputs[0]); }
 
+  /// What users set in the function itself does not change the parameter that holds it.
+  void followFunction()
+  {
+    const aux::math::TransferFunctionPtr function = mFunction->getValue();
+    if (function == mFollowedFunction)
+      return;
+    mFollowedFunction = function;
+    for (const aux::ParameterPtr& parameter : function->getParameters())
+      computeOnChangeOf({parameter});
+  }
+
   using Function = aux::ObjectParameterTemplate<aux::math::TransferFunction>;
   const boost::intrusive_ptr<Function> mFunction =
     new Function(this, "function", boost::make_shared<aux::math::AbsSigmoid>());
+  aux::math::TransferFunctionPtr mFollowedFunction;
 };
 
 namespace

@@ -189,6 +189,7 @@ TEST(Algebra, appliesFunctionsFromOldFiles)
   node.put("sigmoid.threshold", 2);
   step->readConfiguration(node);
   EXPECT_TRUE(equalMatrices(row({0, 0, 1}), step.input("input", row({1, 2, 3})).output("sigmoided output")));
+  EXPECT_TRUE(equalMatrices(row({0, 1, 1}), step.set("function.threshold", "1").output("sigmoided output")));
 }
 
 TEST(Algebra, letsUsersSetTheReplacementOnlyWhereItCounts)
