@@ -146,8 +146,8 @@ void Component::setCommandDimensionality(Type type, const std::vector<unsigned i
 
 void Component::setMeasurementDimensionality(Type type, const std::vector<unsigned int>& sizes)
 {
-  mMeasurementData->setDimensionality(type, sizes, getMeasurementMatrixType());
-  mHasMeasured = false;
+  if (mMeasurementData->setDimensionality(type, sizes, getMeasurementMatrixType()))
+    mHasMeasured = false;
 }
 
 void Component::setCommandAndMeasurementDimensionality(Type type, const std::vector<unsigned int>& sizes)
@@ -237,6 +237,8 @@ void Component::setUserSideCommandBufferIndex(Type type, int index, float value)
 {
   mCommandData->setUserCommandElement(type, index, value, *this);
 }
+
+bool Component::isCommanded(Type type) const { return mCommandData->getTypesInUse().count(type) > 0; }
 
 void Component::setInitialUserSideCommandBuffer(Type type, const cv::Mat& matrix)
 {

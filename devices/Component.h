@@ -214,6 +214,8 @@ protected:
 
   // These set and read 32-bit floats in the first column.
   void setUserSideCommandBufferIndex(Type type, int index, float value);
+  /// Whether the user's commands are of this type.
+  bool isCommanded(Type type) const;
   float getUserSideMeasurementBufferIndex(Type type, int index) const;
   float getPreviousDeviceSideMeasurementBufferIndex(Type type, int index) const;
   // The matrices share their pixels with the component: read them only.

@@ -87,7 +87,7 @@ const Component::DataCollection::Sides& Component::DataCollection::sidesOf(Type 
 
 // Sizes
 
-void Component::DataCollection::setDimensionality(Type type, std::vector<unsigned int> sizes, int matrixType)
+bool Component::DataCollection::setDimensionality(Type type, std::vector<unsigned int> sizes, int matrixType)
 {
   LIRKA_ASSERT(!sizes.empty());
   if (sizes.size() == 1)
@@ -96,13 +96,14 @@ void Component::DataCollection::setDimensionality(Type type, std::vector<unsigne
   mDimensionalities[type] = sizes;
   const auto sides = mSides.find(type);
   if (sides == mSides.end())
-    return;
+    return false;
   const cv::Mat present = matrixOf(sides->second[USER]);
   if (present.size() == cv::Size(sizes[1], sizes[0]) && present.type() == matrixType)
-    return;
+    return false;
   for (const aux::MatDataPtr& data : sides->second)
     replaceMatrix(data, cv::Mat::zeros(sizes[0], sizes[1], matrixType));
   mTypesWithInitialValue.erase(type);
+  return true;
 }
 
 std::vector<unsigned int> Component::DataCollection::getDimensionality(Type type) const

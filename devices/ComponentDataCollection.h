@@ -32,9 +32,10 @@ public:
   std::string getNameForType(Type type) const;
   Type getTypeForName(const std::string& name) const;
 
-  /// Sets all sides to zeros, unless they are like this already: a component that is configured anew while it
-  /// communicates holds its course. A type that is not installed keeps only the sizes.
-  void setDimensionality(Type type, std::vector<unsigned int> sizes, int matrixType);
+  /// Sets all sides to zeros, unless they are of this size already: a component that is configured anew while it
+  /// communicates holds its course. A type that is not installed keeps only the sizes. Returns whether values were
+  /// lost.
+  bool setDimensionality(Type type, std::vector<unsigned int> sizes, int matrixType);
   std::vector<unsigned int> getDimensionality(Type type) const;
 
   aux::MatDataPtr getData(Side side, Type type) const;

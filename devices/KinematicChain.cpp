@@ -187,6 +187,9 @@ void KinematicChain::commandWithinLimits(const Quantity& quantity, const cv::Mat
 void KinematicChain::setJointAngle(unsigned int joint, float angle)
 {
   checkJointIndex(joint);
+  const cv::Mat measured = getJointAngles();
+  if (!isCommanded(JOINT_ANGLES) && measured.rows == static_cast<int>(getNumberOfJoints()))
+    setJointAngles(measured); // The other joints stay where they are.
   setUserSideCommandBufferIndex(JOINT_ANGLES, joint, clamp(angle, joint, ANGLE));
 }
 

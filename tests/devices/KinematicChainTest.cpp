@@ -154,6 +154,20 @@ TEST(KinematicChain, standsStillWhenItIsSwitchedOn)
   EXPECT_EQ(fastest, 0);
 }
 
+TEST(KinematicChain, keepsTheOtherJointsWhereTheyAre)
+{
+  const auto arm = boost::make_shared<Arm>(3);
+  arm->startCommunication(false);
+  while (arm->getJointAngle(0) == 0)
+    arm->waitUntilCommunicated();
+  arm->setJointAngle(1, 0.5f);
+  arm->takeLowestCommand();
+  arm->setJointAngle(2, 0.25f);
+  arm->waitUntilCommunicated();
+  arm->waitUntilCommunicated();
+  EXPECT_EQ(arm->commands().back(), (std::vector<float>{1, 0.5f, 0.25f}));
+}
+
 TEST(KinematicChain, movesAllJointsAtOnce)
 {
   const LogRecorder log;
