@@ -83,7 +83,7 @@ public:
     if (mode == Mode::Same)
       fitTo(matrix.size(), border);
     // The library would otherwise read beyond the border of a matrix that is part of a larger one.
-    if (mode == Mode::Same && border != cv::BORDER_WRAP)
+    if (mode == Mode::Same && border != cv::BORDER_WRAP && !isMedium())
       return correlate(matrix, border | cv::BORDER_ISOLATED);
     if (mode == Mode::Valid && (matrix.rows < mRows.size || matrix.cols < mColumns.size))
       return cv::Mat::zeros(1, 1, matrix.type());
@@ -93,6 +93,10 @@ public:
 
 private:
   bool isSeparable() const { return !mAlongColumns.empty(); }
+  // From 130 elements of a kernel on, the library convolves by Fourier transforms, but not parts of larger matrices. It
+  // takes less time than the sums only for kernels that are much larger.
+  bool isMedium() const { return !isSeparable() && mKernel.total() >= 130 && !isLarge(); }
+  bool isLarge() const { return !isSeparable() && mKernel.total() > 2000; }
 
   void fitTo(const cv::Size& input, int border)
   {
@@ -115,6 +119,8 @@ private:
     cv::copyMakeBorder(matrix, extended, start.y, after(mRows, rows, matrix.rows), start.x,
                        after(mColumns, columns, matrix.cols), border | cv::BORDER_ISOLATED);
     const cv::Rect part(columns.start + start.x, rows.start + start.y, columns.size(), rows.size());
+    if (isLarge())
+      return correlate(extended, cv::BORDER_CONSTANT)(part).clone();
     return correlate(extended(part), cv::BORDER_REFLECT_101); // never gets to the border
   }
 

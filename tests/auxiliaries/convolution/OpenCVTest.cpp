@@ -59,6 +59,14 @@ TEST(OpenCV, convolvesAsDefined)
           }
 }
 
+TEST(OpenCV, convolvesWithLargeKernels)
+{
+  const cv::Mat matrix = randomMatrix(6, 7), kernel = randomMatrix(45, 52);
+  for (const unsigned int borderType : {BorderType::Zero, BorderType::Reflect})
+    expectNear(plain(kernel, borderType, Mode::Full)(matrix, kernel),
+               OpenCV().convolve(matrix, kernel, borderType, Mode::Full, {}, false));
+}
+
 TEST(OpenCV, separableKernelsGiveTheSameAsTheirMatrix)
 {
   const OpenCV engine;
