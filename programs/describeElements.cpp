@@ -32,7 +32,7 @@ A program writes this page from what the elements say of themselves: `build/rele
 /// By their titles. Those about objects join when a parameter is described that can hold these.
 using Sections = std::map<std::string, std::string>;
 
-std::string code(const std::string& text) { return "`" + text + "`"; }
+std::string asCode(const std::string& text) { return "`" + text + "`"; }
 
 /// Files hold all digits of a number; people want those that matter.
 std::string shortened(const std::string& text)
@@ -87,7 +87,7 @@ std::string choicesOf(const aux::Parameter& parameter)
   std::string text;
   for (const aux::Enum& value : choice ? choice->getEnumDeclaration()->list() : std::vector<aux::Enum>())
     if (choice->isEnabled(value.id()))
-      text += (text.empty() ? ", one of " : ", ") + code(value.name());
+      text += (text.empty() ? ", one of " : ", ") + asCode(value.name());
   return text;
 }
 
@@ -95,7 +95,7 @@ std::string choicesOf(const aux::Parameter& parameter)
 std::string valueInFile(const aux::Parameter& parameter)
 {
   if (const auto* path = dynamic_cast<const aux::PathParameter*>(&parameter))
-    return "the path " + code(path->getPath(true)); // A file would hold the folder in which this program runs.
+    return "the path " + asCode(path->getPath(true)); // A file would hold the folder in which this program runs.
   aux::ConfigurationNode node;
   parameter.writeToNode(node);
   shortenNumbers(node);
@@ -103,7 +103,7 @@ std::string valueInFile(const aux::Parameter& parameter)
   write_json(text, node, false);
   const std::string object = text.str();
   const size_t start = object.find("\":") + 2;
-  return code(object.substr(start, object.rfind('}') - start));
+  return asCode(object.substr(start, object.rfind('}') - start));
 }
 
 std::string describeParameters(const aux::Configurable& owner, Sections& sections);
@@ -119,26 +119,26 @@ void describeObject(const std::string& type, const aux::Configurable& object, Se
 /// Classes of one kind share a namespace. Naming that leaves the line as it is when another one joins them.
 std::string familyOf(const std::vector<std::string>& types)
 {
-  return code(types.front().substr(0, types.front().rfind('.')) + ".*");
+  return asCode(types.front().substr(0, types.front().rfind('.')) + ".*");
 }
 
 std::string describeObject(const aux::ObjectParameter& parameter)
 {
   std::vector<std::string> types;
   parameter.listTypes(types);
-  return code(parameter.getTypeId()) + ", one of " + familyOf(types);
+  return asCode(parameter.getTypeId()) + ", one of " + familyOf(types);
 }
 
 std::string describeObjects(aux::ObjectListParameter& parameter)
 {
   std::vector<std::string> present, allowed, types;
   for (size_t i = 0; i < parameter.size(); ++i)
-    present.push_back(code(parameter.getTypeOfObject(parameter.getConfigurableChild(i))));
+    present.push_back(asCode(parameter.getTypeOfObject(parameter.getConfigurableChild(i))));
   parameter.listTypes(allowed);
   parameter.setAllowedTypes({});
   parameter.listTypes(types);
   return "a list that holds " + (present.empty() ? "nothing" : aux::join(present, ", ")) + ", any of "
-         + (allowed == types ? familyOf(types) : code(aux::join(allowed, "`, `")));
+         + (allowed == types ? familyOf(types) : asCode(aux::join(allowed, "`, `")));
 }
 
 std::string describe(aux::Parameter& parameter)
@@ -192,7 +192,7 @@ std::string describeParameters(const aux::Configurable& owner, Sections& section
   listParameters(owner, "", parameters);
   std::string text;
   for (const auto& [name, parameter] : parameters)
-    text += "- parameter " + code(name) + ": " + describe(*parameter) + "\n";
+    text += "- parameter " + asCode(name) + ": " + describe(*parameter) + "\n";
   // Only now, since other parameters may follow the objects that are tried here.
   for (const auto& entry : parameters)
     describeTypes(*entry.second, sections);
@@ -206,7 +206,7 @@ void describeSlots(const proc::Connectable& element, std::string& text)
       for (const proc::DataSlotPtr& slot : element.getOrderedDataSlots(role))
       {
         const auto* input = dynamic_cast<const proc::ExternalData*>(slot.get());
-        text += (input ? "- input " : "- output ") + code(slot->getName());
+        text += (input ? "- input " : "- output ") + asCode(slot->getName());
         text += input && input->isCollection() ? ", takes several" : "";
         text += input && !slot->isMandatory() ? ", may stay unconnected\n" : "\n";
       }
