@@ -90,6 +90,10 @@ TEST_F(BufferReader, letsTheStepsBehindFollowTheBuffer)
   expectFollows(root, inner);
   const GroupPtr copy = test::read(test::write(root));
   expectFollows(copy, copy->getElementAs<Group>("inner"));
+  setPath("field.activation");
+  const GroupPtr other = test::addGroup(root, "other");
+  other->add(std::list<ElementPtr>{reader, root->getElement("field"), root->getElement("sum")});
+  expectFollows(other, other);
 }
 
 TEST_F(BufferReader, leadsNoBufferBackToItsOwner)
