@@ -58,9 +58,8 @@ SynapticConnection::KernelsPtr SynapticConnection::createKernels(const std::stri
   };
   connect(kernels.get(), &aux::Parameter::valueChanged, this, takeKernels, Qt::DirectConnection);
   // Direct, so that what changes during a computation, which adapts the kernels, does not start another one later.
-  connect(
-    &list, &aux::conv::KernelList::combinedKernelUpdated, this, [this] { computeUnlessInFault(true); },
-    Qt::DirectConnection);
+  connect(&list, &aux::conv::KernelList::combinedKernelUpdated, this, &SynapticConnection::recompute,
+          Qt::DirectConnection);
   return kernels;
 }
 

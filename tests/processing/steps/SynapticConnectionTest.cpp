@@ -1,6 +1,7 @@
 #include "processing/steps/SynapticConnection.h"
 
 #include "auxiliaries/kernel/Gauss.h"
+#include "tests/LogRecorder.h"
 #include "tests/processing/StepTester.h"
 
 #include <boost/property_tree/xml_parser.hpp>
@@ -79,6 +80,17 @@ TEST_F(SynapticConnection, followsItsInputIntoThreeDimensionsAndBack)
       << tester->getStateAnnotation();
     tester.disconnect("matrix");
   }
+}
+
+TEST_F(SynapticConnection, goesOnWhenAKernelFitsAgain)
+{
+  const LogRecorder log;
+  tester.input("matrix", ones({3, 3, 3}));
+  const auto kernel = addKernel("convolution");
+  kernel->setSigma(0, 5);
+  EXPECT_EQ(Triggerable::STATE_FAULT, tester->getState());
+  kernel->setSigma(0, 0.6);
+  EXPECT_NE(Triggerable::STATE_FAULT, tester->getState()) << tester->getStateAnnotation();
 }
 
 TEST_F(SynapticConnection, weighsPointByPointAroundTheCentre)
