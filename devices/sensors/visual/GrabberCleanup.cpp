@@ -1,0 +1,97 @@
+#include "auxiliaries/Log.h"
+#include "devices/sensors/visual/Grabber.h"
+
+#include <csignal>
+#include <iostream>
+#include <unistd.h>
+
+namespace lirka::dev::sensors::visual
+{
+namespace
+{
+/// All living grabbers. The list outlives them, even those that live until the process ends.
+struct Instances
+{
+  static Instances& get()
+  {
+    static auto* const instances = new Instances;
+    return *instances;
+  }
+
+  std::timed_mutex mutex;
+  std::vector<Grabber*> grabbers;
+};
+}
+
+Grabber::Grabber(const std::string& name, const std::vector<GrabberChannelPtr>& channels)
+  : aux::LoopedThread(unit::Time::from_value(0.02), unit::Time::from_value(0.00001), unit::Time::from_value(0.001),
+                      aux::LoopMode::RealDT),
+    mChannels(new Channels(this, "channels", channels))
+{
+  setName(name);
+  const std::lock_guard<std::timed_mutex> guard(Instances::get().mutex);
+  Instances::get().grabbers.push_back(this);
+}
+
+Grabber::~Grabber()
+{
+  const std::lock_guard<std::timed_mutex> guard(Instances::get().mutex);
+  auto& grabbers = Instances::get().grabbers;
+  grabbers.erase(std::find(grabbers.begin(), grabbers.end(), this));
+}
+
+void Grabber::doCleanUp()
+{
+  endThread();
+  cleanUpStopped();
+}
+
+void Grabber::cleanUpStopped()
+{
+  if (mIsCleanedUp.exchange(true))
+    return;
+  stopRecording();
+  onCleanUp();
+  mIsCreated = false;
+}
+
+void Grabber::emergencyCleanup()
+{
+  const auto patience = std::chrono::seconds(1);
+  aux::Singleton<aux::Log>::getInstance()->message("Emergency Cleanup",
+                                                   "lirka::dev::sensors::visual::Grabber::emergencyCleanup()");
+  // The thread that crashed may hold it for ever.
+  const std::unique_lock<std::timed_mutex> locker(Instances::get().mutex, patience);
+  if (!locker)
+    return;
+  for (Grabber* grabber : Instances::get().grabbers)
+  {
+    grabber->requestStop();
+    grabber->wait(unit::Time::from_value(patience.count()));
+    if (!grabber->isRunning() || grabber->isCurrentThread())
+      grabber->cleanUpStopped();
+  }
+}
+
+void Grabber::installCrashHandler()
+{
+  for (const int signal : {SIGINT, SIGABRT, SIGSEGV})
+    std::signal(signal, &Grabber::interruptSignalHandler);
+  aux::Singleton<aux::Log>::getInstance()->message("Crash handler installed",
+                                                   "lirka::dev::sensors::visual::Grabber::installCrashHandler()");
+}
+
+void Grabber::interruptSignalHandler(int signal)
+{
+  // Cleaning up may need what the crashed thread holds.
+  std::signal(SIGALRM, [](int) { _exit(1); });
+  alarm(5);
+  const char* const name = signal == SIGINT    ? "SIGINT"
+                           : signal == SIGSEGV ? "SIGSEGV"
+                           : signal == SIGABRT ? "SIGABRT"
+                                               : "UNKNOWN";
+  std::cout << "Signal " << name << " (" << signal << ") caught! Terminate program!" << std::endl;
+  emergencyCleanup();
+  _exit(1);
+}
+}

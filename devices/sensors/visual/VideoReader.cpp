@@ -1,0 +1,107 @@
+#include "devices/sensors/visual/VideoReader.h"
+
+#include "devices/sensors/visual/VideoWriter.h"
+#include "devices/sensors/visual/exceptions.h"
+
+namespace lirka::dev::sensors::visual
+{
+using namespace std::chrono_literals;
+
+struct VideoReader::File
+{
+  std::optional<cv::Mat> open()
+  {
+    video = openVideo(path);
+    if (!video.isOpened())
+      return std::nullopt;
+    cv::Mat image;
+    video.read(image);
+    return image;
+  }
+
+  Frame readNext(unsigned int frameCount)
+  {
+    Frame frame;
+    if (video.read(frame.image))
+    {
+      lastFailure = NONE;
+      return frame;
+    }
+    // Some files have fewer frames than they say.
+    const double position = video.get(cv::CAP_PROP_POS_FRAMES);
+    frame.isBehindEnd = (frameCount > 0 && position >= frameCount - 1.0) || position == lastFailure;
+    lastFailure = position;
+    if (!frame.isBehindEnd)
+      video.set(cv::CAP_PROP_POS_FRAMES, position + 1); // past a frame that is damaged
+    return frame;
+  }
+
+  Frame readFirst()
+  {
+    lastFailure = NONE;
+    Frame frame;
+    video.set(cv::CAP_PROP_POS_FRAMES, 0);
+    const bool isAtStart = video.get(cv::CAP_PROP_POS_FRAMES) == 0;
+    if (!isAtStart || !video.read(frame.image))
+      frame.image = open().value_or(cv::Mat()); // Not every format can go back.
+    return frame;
+  }
+
+  static constexpr double NONE = -1;
+
+  const std::string path;
+  cv::VideoCapture video;
+  double lastFailure = NONE;
+};
+
+VideoReader::VideoReader(const std::string& file) : mFile(new File{file, {}}) {}
+
+VideoReader::~VideoReader()
+{
+  // Closing may take long as well, so the last reference belongs to the thread.
+  mThread.begin([file = std::move(mFile)] {});
+}
+
+std::optional<cv::Mat> VideoReader::open()
+{
+  auto result = mThread.begin([file = mFile] { return file->open(); });
+  return result.wait_for(3s) == std::future_status::ready ? result.get() : std::nullopt;
+}
+
+double VideoReader::getProperty(int id)
+{
+  auto result = mThread.begin([file = mFile, id] { return file->video.get(id); });
+  if (result.wait_for(1s) != std::future_status::ready)
+    LIRKA_THROW(GrabberGrabException, "The video does not answer.");
+  return result.get();
+}
+
+template<class Work> void VideoReader::request(Work work)
+{
+  mNext = mThread.begin(std::move(work));
+  mEndOfPatience = std::chrono::steady_clock::now() + 200ms;
+}
+
+std::optional<VideoReader::Frame> VideoReader::receive(unsigned int frameCount)
+{
+  if (!mNext.valid())
+    request([file = mFile, frameCount] { return file->readNext(frameCount); });
+  if (mNext.wait_until(mEndOfPatience) != std::future_status::ready)
+    return std::nullopt;
+  return mNext.get();
+}
+
+void VideoReader::restart()
+{
+  request([file = mFile] { return file->readFirst(); });
+}
+
+void VideoReader::setPosition(double frame)
+{
+  mNext = {};
+  mThread.begin([file = mFile, frame] {
+    file->lastFailure = File::NONE;
+    file->video.set(cv::CAP_PROP_POS_FRAMES, frame);
+  });
+}
+}

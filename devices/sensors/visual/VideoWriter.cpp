@@ -1,0 +1,59 @@
+#include "devices/sensors/visual/VideoWriter.h"
+
+#include "auxiliaries/Log.h"
+
+#include <QFileInfo>
+#include <sstream>
+
+namespace lirka::dev::sensors::visual
+{
+namespace
+{
+/// Those of OpenCV that take files. Numbered names may stand for a series of pictures.
+std::vector<int> backEndsFor(const std::string& file)
+{
+  const bool isNumbered = file.find_first_of("0123456789%", file.rfind('/')) != std::string::npos;
+  return isNumbered ? std::vector<int>{cv::CAP_FFMPEG, cv::CAP_IMAGES} : std::vector<int>{cv::CAP_FFMPEG};
+}
+
+std::string absolute(const std::string& file)
+{
+  return QFileInfo(QString::fromStdString(file)).absoluteFilePath().toStdString();
+}
+}
+
+cv::VideoCapture openVideo(const std::string& file)
+{
+  const std::string path = absolute(file);
+  for (const int backEnd : backEndsFor(path))
+    if (cv::VideoCapture video(path, backEnd); video.isOpened())
+      return video;
+  return {};
+}
+
+bool VideoWriter::open(const std::string& file, unsigned int code, double frameRate, cv::Size size, bool isColored)
+{
+  close();
+  mFile = absolute(file);
+  mSize = size;
+  mHasComplained = false;
+  for (const int backEnd : backEndsFor(mFile))
+    if (mWriter.open(mFile, backEnd, static_cast<int>(code), frameRate, size, isColored))
+      return true;
+  return false;
+}
+
+void VideoWriter::write(const cv::Mat& frame)
+{
+  if (!isOpened())
+    return;
+  if (frame.size() == mSize)
+    return mWriter.write(frame);
+  if (mHasComplained)
+    return;
+  mHasComplained = true;
+  std::ostringstream text;
+  text << "\"" << mFile << "\" holds frames of " << mSize << " and leaves out those of " << frame.size() << ".";
+  aux::Singleton<aux::Log>::getInstance()->error(text.str(), "lirka::dev::sensors::visual::VideoWriter::write()");
+}
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <opencv2/videoio.hpp>
+#include <string>
+
+namespace lirka::dev::sensors::visual
+{
+/// Opens a file by its name only: a name never becomes a stream's address or the description of a pipeline.
+cv::VideoCapture openVideo(const std::string& file);
+
+/// Writes one video file, which is finished when the writer is closed or destroyed.
+class VideoWriter
+{
+public:
+  /// The code is that of OpenCV for the format. Returns whether the file could be created.
+  bool open(const std::string& file, unsigned int code, double frameRate, cv::Size size, bool isColored);
+  void close() { mWriter.release(); }
+  bool isOpened() const { return mWriter.isOpened(); }
+  /// All frames of a video have one size: others are left out, which is logged once.
+  void write(const cv::Mat& frame);
+
+private:
+  cv::VideoWriter mWriter;
+  std::string mFile;
+  cv::Size mSize;
+  bool mHasComplained = false;
+};
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "auxiliaries/Exceptions.h"
+
+namespace lirka::dev::sensors::visual
+{
+// clang-format off
+class CreateGrabberException : public aux::ExceptionBase {};
+class GrabberGrabException : public aux::ExceptionBase {};
+class GrabberRecordingException : public aux::ExceptionBase {};
+class GrabberSnapshotException : public aux::ExceptionBase {};
+// clang-format on
+}
