@@ -11,6 +11,7 @@ public:
   MatrixMultiply() : MatrixFunction({{"operand1", operand()}, {"operand2", operand()}}, "matrixProduct")
   {
     startWithZero();
+    triggerOnChangeOf({mTransposesFirst});
   }
 
 private:

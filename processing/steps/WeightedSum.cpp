@@ -36,6 +36,7 @@ public:
     onChangeOf({mDimensionality}, &WeightedSum::updateDimensionality);
     onChangeOf({mSizes, mHighestWeights, mNoiseShare, mNoiseLower, mNoiseUpper}, &WeightedSum::updateWeights);
     onChangeOf({mFunctionType}, &WeightedSum::updateFunctionType);
+    triggerOnChangeOf({mDimensionality, mSizes, mHighestWeights, mFunctionType, mNoiseShare, mNoiseLower, mNoiseUpper});
     updateDimensionality();
   }
 

@@ -180,6 +180,15 @@ TEST(Algebra, saysWhatDoesNotFit)
   }
 }
 
+TEST(Algebra, multipliesAsSoonAsTheOperandsFit)
+{
+  StepTester step("lirka.processing.MatrixMultiply");
+  step.input("operand1", WIDE).input("operand2", column({1, -1}));
+  EXPECT_EQ(proc::Triggerable::STATE_FAULT, step->getState());
+  step.set("transposeOperand1", "true");
+  EXPECT_TRUE(equalMatrices(column({-3, -3, -3}), step.output("matrixProduct"))) << step->getStateAnnotation();
+}
+
 TEST(Algebra, appliesFunctionsFromOldFiles)
 {
   StepTester step("lirka.processing.Sigmoid");

@@ -44,8 +44,10 @@ TEST(WeightedSum, refusesPlansOfOtherSizes)
   step.input("uPlan", planWithPeak(99, 99, 0, 0)).trigger();
   EXPECT_EQ(proc::Triggerable::STATE_ACTIVE, step->getState());
   setSizes(step, {99, 51});
-  step.trigger();
   EXPECT_EQ(proc::Triggerable::STATE_BLOCKED, step->getState());
+  setSizes(step, {99, 99});
+  EXPECT_EQ(proc::Triggerable::STATE_ACTIVE, step->getState());
+  setSizes(step, {99, 51});
   step.input("uPlan", planWithPeak(99, 51, 0, 0)).trigger();
   EXPECT_EQ(proc::Triggerable::STATE_ACTIVE, step->getState());
 }
