@@ -21,7 +21,10 @@ public:
 private:
   void compute(const Arguments&) override
   {
-    mOutput->setData(aux::math::boxMatrix(mDimensionality->getValue(), mSizes->getValue(), mAmplitude->getValue(),
+    const unsigned int dimensionality = mDimensionality->getValue();
+    if (std::min({mSizes->size(), mWidths->size(), mLeftBounds->size()}) < dimensionality)
+      return; // They follow the dimensionality one after the other, also while a trigger runs.
+    mOutput->setData(aux::math::boxMatrix(dimensionality, mSizes->getValue(), mAmplitude->getValue(),
                                           mReferenceLevel->getValue(), mWidths->getValue(), mLeftBounds->getValue()));
   }
 

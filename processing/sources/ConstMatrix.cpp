@@ -21,7 +21,8 @@ public:
 private:
   void compute(const Arguments&) override
   {
-    cv::Mat matrix = zerosOfShape(2, mSizes->getValue());
+    const std::vector<unsigned int>& sizes = mSizes->getValue();
+    cv::Mat matrix = zerosOfShape(std::min<size_t>(sizes.size(), 2), sizes); // a column where files hold a single size
     fill(matrix, mValue->getValue());
     mOutput->setData(matrix);
   }

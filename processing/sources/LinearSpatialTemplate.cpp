@@ -12,13 +12,17 @@ class LinearSpatialTemplate : public Step
 public:
   LinearSpatialTemplate()
   {
-    triggerOnChangeOf({mRows, mColumns, mLowest, mUpmost});
+    const ParameterList parameters = {mRows, mColumns, mLowest, mUpmost};
+    onChangeOf(parameters, [this] { mIsDrawn = false; });
+    triggerOnChangeOf(parameters);
     recompute();
   }
 
 private:
   void compute(const Arguments&) override
   {
+    if (mIsDrawn)
+      return;
     cv::Mat_<float> pattern = zerosOfShape(2, {mRows->getValue(), mColumns->getValue()});
     const double lowest = mLowest->getValue(), rise = mUpmost->getValue() - lowest;
     const int steps = std::max(pattern.rows + pattern.cols - 2, 1); // A single entry shows the lowest value.
@@ -27,6 +31,7 @@ private:
         entry = static_cast<float>((position[0] + position[1]) * rise / steps + lowest);
       });
     mOutput->setData(pattern);
+    mIsDrawn = true;
   }
 
   const aux::MatDataPtr mOutput = declareMatrixOutput("spatial pattern");
@@ -34,6 +39,7 @@ private:
   const boost::intrusive_ptr<aux::UIntParameter> mColumns = new aux::UIntParameter(this, "size y", 50, 1, 1000);
   const boost::intrusive_ptr<aux::DoubleParameter> mLowest = new aux::DoubleParameter(this, "lowest", 0);
   const boost::intrusive_ptr<aux::DoubleParameter> mUpmost = new aux::DoubleParameter(this, "upmost", 1);
+  std::atomic<bool> mIsDrawn{false}; // with the present parameters; triggers only pass the pattern on
 };
 
 namespace

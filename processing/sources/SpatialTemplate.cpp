@@ -14,13 +14,17 @@ public:
   {
     mIsXMLExportable = true;
     mXMLExportNames = {"size x", "size y", "mu th", "sigma th hor", "mu r", "sigma r"};
-    triggerOnChangeOf({mRows, mColumns, mAngle, mAngleSigma, mDistance, mDistanceSigma});
+    const ParameterList parameters = {mRows, mColumns, mAngle, mAngleSigma, mDistance, mDistanceSigma};
+    onChangeOf(parameters, [this] { mIsDrawn = false; });
+    triggerOnChangeOf(parameters);
     recompute();
   }
 
 private:
   void compute(const Arguments&) override
   {
+    if (mIsDrawn)
+      return;
     cv::Mat_<float> pattern = zerosOfShape(2, {mRows->getValue(), mColumns->getValue()});
     const double centreX = (pattern.rows - 1) / 2.0, centreY = (pattern.cols - 1) / 2.0;
     if (!pattern.empty())
@@ -28,6 +32,7 @@ private:
         entry = static_cast<float>(valueAt(position[0] - centreX, position[1] - centreY));
       });
     mOutput->setData(pattern);
+    mIsDrawn = true;
   }
 
   double valueAt(double x, double y) const
@@ -50,6 +55,7 @@ private:
   const boost::intrusive_ptr<aux::DoubleParameter> mDistance = new aux::DoubleParameter(this, "mu r", 15, 0, 1000);
   const boost::intrusive_ptr<aux::DoubleParameter> mDistanceSigma =
     new aux::DoubleParameter(this, "sigma r", 100, 0, 1000);
+  std::atomic<bool> mIsDrawn{false}; // with the present parameters; triggers only pass the pattern on
 };
 
 namespace

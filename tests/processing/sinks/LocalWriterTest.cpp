@@ -3,6 +3,9 @@
 #include "auxiliaries/Exceptions.h"
 #include "tests/processing/StepTester.h"
 
+#include <atomic>
+#include <thread>
+
 using namespace lirka;
 using namespace lirka::test;
 using proc::sinks::LocalWriter;
@@ -44,6 +47,39 @@ TEST(LocalWriter, takesItsPortAlongWhenItIsRenamed)
   writer->callOnStart();
   EXPECT_EQ(0u, LocalWriter::getPortCount("old"));
   EXPECT_TRUE(equalMatrices(ONES, LocalWriter::getMatrix("new"))) << "before the first computation";
+}
+
+TEST(LocalWriter, mayComeAndGoWhileOthersUseItsPort)
+{
+  const std::string port = "crossing";
+  const auto plane = [](int value) { return cv::Mat(50, 50, CV_32F, cv::Scalar(value)); };
+  std::atomic<bool> isOver{false};
+  std::thread writing([&] {
+    StepTester writer(WRITER);
+    for (writer.set("port", port).input("input", plane(-1)); !isOver;)
+      writer.trigger();
+  });
+  std::thread reading([&] {
+    StepTester reader(READER);
+    for (reader.set("port", port); !isOver; reader->callReset())
+    {
+      const cv::Mat matrix = reader.trigger().output("output");
+      EXPECT_TRUE(matrix.empty() || equalMatrices(plane(static_cast<int>(matrix.at<float>(0))), matrix));
+    }
+  });
+  for (int i = 0; i < 200; ++i)
+  {
+    StepTester writer(WRITER);
+    writer.set("port", port).input("input", plane(i));
+    for (const std::string& name : {port, "aside" + std::to_string(i)})
+    {
+      writer.set("port", name)->callOnStart();
+      writer.trigger()->callOnStop();
+    }
+  }
+  isOver = true;
+  writing.join();
+  reading.join();
 }
 
 TEST(LocalWriter, tellsOfPortsThatCannotBeUsed)

@@ -1,4 +1,5 @@
 // Sources whose matrix follows from their parameters alone.
+#include "tests/LogRecorder.h"
 #include "tests/processing/groups.h"
 
 using namespace lirka;
@@ -36,8 +37,10 @@ TEST(Patterns, followTheirParametersBeforeAnyTrigger)
      (cv::Mat_<float>(3, 4) << 0.5, 0.5, 2, 2, 0.5, 0.5, 2, 2, 0.5, 0.5, 0.5, 0.5)},
     {box.c_str(), R"({ "dimensionality": 1, "sizes": [4], "widths": [3], "left bounds": [7] })",
      (cv::Mat_<float>(4, 1) << 0, 0, 0, 1)},
+    {box.c_str(), R"({ "sizes": [5000, 1], "widths": [1000] })", cv::Mat::ones(1000, 1, CV_32F)},
     {"lirka.processing.sources.ConstMatrix", R"({ "sizes": [2, 3, 9], "value": 0.1 })",
      cv::Mat(2, 3, CV_32F, cv::Scalar(0.1F))},
+    {"lirka.processing.sources.ConstMatrix", R"({ "sizes": [3], "value": 2 })", (cv::Mat_<float>(3, 1) << 2, 2, 2)},
     {"lirka.processing.sources.ConstDiagonalMatrix", R"({ "sizes": [2, 3], "value": 2 })",
      (cv::Mat_<float>(2, 3) << 2, 0, 0, 0, 2, 0)},
     {vector.c_str(), R"({ "number of vector entries": 3, "entries": [1.5, 0, -2] })",
@@ -48,8 +51,10 @@ TEST(Patterns, followTheirParametersBeforeAnyTrigger)
     {linear.c_str(), R"({ "size x": 1, "size y": 1, "lowest": 3 })", (cv::Mat_<float>(1, 1) << 3)},
     {linear.c_str(), R"({ "size x": 0 })", cv::Mat()},
   };
+  const LogRecorder log;
   for (const auto& [classId, settings, expected] : patterns)
     EXPECT_TRUE(equalMatrices(expected, outputOf(read(classId, settings)))) << classId << " " << settings;
+  EXPECT_EQ(std::vector<std::string>(), log.errors()) << "from parameters that have not followed the others yet";
 }
 
 TEST(Patterns, pointTheirConeFromTheCentreIntoADirection)
@@ -65,6 +70,20 @@ TEST(Patterns, pointTheirConeFromTheCentreIntoADirection)
     cv::Mat flipped;
     cv::flip(outputOf(read("lirka.processing.sources.SpatialTemplate", size + up)), flipped, 0);
     EXPECT_TRUE(equalMatrices(down, flipped, 1e-6)) << up;
+  }
+}
+
+TEST(Patterns, areDrawnOnlyWhenTheirParametersChange)
+{
+  for (const char* classId :
+       {"lirka.processing.sources.SpatialTemplate", "lirka.processing.sources.LinearSpatialTemplate"})
+  {
+    StepTester step(classId);
+    const auto output = boost::dynamic_pointer_cast<const aux::MatData>(step->getOutput("spatial pattern"));
+    const cv::Mat first = output->getData();
+    EXPECT_EQ(first.data, (step.trigger(), output->getData().data)) << classId;
+    step.set("size x", "49");
+    EXPECT_EQ(49, output->getData().rows) << classId;
   }
 }
 
