@@ -1,4 +1,4 @@
-#include "tests/processing/StepTester.h"
+#include "tests/processing/groups.h"
 
 #include <opencv2/imgproc.hpp>
 
@@ -77,4 +77,10 @@ TEST_F(pairsGameTest, takesAPairAwayThatWasFound)
   mGame->callReset();
   guessRight();
   EXPECT_GT(cv::countNonZero(pixelsOf(mGame.output("board"), BLUE)), 0) << "a new game has all pairs";
+}
+
+TEST_F(pairsGameTest, hasABoardOfTheUsualWidthWhereFilesTellOnlyItsHeight)
+{
+  mGame->readConfiguration(parse(R"({ "sizes": [200] })"));
+  EXPECT_EQ(cv::Size(120, 200), mGame.output("board").size());
 }
