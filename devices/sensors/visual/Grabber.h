@@ -8,6 +8,7 @@
 #include "devices/sensors/visual/exceptions.h"
 
 #include <QReadWriteLock>
+#include <functional>
 #include <optional>
 #include <shared_mutex>
 

@@ -112,7 +112,7 @@ double VideoGrabber::getSourceEncoding(unsigned int channel) const
 unsigned int VideoGrabber::getPositionAbsolute() const
 {
   const ReaderPtr reader = getReader(0);
-  return reader ? std::max(0.0, reader->getProperty(cv::CAP_PROP_POS_FRAMES)) : 0;
+  return reader ? std::max(0.0, reader->getPosition()) : 0;
 }
 
 double VideoGrabber::getPositionRelative() const

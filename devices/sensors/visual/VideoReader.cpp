@@ -9,30 +9,37 @@ using namespace std::chrono_literals;
 
 struct VideoReader::File
 {
-  std::optional<cv::Mat> open()
+  /// Returns whether there was a frame.
+  bool read(Frame& frame)
+  {
+    const bool isRead = video.read(frame.image);
+    frame.position = video.get(cv::CAP_PROP_POS_FRAMES);
+    return isRead;
+  }
+
+  std::optional<Frame> open()
   {
     video = openVideo(path);
     if (!video.isOpened())
       return std::nullopt;
-    cv::Mat image;
-    video.read(image);
-    return image;
+    Frame frame;
+    read(frame);
+    return frame;
   }
 
   Frame readNext(unsigned int frameCount)
   {
     Frame frame;
-    if (video.read(frame.image))
+    if (read(frame))
     {
       lastFailure = NONE;
       return frame;
     }
     // Some files have fewer frames than they say.
-    const double position = video.get(cv::CAP_PROP_POS_FRAMES);
-    frame.isBehindEnd = (frameCount > 0 && position >= frameCount - 1.0) || position == lastFailure;
-    lastFailure = position;
+    frame.isBehindEnd = (frameCount > 0 && frame.position >= frameCount - 1.0) || frame.position == lastFailure;
+    lastFailure = frame.position;
     if (!frame.isBehindEnd)
-      video.set(cv::CAP_PROP_POS_FRAMES, position + 1); // past a frame that is damaged
+      video.set(cv::CAP_PROP_POS_FRAMES, frame.position + 1); // past a frame that is damaged
     return frame;
   }
 
@@ -42,9 +49,9 @@ struct VideoReader::File
     Frame frame;
     video.set(cv::CAP_PROP_POS_FRAMES, 0);
     const bool isAtStart = video.get(cv::CAP_PROP_POS_FRAMES) == 0;
-    if (!isAtStart || !video.read(frame.image))
-      frame.image = open().value_or(cv::Mat()); // Not every format can go back.
-    return frame;
+    if (isAtStart && read(frame))
+      return frame;
+    return open().value_or(Frame()); // Not every format can go back.
   }
 
   static constexpr double NONE = -1;
@@ -65,7 +72,11 @@ VideoReader::~VideoReader()
 std::optional<cv::Mat> VideoReader::open()
 {
   auto result = mThread.begin([file = mFile] { return file->open(); });
-  return result.wait_for(3s) == std::future_status::ready ? result.get() : std::nullopt;
+  const std::optional<Frame> first = result.wait_for(3s) == std::future_status::ready ? result.get() : std::nullopt;
+  if (!first)
+    return std::nullopt;
+  mPosition = first->position;
+  return first->image;
 }
 
 double VideoReader::getProperty(int id)
@@ -85,10 +96,20 @@ template<class Work> void VideoReader::request(Work work)
 std::optional<VideoReader::Frame> VideoReader::receive(unsigned int frameCount)
 {
   if (!mNext.valid())
-    request([file = mFile, frameCount] { return file->readNext(frameCount); });
+    requestNext(frameCount);
   if (mNext.wait_until(mEndOfPatience) != std::future_status::ready)
     return std::nullopt;
-  return mNext.get();
+  const Frame frame = mNext.get();
+  if (frame.image.empty())
+    return frame;
+  mPosition = frame.position;
+  requestNext(frameCount);
+  return frame;
+}
+
+void VideoReader::requestNext(unsigned int frameCount)
+{
+  request([file = mFile, frameCount] { return file->readNext(frameCount); });
 }
 
 void VideoReader::restart()
@@ -99,6 +120,7 @@ void VideoReader::restart()
 void VideoReader::setPosition(double frame)
 {
   mNext = {};
+  mPosition = frame;
   mThread.begin([file = mFile, frame] {
     file->lastFailure = File::NONE;
     file->video.set(cv::CAP_PROP_POS_FRAMES, frame);

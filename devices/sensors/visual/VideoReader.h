@@ -2,6 +2,7 @@
 
 #include "auxiliaries/AbandonableThread.h"
 
+#include <atomic>
 #include <chrono>
 #include <opencv2/core/mat.hpp>
 #include <optional>
@@ -16,7 +17,8 @@ class VideoReader
 public:
   struct Frame
   {
-    cv::Mat image; // empty when none could be read
+    cv::Mat image;       // empty when none could be read
+    double position = 0; // of the frame after it
     bool isBehindEnd = false;
   };
 
@@ -27,8 +29,11 @@ public:
   std::optional<cv::Mat> open();
   /// A property of OpenCV's video capture. Throws a GrabberGrabException when the file does not answer.
   double getProperty(int id);
+  /// Which frame comes next.
+  double getPosition() const { return mPosition; }
 
-  /// The next frame. When the file takes too long for it, returns nothing, and a later call gets that very frame.
+  /// The next frame, which is read ahead while users are busy with the last one. When the file takes too long for it,
+  /// returns nothing, and a later call gets that very frame.
   /// Without a frame count, which is 0 then, the end is where nothing more can be read.
   std::optional<Frame> receive(unsigned int frameCount);
   /// Lets the next call receive the first frame.
@@ -39,9 +44,11 @@ private:
   struct File;
 
   template<class Work> void request(Work work);
+  void requestNext(unsigned int frameCount);
 
   std::shared_ptr<File> mFile; // which only the thread uses
   std::future<Frame> mNext;
+  std::atomic<double> mPosition{0};
   std::chrono::steady_clock::time_point mEndOfPatience;
   aux::AbandonableThread mThread;
 };

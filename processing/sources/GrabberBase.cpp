@@ -1,0 +1,108 @@
+#include "processing/sources/GrabberBase.h"
+
+#include "auxiliaries/Log.h"
+#include "auxiliaries/MatData.h"
+#include "auxiliaries/annotation/ColorSpace.h"
+#include "auxiliaries/lockedValue.h"
+#include "devices/sensors/visual/Grabber.h"
+#include "devices/sensors/visual/RecordingFormat.h"
+
+namespace lirka::proc::sources
+{
+namespace
+{
+void log(aux::LOG_LEVEL level, const std::string& message, const char* operation)
+{
+  aux::Singleton<aux::Log>::getInstance()->log(level, message,
+                                               std::string("lirka::proc::sources::GrabberBase::") + operation);
+}
+}
+
+GrabberBase::GrabberBase(bool isLooped, const std::string& output, const std::string& key,
+                         const boost::shared_ptr<Grabber>& grabber)
+  : Step(isLooped),
+    mGrabber(grabber),
+    mImage(declareMatrixOutput(output)),
+    mRecord(new aux::BoolParameter(this, "record", false))
+{
+  addConfigurableChild(key, grabber);
+  annotateImage();
+  onChangeOf({mRecord}, [this] { setRecording(); });
+  registerFunction("save snapshot", [this] { saveSnapshot(); });
+}
+
+void GrabberBase::grabImage()
+{
+  mGrabber->grab();
+  showImage();
+}
+
+void GrabberBase::showImage()
+{
+  {
+    const QReadLocker locker(mGrabber->getReadWriteLockPointer());
+    mImage->setData(mGrabber->getImage(0));
+  }
+  annotateImage();
+}
+
+void GrabberBase::annotateImage()
+{
+  using aux::annotation::ColorSpace;
+  const int channels = mImage->getData().channels();
+  LIRKA_ASSERT(channels == 1 || channels == 3 || channels == 4);
+  const auto present = mImage->hasAnnotation<ColorSpace>() ? mImage->getAnnotation<ColorSpace>() : nullptr;
+  if (!present || static_cast<int>(present->getNumberOfChannels()) != channels)
+    mImage->setAnnotation(channels == 1 ? ColorSpace::gray() : channels == 3 ? ColorSpace::bgr() : ColorSpace::bgra());
+}
+
+bool GrabberBase::reopen(const std::string& file, const std::string& complaint, const std::string& source)
+{
+  if (file.empty() || file == ".")
+    return false;
+  if (mGrabber->applyParameter())
+    return true;
+  aux::Singleton<aux::Log>::getInstance()->error(mGrabber->copyOfName() + ": " + complaint + ": " + file + "\n",
+                                                 source);
+  return false;
+}
+
+void GrabberBase::saveSnapshot()
+{
+  if (mGrabber->isCreated())
+    mGrabber->saveSnapshotAllCams();
+  else
+    log(aux::LEVEL_WARNING, "Can't save a snapshot: No valid channels", "saveSnapshot()");
+}
+
+void GrabberBase::updateRecord() { mRecord->setValue(mGrabber->isRecording(), true); }
+
+void GrabberBase::setRecording()
+{
+  const bool records = aux::lockedValue(mRecord);
+  if (records == mGrabber->isRecording())
+    return;
+  if (records && !mGrabber->isCreated())
+    return log(aux::LEVEL_WARNING, "Can't record: No valid channels", "setRecording()");
+  if (records)
+    return startRecording();
+  mGrabber->stopRecording();
+  log(aux::LEVEL_MESSAGE, "Recording OFF", "setRecording()");
+}
+
+void GrabberBase::startRecording()
+try
+{
+  constexpr double USUAL_RATE = 15;
+  const double measured = mGrabber->getMeasuredFramerate();
+  mGrabber->startRecording(measured < 1 ? USUAL_RATE : measured, dev::sensors::visual::RecordingFormat::RECORD_RAW,
+                           true, false);
+  log(aux::LEVEL_MESSAGE, "Recording ON", "setRecording()");
+}
+catch (const dev::sensors::visual::GrabberRecordingException& exception)
+{
+  mGrabber->stopRecording();
+  log(aux::LEVEL_ERROR, "Error while start recording! " + exception.getMessage(), "setRecording()");
+  updateRecord();
+}
+}

@@ -1,0 +1,60 @@
+#include "tests/LogRecorder.h"
+#include "tests/devices/sensors/VideoFile.h"
+#include "tests/processing/StepTester.h"
+
+using namespace lirka;
+using test::StepTester;
+
+namespace
+{
+class VideoSinkTest : public testing::Test
+{
+protected:
+  VideoSinkTest() { sink.set("output file name", file).set("frame rate", "10").input("input", image(0)); }
+
+  static cv::Mat image(int brightness) { return cv::Mat(48, 64, CV_8UC3, cv::Scalar::all(brightness)); }
+
+  int countFrames() const { return cv::VideoCapture(file, cv::CAP_FFMPEG).get(cv::CAP_PROP_FRAME_COUNT); }
+
+  const LogRecorder log;
+  const QTemporaryDir folder;
+  const std::string file = folder.filePath("video.avi").toStdString();
+  StepTester sink{"lirka.processing.VideoSink"};
+};
+}
+
+TEST_F(VideoSinkTest, writesAFrameWheneverItsTimeHasCome)
+{
+  sink->callOnStart();
+  for (int i = 0; i < 12; ++i)
+    sink.advance(0.04);
+  sink->callOnStop();
+  EXPECT_EQ(countFrames(), 4);
+}
+
+TEST_F(VideoSinkTest, keepsAFinishedVideoUntilThereIsANewOne)
+{
+  sink->callOnStart();
+  for (int i = 0; i < 3; ++i)
+    sink.advance(0.2);
+  sink->callOnStop();
+  StepTester loaded("lirka.processing.VideoSink");
+  loaded.set("output file name", file).input("input", image(0));
+  loaded->callOnStart();
+  loaded->callOnStop();
+  sink.advance(0.2);
+  EXPECT_EQ(countFrames(), 3);
+}
+
+TEST_F(VideoSinkTest, saysOnceWhatItCannotWrite)
+{
+  sink->callOnStart();
+  sink.advance(0.2).input("input", image(1)).advance(0.2);
+  EXPECT_TRUE(log.errors().empty());
+  sink.set("output file name", folder.filePath("missing/video.avi").toStdString());
+  sink->callOnStop();
+  sink->callOnStart();
+  for (int i = 0; i < 3; ++i)
+    sink.advance(0.2);
+  EXPECT_EQ(log.errors().size(), 1u);
+}

@@ -1,0 +1,93 @@
+// The steps that show pictures and videos from files.
+#include "auxiliaries/annotation/ColorSpace.h"
+#include "tests/LogRecorder.h"
+#include "tests/devices/sensors/VideoFile.h"
+#include "tests/processing/groups.h"
+
+#include <opencv2/imgcodecs.hpp>
+
+using namespace lirka;
+using test::equalMatrices;
+using test::StepTester;
+
+namespace
+{
+std::string colorsOf(const StepTester& step, const std::string& output)
+{
+  const auto data = boost::dynamic_pointer_cast<const aux::MatData>(step->getOutput(output));
+  return data->getAnnotation<aux::annotation::ColorSpace>()->getChannelCode();
+}
+}
+
+TEST(Picture, showsTheChosenFileAndLetsTheStepsBehindItCompute)
+{
+  const LogRecorder log;
+  const QTemporaryDir folder;
+  const std::string file = folder.filePath("picture.png").toStdString();
+  const cv::Mat red(2, 3, CV_8UC3, cv::Scalar(0, 0, 200)), green(4, 3, CV_8UC3, cv::Scalar(0, 100, 0));
+  cv::imwrite(file, red);
+
+  StepTester picture("lirka.processing.sources.Picture");
+  EXPECT_EQ(colorsOf(picture, "Picture"), "Gr");
+  picture->callReset();
+  EXPECT_TRUE(log.errors().empty()) << "No file was chosen yet.";
+  int fired = 0;
+  const auto connection = picture->connectToOutputPropertiesChangedSignal([&](const std::string&) { ++fired; });
+  picture.set("PictureGrabber.channels[0].filename", file);
+  EXPECT_TRUE(equalMatrices(red, picture.output("Picture")));
+  EXPECT_EQ(colorsOf(picture, "Picture"), "BGR");
+  EXPECT_EQ(fired, 1);
+
+  cv::imwrite(file, green);
+  picture->callReset();
+  EXPECT_TRUE(equalMatrices(green, picture.output("Picture")));
+  picture.set("PictureGrabber.channels[0].filename", "/missing.png");
+  picture.trigger();
+  EXPECT_TRUE(equalMatrices(green, picture.output("Picture")));
+  EXPECT_FALSE(log.errors().empty());
+}
+
+TEST(Video, playsAtThePaceOfTheArchitecture)
+{
+  const LogRecorder log;
+  const QTemporaryDir folder;
+  StepTester video("lirka.processing.sources.Video");
+  video.advance(1).set("VideoGrabber.channels[0].filename", writeVideo(folder, "video.avi", 20));
+  const auto countStepsUntil = [&](int frame) {
+    int steps = 0;
+    for (; frameOf(video.output("Video")) != frame && steps < 1000; ++steps)
+      video.advance(0.01);
+    return steps;
+  };
+  EXPECT_EQ(frameOf(video.output("Video")), 0);
+  // On a busy machine a frame may come one grab later.
+  EXPECT_NEAR(countStepsUntil(8), 8 * 4 + 3, 4);
+  video.set("VideoGrabber.speed factor", "2");
+  EXPECT_NEAR(countStepsUntil(16), 8 * 2 + 1, 4);
+}
+
+TEST(Video, recordsWhatItShows)
+{
+  const LogRecorder log;
+  const QTemporaryDir folder;
+  StepTester video("lirka.processing.sources.Video");
+  const auto record = video->getParameterAs<aux::BoolParameter>("record");
+  record->setValue(true);
+  EXPECT_EQ(log.warnings(), std::vector<std::string>{"Can't record: No valid channels"});
+
+  video.set("VideoGrabber.channels[0].filename", writeVideo(folder, "video.avi", 20));
+  EXPECT_FALSE(record->getValue());
+  const std::string file = folder.filePath("record.avi").toStdString();
+  video.set("VideoGrabber.channels[0].record file", file);
+  record->setValue(true);
+  for (int i = 0; i < 5; ++i)
+    video.advance(0.05);
+  record->setValue(false);
+  EXPECT_EQ(cv::VideoCapture(file, cv::CAP_FFMPEG).get(cv::CAP_PROP_FRAME_COUNT), 5);
+
+  video.set("VideoGrabber.channels[0].record file", folder.filePath("missing/record.avi").toStdString());
+  record->setValue(true);
+  EXPECT_FALSE(record->getValue());
+  EXPECT_EQ(log.errors(),
+            std::vector<std::string>{"Error while start recording! Start recording: only 0 of 1 recording!"});
+}
