@@ -285,7 +285,7 @@ private:
     note(text);
     SCOPED_TRACE(text);
     startMeasuringMemory();
-    const double before = memory("VmRSS");
+    [[maybe_unused]] const double before = memory("VmRSS");
     const Computing computing(specimen);
     try
     {
