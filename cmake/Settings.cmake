@@ -47,7 +47,7 @@ if(LIRKA_CCACHE)
   # Clones in different folders share their results; the precompiled header is known by the text of its .sum file.
   set(CMAKE_CXX_COMPILER_LAUNCHER
       ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_PCH_EXTSUM=1
-      CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${LIRKA_CCACHE})
+      CCACHE_SLOPPINESS=pch_defines,time_macros ${LIRKA_CCACHE})
   add_compile_options(-fpch-preprocess)
 endif()
 
