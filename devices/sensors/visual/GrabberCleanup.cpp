@@ -18,7 +18,7 @@ struct Instances
     return *instances;
   }
 
-  std::timed_mutex mutex;
+  std::mutex mutex;
   std::vector<Grabber*> grabbers;
 };
 }
@@ -29,13 +29,13 @@ Grabber::Grabber(const std::string& name, const std::vector<GrabberChannelPtr>& 
     mChannels(new Channels(this, "channels", channels))
 {
   setName(name);
-  const std::lock_guard<std::timed_mutex> guard(Instances::get().mutex);
+  const std::lock_guard<std::mutex> guard(Instances::get().mutex);
   Instances::get().grabbers.push_back(this);
 }
 
 Grabber::~Grabber()
 {
-  const std::lock_guard<std::timed_mutex> guard(Instances::get().mutex);
+  const std::lock_guard<std::mutex> guard(Instances::get().mutex);
   auto& grabbers = Instances::get().grabbers;
   grabbers.erase(std::find(grabbers.begin(), grabbers.end(), this));
 }
@@ -57,17 +57,16 @@ void Grabber::cleanUpStopped()
 
 void Grabber::emergencyCleanup()
 {
-  const auto patience = std::chrono::seconds(1);
   aux::Singleton<aux::Log>::getInstance()->message("Emergency Cleanup",
                                                    "lirka::dev::sensors::visual::Grabber::emergencyCleanup()");
   // The thread that crashed may hold it for ever.
-  const std::unique_lock<std::timed_mutex> locker(Instances::get().mutex, patience);
+  const std::unique_lock<std::mutex> locker(Instances::get().mutex, std::try_to_lock);
   if (!locker)
     return;
   for (Grabber* grabber : Instances::get().grabbers)
   {
     grabber->requestStop();
-    grabber->wait(unit::Time::from_value(patience.count()));
+    grabber->wait(unit::Time::from_value(1));
     if (!grabber->isRunning() || grabber->isCurrentThread())
       grabber->cleanUpStopped();
   }

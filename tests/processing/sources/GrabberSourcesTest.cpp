@@ -64,6 +64,8 @@ TEST(Video, playsAtThePaceOfTheArchitecture)
   EXPECT_NEAR(countStepsUntil(8), 8 * 4 + 3, 4);
   video.set("VideoGrabber.speed factor", "2");
   EXPECT_NEAR(countStepsUntil(16), 8 * 2 + 1, 4);
+  video->callReset();
+  EXPECT_EQ(frameOf(video.output("Video")), 0);
 }
 
 TEST(Video, recordsWhatItShows)
