@@ -20,7 +20,7 @@ void reportFault(int, siginfo_t*, void* context)
 }
 
 // Local names are known to the debug information only.
-[[gnu::noinline]] void fail(volatile int* nowhere) { *nowhere = 1; }
+[[gnu::noinline, gnu::no_sanitize("undefined")]] void fail(volatile int* nowhere) { *nowhere = 1; }
 
 [[gnu::noinline]] size_t recurse(int depth) { return depth == 0 ? StackTrace().size() : recurse(depth - 1) + 1; }
 }

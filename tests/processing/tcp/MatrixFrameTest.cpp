@@ -99,7 +99,7 @@ TEST(FrameBuffer, keepsLittleOfWhatNeverEndsAndFindsTheNextFrame)
 TEST(FrameBuffer, takesLargeFramesAndGivesTheirMemoryBack)
 {
   FrameBuffer buffer;
-  const double before = residentMegabytes();
+  [[maybe_unused]] const double before = residentMegabytes();
   {
     const std::string frame = encodeFrame(cv::Mat::ones(5000, 5000, CV_32F));
     constexpr size_t CHUNK = 32768;
@@ -109,5 +109,7 @@ TEST(FrameBuffer, takesLargeFramesAndGivesTheirMemoryBack)
     buffer.append(frame.data(), frame.size() - 1);
   }
   buffer.clear();
+#ifndef __SANITIZE_ADDRESS__ // which keeps what was freed
   EXPECT_LT(residentMegabytes() - before, 50);
+#endif
 }
