@@ -3,6 +3,7 @@
 #include "auxiliaries/Log.h"
 
 #include <QFileInfo>
+#include <algorithm>
 #include <sstream>
 
 namespace lirka::dev::sensors::visual
@@ -33,12 +34,13 @@ cv::VideoCapture openVideo(const std::string& file)
 
 bool VideoWriter::open(const std::string& file, unsigned int code, double frameRate, cv::Size size, bool isColored)
 {
+  constexpr double HIGHEST_RATE = 500; // Files lose frames far above it.
   close();
   mFile = absolute(file);
   mSize = size;
   mHasComplained = false;
   for (const int backEnd : backEndsFor(mFile))
-    if (mWriter.open(mFile, backEnd, static_cast<int>(code), frameRate, size, isColored))
+    if (mWriter.open(mFile, backEnd, static_cast<int>(code), std::min(frameRate, HIGHEST_RATE), size, isColored))
       return true;
   return false;
 }

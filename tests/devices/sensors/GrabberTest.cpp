@@ -1,5 +1,6 @@
 #include "devices/sensors/visual/Grabber.h"
 
+#include "devices/sensors/visual/RecordingFormat.h"
 #include "tests/LogRecorder.h"
 #include "tests/waitFor.h"
 
@@ -174,23 +175,27 @@ TEST(Grabber, recordsEachGrabUntilItIsStopped)
   TestGrabber grabber;
   grabber.setRecordName(file);
   grabber.applyParameter();
-  grabber.startRecording(25, 0, true, false);
-  for (int i = 0; i < 7; ++i)
+  for (const double rate : {25, 5000}) // A grabber without anything else to do is very fast.
+  {
+    grabber.startRecording(rate, RecordingFormat::RECORD_RAW, true, false);
+    for (int i = 0; i < 7; ++i)
+      grabber.grab();
+    grabber.stopRecording();
     grabber.grab();
-  grabber.stopRecording();
-  grabber.grab();
-  cv::VideoCapture video(file, cv::CAP_FFMPEG);
-  EXPECT_EQ(video.get(cv::CAP_PROP_FRAME_COUNT), 7);
-  EXPECT_EQ(video.get(cv::CAP_PROP_FPS), 25);
+    cv::VideoCapture video(file, cv::CAP_FFMPEG);
+    EXPECT_EQ(video.get(cv::CAP_PROP_FRAME_COUNT), 7);
+    EXPECT_EQ(video.get(cv::CAP_PROP_FPS), std::min(rate, 500.0));
+  }
 
-  grabber.startRecording(25, 0, true, true);
+  grabber.startRecording(25, RecordingFormat::RECORD_RAW, true, true);
   EXPECT_TRUE(grabber.isRunning());
   grabber.stopRecording();
   EXPECT_FALSE(grabber.isRunning());
 
   grabber.setRecordName(folder.filePath("missing/record.avi").toStdString());
-  EXPECT_EQ(messageOf<GrabberRecordingException>([&] { grabber.startRecording(25, 0, true, false); }),
-            "Start recording: only 0 of 1 recording!");
+  EXPECT_EQ(
+    messageOf<GrabberRecordingException>([&] { grabber.startRecording(25, RecordingFormat::RECORD_RAW, true, false); }),
+    "Start recording: only 0 of 1 recording!");
 }
 
 TEST(Grabber, isCleanedUpOnceAndNeverHoldsUpAnEmergency)

@@ -4,7 +4,9 @@
 #include "tests/devices/sensors/VideoFile.h"
 #include "tests/processing/groups.h"
 
+#include <atomic>
 #include <opencv2/imgcodecs.hpp>
+#include <thread>
 
 using namespace lirka;
 using test::equalMatrices;
@@ -92,4 +94,31 @@ TEST(Video, recordsWhatItShows)
   EXPECT_FALSE(record->getValue());
   EXPECT_EQ(log.errors(),
             std::vector<std::string>{"Error while start recording! Start recording: only 0 of 1 recording!"});
+}
+
+TEST(Video, bearsChangesWhileItPlays)
+{
+  const LogRecorder log;
+  const QTemporaryDir folder;
+  const std::string files[] = {writeVideo(folder, "first.avi", 5), writeVideo(folder, "second.avi", 20)};
+  StepTester video("lirka.processing.sources.Video");
+  video.set("VideoGrabber.channels[0].record file", folder.filePath("record.avi").toStdString());
+  const auto record = video->getParameterAs<aux::BoolParameter>("record");
+  std::atomic<bool> isPlaying{true};
+  std::thread trigger([&] {
+    while (isPlaying)
+      video.advance(0.05);
+  });
+  for (int i = 0; i < 20; ++i)
+  {
+    video.set("VideoGrabber.channels[0].filename", files[i % 2]);
+    record->setValue(true);
+    video.set("VideoGrabber.speed factor", std::to_string(1 + i % 2));
+    video->callReset();
+    record->setValue(false);
+  }
+  isPlaying = false;
+  trigger.join();
+  EXPECT_EQ(log.errors(), std::vector<std::string>());
+  EXPECT_NE(frameOf(video.output("Video")), -1);
 }
