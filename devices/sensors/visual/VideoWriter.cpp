@@ -34,7 +34,7 @@ cv::VideoCapture openVideo(const std::string& file)
 
 bool VideoWriter::open(const std::string& file, unsigned int code, double frameRate, cv::Size size, bool isColored)
 {
-  constexpr double HIGHEST_RATE = 500; // Files lose frames far above it.
+  constexpr double HIGHEST_RATE = 1000; // Files lose frames above it.
   close();
   mFile = absolute(file);
   mSize = size;

@@ -184,7 +184,7 @@ TEST(Grabber, recordsEachGrabUntilItIsStopped)
     grabber.grab();
     cv::VideoCapture video(file, cv::CAP_FFMPEG);
     EXPECT_EQ(video.get(cv::CAP_PROP_FRAME_COUNT), 7);
-    EXPECT_EQ(video.get(cv::CAP_PROP_FPS), std::min(rate, 500.0));
+    EXPECT_EQ(video.get(cv::CAP_PROP_FPS), std::min(rate, 1000.0));
   }
 
   grabber.startRecording(25, RecordingFormat::RECORD_RAW, true, true);
