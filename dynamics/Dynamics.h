@@ -22,11 +22,13 @@ protected:
   /// How many time scales, which are in milliseconds, pass in a time. Stored ones may lie outside a parameter's limits:
   /// throws aux::RangeException for one that is too short to divide by.
   static double lengthIn(const aux::DoubleParameter& timeScale, const unit::Time& time);
-  /// A value after a change. One not-a-number in a state would stay for good and spread: the value remains as it was.
+  /// A value after a change. One not-a-number in a state would stay for good and spread: the value remains as it was,
+  /// and one that is none itself, as from a file, begins anew at 0.
   template<class Number> static float changedBy(float value, Number change)
   {
     const auto changed = static_cast<float>(value + change);
-    return std::isfinite(changed) ? changed : value;
+    const float former = std::isfinite(value) ? value : 0;
+    return std::isfinite(changed) ? changed : former;
   }
 
 private:

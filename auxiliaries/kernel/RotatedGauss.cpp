@@ -11,6 +11,9 @@ namespace lirka::aux::kernel
 namespace
 {
 constexpr std::array<double, 2> DEFAULT_SIGMAS = {5, 1};
+
+/// Files may state a sigma of 0, whose curve is its peak alone.
+double exponent(double distance, double sigma) { return distance == 0 ? 0 : -std::pow(distance / sigma, 2) / 2; }
 }
 
 RotatedGauss::RotatedGauss()
@@ -61,8 +64,8 @@ void RotatedGauss::calculate(Snapshot& snapshot) const
       const double row = i - center, column = j - center;
       const double alongFirst = column * std::cos(angle) - row * std::sin(angle);
       const double alongSecond = column * std::sin(angle) + row * std::cos(angle);
-      matrix(i, j) = static_cast<float>(
-        std::exp(-std::pow(alongFirst / getSigma(0), 2) / 2 - std::pow(alongSecond / getSigma(1), 2) / 2));
+      matrix(i, j) =
+        static_cast<float>(std::exp(exponent(alongFirst, getSigma(0)) + exponent(alongSecond, getSigma(1))));
     }
   snapshot.matrix = matrix * (getAmplitude() / (getNormalize() ? cv::sum(matrix)[0] : 1));
 }

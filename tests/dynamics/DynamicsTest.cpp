@@ -59,9 +59,10 @@ TEST(Dynamics, keepsItsStateWhenAChangeIsNoFiniteNumber)
       const auto feed = [&, &inputs = inputs](const std::string& input, float value) -> test::StepTester& {
         return step.disconnect(input).input(input, cv::Mat(inputs.at(input), CV_32F, cv::Scalar(value)));
       };
-      const auto state = [&, role = role, name = name] {
-        return boost::dynamic_pointer_cast<const aux::MatData>(step->getData(role, name))->getData().clone();
+      const auto held = [&, role = role, name = name] {
+        return cv::Mat(boost::dynamic_pointer_cast<const aux::MatData>(step->getData(role, name))->getData());
       };
+      const auto state = [&] { return held().clone(); };
       for (const auto& input : inputs)
         feed(input.first, 1);
       const cv::Mat before = (step.advance(0.01), state());
@@ -72,6 +73,9 @@ TEST(Dynamics, keepsItsStateWhenAChangeIsNoFiniteNumber)
       }
       feed(spoilt, 1).advance(0.01);
       EXPECT_TRUE(cv::checkRange(state()) && cv::norm(before, state()) > 0) << type;
+      held().setTo(std::nanf("")); // as a file may give it
+      step.advance(0.01).advance(0.01);
+      EXPECT_TRUE(cv::checkRange(state())) << type;
     }
 }
 }

@@ -142,6 +142,18 @@ TEST(Kernel, rotatedGaussTurnsItsAxes)
   EXPECT_THROW(gauss.setSigma(2, 3), IndexOutOfRangeException);
 }
 
+TEST(Kernel, rotatedGaussOfAFileMayHaveNoWidth)
+{
+  RotatedGauss gauss;
+  ConfigurationNode node;
+  gauss.writeConfiguration(node);
+  node.get_child("sigmas").front().second.data() = "0";
+  gauss.readConfiguration(node);
+  const cv::Mat_<float> kernel = gauss.getKernel();
+  EXPECT_NEAR(1, cv::sum(kernel)[0], 1e-5);
+  EXPECT_NEAR(1, cv::sum(kernel.col(50))[0], 1e-5);
+}
+
 TEST(Kernel, configurationsOfEveryShapeAreRead)
 {
   const KernelPtr written = allocate("Gauss");
