@@ -301,26 +301,28 @@ const ConfigurationNode* findChildNode(const ConfigurationNode& node, const std:
   const auto nested = name.find('.') == std::string::npos ? boost::none : node.get_child_optional(name);
   return nested ? &*nested : nullptr;
 }
+
+/// What lacks a part, as older files may, is no failure.
+template<class Read> void readWhatIsThere(const std::string& name, const Read& read)
+try
+{
+  read();
+}
+catch (const boost::property_tree::ptree_bad_path& error)
+{
+  Singleton<Log>::getInstance()->warning(
+    "The configuration of \"" + name + "\" could only be read in part: " + error.what(), READ_SOURCE);
+}
 }
 
 void Configurable::readChildren(const ConfigurationNode& node, void (Configurable::*read)(const ConfigurationNode&),
                                 const boost::function<bool(const std::string&)>& isKeyOfParameter)
 {
-  for (const auto& [name, child] : copyOfChildren())
-  {
-    const ConfigurationNode* childNode = findChildNode(node, name, isKeyOfParameter(name));
-    if (!childNode)
-      continue;
-    try
-    {
-      (child.get()->*read)(*childNode);
-    }
-    catch (const boost::property_tree::ptree_bad_path& error)
-    {
-      Singleton<Log>::getInstance()->warning(
-        "The configuration of \"" + name + "\" could only be read in part: " + error.what(), READ_SOURCE);
-    }
-  }
+  FirstFailure failure;
+  for (const auto& entry : copyOfChildren())
+    if (const ConfigurationNode* childNode = findChildNode(node, entry.first, isKeyOfParameter(entry.first)))
+      failure.attempt([&] { readWhatIsThere(entry.first, [&] { (entry.second.get()->*read)(*childNode); }); });
+  failure.rethrow();
 }
 
 namespace

@@ -137,6 +137,14 @@ TEST(Configurable, readsTheOtherChildrenWhenOneIsIncomplete)
   EXPECT_EQ(5, last->factor->getValue());
   ASSERT_EQ(1u, log.warnings().size());
   EXPECT_NE(std::string::npos, log.warnings()[0].find("must exist"));
+
+  const auto faulty = boost::make_shared<Gain>();
+  faulty->name->setHasDefault(false);
+  owner->addConfigurableChild("faulty", faulty);
+  node.put("faulty.gain factor", 3);
+  node.put("last.gain factor", 6);
+  EXPECT_THROW(owner->readConfiguration(node), ParameterNotFoundException);
+  EXPECT_EQ(6, last->factor->getValue());
 }
 
 TEST(Configurable, writesParametersAsRegisteredAndChildrenByName)
