@@ -236,23 +236,6 @@ void Configurable::unlockParameters(LOCK_TYPE type) const
     heldParameterLocks::unlock(this);
 }
 
-boost::signals2::connection
-Configurable::connectToParameterAddedSignal(const boost::function<void(ParameterPtr)>& slot) const
-{
-  return mParameterAddedSignal.connect(slot);
-}
-
-boost::signals2::connection
-Configurable::connectToParameterRemovedSignal(const boost::function<void(ParameterPtr)>& slot) const
-{
-  return mParameterRemovedSignal.connect(slot);
-}
-
-boost::signals2::connection Configurable::connectToTreeChangedSignal(const boost::function<void()>& slot)
-{
-  return mTreeChangedSignal.connect(slot);
-}
-
 const ConfigurationNode* Configurable::findEntryUnderOldName(const std::string& name,
                                                              const ConfigurationNode& node) const
 {

@@ -87,9 +87,15 @@ public:
   /// unlocked, and threads of both never wait for each other.
   void lockApart();
 
-  boost::signals2::connection connectToParameterAddedSignal(const boost::function<void(ParameterPtr)>& slot) const;
-  boost::signals2::connection connectToParameterRemovedSignal(const boost::function<void(ParameterPtr)>& slot) const;
-  boost::signals2::connection connectToTreeChangedSignal(const boost::function<void()>& slot);
+  Connection connectToParameterAddedSignal(const Callback<ParameterPtr>& slot) const
+  {
+    return mParameterAddedSignal.connect(slot);
+  }
+  Connection connectToParameterRemovedSignal(const Callback<ParameterPtr>& slot) const
+  {
+    return mParameterRemovedSignal.connect(slot);
+  }
+  Connection connectToTreeChangedSignal(const Callback<>& slot) { return mTreeChangedSignal.connect(slot); }
 
 protected:
   virtual void configurationLoaded();

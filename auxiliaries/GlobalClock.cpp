@@ -152,28 +152,19 @@ void GlobalClock::AnnouncedTime::set(const unit::Time& time)
   changed(time);
 }
 
-GlobalClock::Connection GlobalClock::connectToDefaultCPUStepSizeChangedSignal(const TimeSlot& slot)
+Connection GlobalClock::connectToDefaultCPUStepSizeChangedSignal(const TimeSlot& slot)
 {
   return mDefaultCPUStepSize.changed.connect(slot);
 }
 
-GlobalClock::Connection GlobalClock::connectToMinimumComputationTimeChangedSignal(const TimeSlot& slot)
+Connection GlobalClock::connectToMinimumComputationTimeChangedSignal(const TimeSlot& slot)
 {
   return mMinimumComputationTime.changed.connect(slot);
 }
 
-GlobalClock::Connection GlobalClock::connectToSimulationStepSizeChangedSignal(const TimeSlot& slot)
+Connection GlobalClock::connectToSimulationStepSizeChangedSignal(const TimeSlot& slot)
 {
   return mSimulationStepSize.changed.connect(slot);
 }
 
-GlobalClock::Connection GlobalClock::connectToLoopModeChangedSignal(const boost::function<void(unsigned int)>& slot)
-{
-  return mLoopModeChangedSignal.connect(slot);
-}
-
-GlobalClock::Connection GlobalClock::connectToCurMinTauChangedSignal(const boost::function<void()>& slot)
-{
-  return mCurMinTauChangedSignal.connect(slot);
-}
 }

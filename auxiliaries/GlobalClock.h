@@ -1,5 +1,6 @@
 #pragma once
 
+#include "auxiliaries/LazySignal.h"
 #include "auxiliaries/Singleton.h"
 #include "units/Units.h"
 
@@ -23,7 +24,6 @@ class Configurable;
 class GlobalClock
 {
 public:
-  using Connection = boost::signals2::connection;
   using TimeSlot = boost::function<void(unit::Time)>;
 
   void start();
@@ -65,8 +65,11 @@ public:
   Connection connectToDefaultCPUStepSizeChangedSignal(const TimeSlot& slot);
   Connection connectToMinimumComputationTimeChangedSignal(const TimeSlot& slot);
   Connection connectToSimulationStepSizeChangedSignal(const TimeSlot& slot);
-  Connection connectToLoopModeChangedSignal(const boost::function<void(unsigned int)>& slot);
-  Connection connectToCurMinTauChangedSignal(const boost::function<void()>& slot);
+  Connection connectToLoopModeChangedSignal(const boost::function<void(unsigned int)>& slot)
+  {
+    return mLoopModeChangedSignal.connect(slot);
+  }
+  Connection connectToCurMinTauChangedSignal(const Callback<>& slot) { return mCurMinTauChangedSignal.connect(slot); }
 
 private:
   friend class Singleton<GlobalClock>;
@@ -100,12 +103,12 @@ private:
   AnnouncedTime mDefaultCPUStepSize{0.02};
   AnnouncedTime mMinimumComputationTime{0};
   AnnouncedTime mSimulationStepSize{0.02};
-  boost::signals2::signal<void(unsigned int)> mLoopModeChangedSignal;
+  LazySignal<void(unsigned int)> mLoopModeChangedSignal;
 
   std::mutex mTauLock;
   std::map<boost::weak_ptr<Configurable>, double> mFieldTaus;
   std::atomic<double> mCurrentMinTau;
-  boost::signals2::signal<void()> mCurMinTauChangedSignal;
+  LazySignal<void()> mCurMinTauChangedSignal;
 
   boost::signals2::scoped_connection mTimeFactorConnection;
 };

@@ -7,6 +7,10 @@
 
 namespace lirka::aux
 {
+/// What the operations that connect to signals take and return.
+template<class... Arguments> using Callback = boost::function<void(Arguments...)>;
+using Connection = boost::signals2::connection;
+
 /// A signal that takes up one pointer until somebody connects to it, for classes with many signals and many objects:
 /// a boost::signals2::signal allocates several blocks as soon as it exists. Threads may connect and emit at any time.
 template<class Signature> class LazySignal;
@@ -63,6 +67,9 @@ extern template class LazySignal<void()>;
 extern template class LazySignal<void(bool)>;
 extern template class LazySignal<void(int)>;
 extern template class LazySignal<void(size_t)>;
+extern template class LazySignal<void(double)>;
+extern template class LazySignal<void(unsigned int)>;
+extern template class LazySignal<void(unsigned int, unsigned int)>;
 extern template class LazySignal<void(const std::string&)>;
 extern template class LazySignal<void(const std::string&, const std::string&)>;
 extern template class LazySignal<void(int, const std::string&)>;

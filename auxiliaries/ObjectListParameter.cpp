@@ -26,16 +26,6 @@ void ObjectListParameter::listTypes(std::vector<std::string>& typeIds) const
   typeIds.erase(std::remove_if(typeIds.begin(), typeIds.end(), isRefused), typeIds.end());
 }
 
-boost::signals2::connection ObjectListParameter::connectToObjectAddedSignal(boost::function<void(int)> slot)
-{
-  return mObjectAddedSignal.connect(slot);
-}
-
-boost::signals2::connection ObjectListParameter::connectToObjectRemovedSignal(boost::function<void(int)> slot)
-{
-  return mObjectRemovedSignal.connect(slot);
-}
-
 void ObjectListParameter::announceAdded(size_t index)
 {
   updateLockSetOfOwner();

@@ -23,8 +23,8 @@ public:
   virtual void removeObject(size_t index) = 0;
 
   /// The slots get the index that the object has or had, before valueChanged() is emitted.
-  boost::signals2::connection connectToObjectAddedSignal(boost::function<void(int)> slot);
-  boost::signals2::connection connectToObjectRemovedSignal(boost::function<void(int)> slot);
+  Connection connectToObjectAddedSignal(const Callback<int>& slot) { return mObjectAddedSignal.connect(slot); }
+  Connection connectToObjectRemovedSignal(const Callback<int>& slot) { return mObjectRemovedSignal.connect(slot); }
 
   /// The entry holds each object's configuration under the object's type.
   void writeToNode(ConfigurationNode& root) const override;

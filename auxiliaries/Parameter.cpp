@@ -116,12 +116,6 @@ void Parameter::setName(const std::string& name)
   mNameChangedSignal(oldName, name);
 }
 
-boost::signals2::connection
-Parameter::connectToNameChangedSignal(const boost::function<void(const std::string&, const std::string&)>& slot) const
-{
-  return mNameChangedSignal.connect(slot);
-}
-
 void Parameter::setConstant(bool isConstant)
 {
   if (mIsConstant.exchange(isConstant) != isConstant)

@@ -83,8 +83,10 @@ public:
   std::string getName() const;
   /// Throws, and changes nothing, when the owner does not allow the name.
   void setName(const std::string& name);
-  boost::signals2::connection
-  connectToNameChangedSignal(const boost::function<void(const std::string&, const std::string&)>& slot) const;
+  Connection connectToNameChangedSignal(const Callback<const std::string&, const std::string&>& slot) const
+  {
+    return mNameChangedSignal.connect(slot);
+  }
 
   bool isConstant() const { return mIsConstant; }
   void setConstant(bool isConstant);

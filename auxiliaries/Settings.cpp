@@ -272,48 +272,6 @@ boost::intrusive_ptr<FileParameter> Settings::getPythonInterpreterPathParameter(
 
 // Signals
 
-Settings::Connection Settings::connectToGlobalTimeFactorChangedSignal(const boost::function<void(double)>& slot) const
-{
-  return mGlobalTimeFactorChangedSignal.connect(slot);
-}
-
-Settings::Connection Settings::connectToPluginAddedSignal(const boost::function<void(const std::string&)>& slot)
-{
-  return mPluginAddedSignal.connect(slot);
-}
-
-Settings::Connection Settings::connectToPluginRemovedSignal(const boost::function<void(const std::string&)>& slot)
-{
-  return mPluginRemovedSignal.connect(slot);
-}
-
-Settings::Connection
-Settings::connectToPluginSearchPathAddedSignal(const boost::function<void(const std::string&)>& slot)
-{
-  return mPluginSearchPathAddedSignal.connect(slot);
-}
-
-Settings::Connection
-Settings::connectToPluginSearchPathRemovedSignal(const boost::function<void(const std::string&)>& slot)
-{
-  return mPluginSearchPathRemovedSignal.connect(slot);
-}
-
-Settings::Connection Settings::connectToPluginSearchPathIndexRemovedSignal(const boost::function<void(uint64_t)>& slot)
-{
-  return mPluginSearchPathIndexRemovedSignal.connect(slot);
-}
-
-Settings::Connection Settings::connectToPluginSearchPathsChangedSignal(const boost::function<void()>& slot)
-{
-  return mPluginSearchPathsChangedSignal.connect(slot);
-}
-
-Settings::Connection
-Settings::connectToSearchPathsSwappedSignal(const boost::function<void(unsigned int, unsigned int)>& slot)
-{
-  return mSearchPathsSwappedSignal.connect(slot);
-}
 }
 
 #include "moc_Settings.cpp"

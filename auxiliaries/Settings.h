@@ -1,6 +1,7 @@
 #pragma once
 
 #include "auxiliaries/Configurable.h"
+#include "auxiliaries/LazySignal.h"
 #include "auxiliaries/ParameterTemplate.h"
 #include "auxiliaries/SettingsFile.h"
 #include "auxiliaries/Singleton.h"
@@ -77,15 +78,38 @@ public:
   /// There is no name server in this system.
   void updateYarpNameServerContact() {}
 
-  using Connection = boost::signals2::connection;
-  Connection connectToGlobalTimeFactorChangedSignal(const boost::function<void(double)>& slot) const;
-  Connection connectToPluginAddedSignal(const boost::function<void(const std::string&)>& slot);
-  Connection connectToPluginRemovedSignal(const boost::function<void(const std::string&)>& slot);
-  Connection connectToPluginSearchPathAddedSignal(const boost::function<void(const std::string&)>& slot);
-  Connection connectToPluginSearchPathRemovedSignal(const boost::function<void(const std::string&)>& slot);
-  Connection connectToPluginSearchPathIndexRemovedSignal(const boost::function<void(uint64_t)>& slot);
-  Connection connectToPluginSearchPathsChangedSignal(const boost::function<void()>& slot);
-  Connection connectToSearchPathsSwappedSignal(const boost::function<void(unsigned int, unsigned int)>& slot);
+  Connection connectToGlobalTimeFactorChangedSignal(const Callback<double>& slot) const
+  {
+    return mGlobalTimeFactorChangedSignal.connect(slot);
+  }
+  Connection connectToPluginAddedSignal(const Callback<const std::string&>& slot)
+  {
+    return mPluginAddedSignal.connect(slot);
+  }
+  Connection connectToPluginRemovedSignal(const Callback<const std::string&>& slot)
+  {
+    return mPluginRemovedSignal.connect(slot);
+  }
+  Connection connectToPluginSearchPathAddedSignal(const Callback<const std::string&>& slot)
+  {
+    return mPluginSearchPathAddedSignal.connect(slot);
+  }
+  Connection connectToPluginSearchPathRemovedSignal(const Callback<const std::string&>& slot)
+  {
+    return mPluginSearchPathRemovedSignal.connect(slot);
+  }
+  Connection connectToPluginSearchPathIndexRemovedSignal(const Callback<uint64_t>& slot)
+  {
+    return mPluginSearchPathIndexRemovedSignal.connect(slot);
+  }
+  Connection connectToPluginSearchPathsChangedSignal(const Callback<>& slot)
+  {
+    return mPluginSearchPathsChangedSignal.connect(slot);
+  }
+  Connection connectToSearchPathsSwappedSignal(const Callback<unsigned int, unsigned int>& slot)
+  {
+    return mSearchPathsSwappedSignal.connect(slot);
+  }
 
 Q_SIGNALS:
   void currentArchitectureFileChanged();
@@ -97,14 +121,14 @@ private:
   void loadWhatCanBeRead();
   void addPluginsOfProgram();
 
-  mutable boost::signals2::signal<void(double)> mGlobalTimeFactorChangedSignal;
-  boost::signals2::signal<void(const std::string&)> mPluginSearchPathAddedSignal;
-  boost::signals2::signal<void(const std::string&)> mPluginSearchPathRemovedSignal;
-  boost::signals2::signal<void(uint64_t)> mPluginSearchPathIndexRemovedSignal;
-  boost::signals2::signal<void()> mPluginSearchPathsChangedSignal;
-  boost::signals2::signal<void(const std::string&)> mPluginAddedSignal;
-  boost::signals2::signal<void(const std::string&)> mPluginRemovedSignal;
-  boost::signals2::signal<void(unsigned int, unsigned int)> mSearchPathsSwappedSignal;
+  mutable LazySignal<void(double)> mGlobalTimeFactorChangedSignal;
+  LazySignal<void(const std::string&)> mPluginSearchPathAddedSignal;
+  LazySignal<void(const std::string&)> mPluginSearchPathRemovedSignal;
+  LazySignal<void(uint64_t)> mPluginSearchPathIndexRemovedSignal;
+  LazySignal<void()> mPluginSearchPathsChangedSignal;
+  LazySignal<void(const std::string&)> mPluginAddedSignal;
+  LazySignal<void(const std::string&)> mPluginRemovedSignal;
+  LazySignal<void(unsigned int, unsigned int)> mSearchPathsSwappedSignal;
   std::atomic<double> mGlobalTimeFactor{1.0};
   SettingsFile mFile;
 

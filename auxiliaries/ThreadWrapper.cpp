@@ -259,20 +259,6 @@ void ThreadWrapper::wake()
   mWakeUp.notify_all();
 }
 
-boost::signals2::connection ThreadWrapper::connectToStartSignal(const boost::function<void()>& slot)
-{
-  return mStartSignal.connect(slot);
-}
-
-boost::signals2::connection ThreadWrapper::connectToStopSignal(const boost::function<void()>& slot)
-{
-  return mStopSignal.connect(slot);
-}
-
-boost::signals2::connection ThreadWrapper::connectToQuitSignal(const boost::function<void()>& slot)
-{
-  return mQuitSignal.connect(slot);
-}
 }
 
 #include "moc_ThreadWrapper.cpp"

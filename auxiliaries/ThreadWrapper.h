@@ -1,12 +1,12 @@
 #pragma once
 
 #include "auxiliaries/Configurable.h"
+#include "auxiliaries/LazySignal.h"
 #include "units/Units.h"
 
 #include <QObject>
 #include <QPointer>
 #include <atomic>
-#include <boost/signals2/signal.hpp>
 #include <chrono>
 #include <condition_variable>
 #include <future>
@@ -62,9 +62,9 @@ public:
   /// For the wrapped thread: sleeps until the moment has come, a stop is requested or somebody calls wake().
   void pauseUntil(std::chrono::steady_clock::time_point moment);
 
-  boost::signals2::connection connectToStartSignal(const boost::function<void()>& slot);
-  boost::signals2::connection connectToStopSignal(const boost::function<void()>& slot);
-  boost::signals2::connection connectToQuitSignal(const boost::function<void()>& slot);
+  Connection connectToStartSignal(const Callback<>& slot) { return mStartSignal.connect(slot); }
+  Connection connectToStopSignal(const Callback<>& slot) { return mStopSignal.connect(slot); }
+  Connection connectToQuitSignal(const Callback<>& slot) { return mQuitSignal.connect(slot); }
 
 Q_SIGNALS:
   /// Follows the quit signal, in the thread that ends.
@@ -107,8 +107,8 @@ private:
   bool mIsAwoken = false;
   boost::shared_ptr<Run> mLastRun;
 
-  boost::signals2::signal<void()> mStartSignal;
-  boost::signals2::signal<void()> mStopSignal;
-  boost::signals2::signal<void()> mQuitSignal;
+  LazySignal<void()> mStartSignal;
+  LazySignal<void()> mStopSignal;
+  LazySignal<void()> mQuitSignal;
 };
 }

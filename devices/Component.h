@@ -1,6 +1,7 @@
 #pragma once
 
 #include "auxiliaries/Exceptions.h"
+#include "auxiliaries/LazySignal.h"
 #include "auxiliaries/LogInterface.h"
 #include "auxiliaries/NamedConfigurable.h"
 #include "devices/Throttle.h"
@@ -8,7 +9,6 @@
 #include "units/Units.h"
 
 #include <QMutex>
-#include <boost/signals2/signal.hpp>
 #include <opencv2/core/mat.hpp>
 #include <optional>
 #include <set>
@@ -345,9 +345,9 @@ private:
   Hook mAfterCommandBeforeMeasurementHook;
   InstalledControllerPtr mController;
   std::optional<Type> mDeviceSideCommandType;
-  boost::signals2::signal<void()> mStartCommunicationHookSignal;
-  boost::signals2::signal<void()> mConnectedHookSignal;
-  boost::signals2::signal<void()> mDisconnectedHookSignal;
+  aux::LazySignal<void()> mStartCommunicationHookSignal;
+  aux::LazySignal<void()> mConnectedHookSignal;
+  aux::LazySignal<void()> mDisconnectedHookSignal;
 
   mutable std::mutex mDurationsMutex;
   Duration mLastStepCommandsDuration;

@@ -328,33 +328,4 @@ void RobotManager::reportMissingRobot(const std::string& name)
       "void lirka::dev::RobotManager::reportMissingRobot(const string&)");
 }
 
-boost::signals2::connection
-RobotManager::connectToConfigurationChangedSignal(const boost::function<void()>& callback) const
-{
-  return mConfigurationChangedSignal.connect(callback);
-}
-
-boost::signals2::connection RobotManager::connectToRobotNameChangedSignal(
-  const boost::function<void(const std::string&, const std::string&)>& callback) const
-{
-  return mRobotNameChangedSignal.connect(callback);
-}
-
-boost::signals2::connection
-RobotManager::connectToRobotNameAddedSignal(boost::function<void(const std::string&)> callback)
-{
-  return mRobotNameAddedSignal.connect(callback);
-}
-
-boost::signals2::connection
-RobotManager::connectToRobotRemovedSignal(boost::function<void(const std::string&)> callback)
-{
-  return mRobotRemovedSignal.connect(callback);
-}
-
-boost::signals2::connection
-RobotManager::connectToRobotConfigurationChangedSignal(boost::function<void(const std::string&)> callback)
-{
-  return mRobotConfigurationChangedSignal.connect(callback);
-}
 }

@@ -1,11 +1,11 @@
 #pragma once
 
+#include "auxiliaries/LazySignal.h"
 #include "auxiliaries/Path.h"
 #include "auxiliaries/Singleton.h"
 #include "devices/pointers.h"
 
 #include <boost/property_tree/ptree.hpp>
-#include <boost/signals2/signal.hpp>
 #include <set>
 
 namespace lirka::aux
@@ -84,13 +84,27 @@ public:
   void emitConfigurationChanged();
   /// Warns once of each robot that steps name and nobody has, until robots are read or configurations change.
   void reportMissingRobot(const std::string& name);
-  boost::signals2::connection connectToConfigurationChangedSignal(const boost::function<void()>& callback) const;
-  boost::signals2::connection connectToRobotNameChangedSignal(
-    const boost::function<void(const std::string& oldName, const std::string& newName)>& callback) const;
-  boost::signals2::connection connectToRobotNameAddedSignal(boost::function<void(const std::string&)> callback);
-  boost::signals2::connection connectToRobotRemovedSignal(boost::function<void(const std::string&)> callback);
-  boost::signals2::connection
-  connectToRobotConfigurationChangedSignal(boost::function<void(const std::string&)> callback);
+  aux::Connection connectToConfigurationChangedSignal(const aux::Callback<>& slot) const
+  {
+    return mConfigurationChangedSignal.connect(slot);
+  }
+  aux::Connection
+  connectToRobotNameChangedSignal(const aux::Callback<const std::string&, const std::string&>& slot) const
+  {
+    return mRobotNameChangedSignal.connect(slot);
+  }
+  aux::Connection connectToRobotNameAddedSignal(const aux::Callback<const std::string&>& slot)
+  {
+    return mRobotNameAddedSignal.connect(slot);
+  }
+  aux::Connection connectToRobotRemovedSignal(const aux::Callback<const std::string&>& slot)
+  {
+    return mRobotRemovedSignal.connect(slot);
+  }
+  aux::Connection connectToRobotConfigurationChangedSignal(const aux::Callback<const std::string&>& slot)
+  {
+    return mRobotConfigurationChangedSignal.connect(slot);
+  }
 
 private:
   friend class aux::Singleton<RobotManager>;
@@ -123,15 +137,15 @@ private:
   void writeTemplate(const std::string& name, const RobotInfo& info, aux::ConfigurationNode& node) const;
   void writeKinematicChainConfigurations(const std::string& name, aux::ConfigurationNode& node) const;
 
-  mutable boost::signals2::signal<void(const std::string&, const std::string&)> mRobotNameChangedSignal;
-  mutable boost::signals2::signal<void()> mConfigurationChangedSignal;
+  mutable aux::LazySignal<void(const std::string&, const std::string&)> mRobotNameChangedSignal;
+  mutable aux::LazySignal<void()> mConfigurationChangedSignal;
   std::map<std::string, RobotPtr> mRobots;
   std::map<std::string, aux::Path> mLoadedConfigurationPaths;
   std::map<std::string, RobotInfo> mRobotInfos;                // also of names without a robot
   std::map<std::string, aux::ConfigurationNode> mStoredRobots; // as they were read
-  boost::signals2::signal<void(const std::string&)> mRobotNameAddedSignal;
-  boost::signals2::signal<void(const std::string&)> mRobotRemovedSignal;
-  boost::signals2::signal<void(const std::string&)> mRobotConfigurationChangedSignal;
+  aux::LazySignal<void(const std::string&)> mRobotNameAddedSignal;
+  aux::LazySignal<void(const std::string&)> mRobotRemovedSignal;
+  aux::LazySignal<void(const std::string&)> mRobotConfigurationChangedSignal;
   std::map<std::string, Template> mRobotTemplates;
   std::set<std::string> mReportedRobots;
 };

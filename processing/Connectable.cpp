@@ -451,36 +451,4 @@ void Connectable::announceProperties(const OwnedDataPtr& output)
   mOutputPropertiesChangedSignal(copyOfName() + "." + output->getName());
 }
 
-boost::signals2::connection Connectable::connectToSlotAddedSignal(const RoleAndName& callback) const
-{
-  return mSlotAddedSignal.connect(callback);
-}
-
-boost::signals2::connection Connectable::connectToSlotRemovedSignal(const RoleAndName& callback) const
-{
-  return mSlotRemovedSignal.connect(callback);
-}
-
-boost::signals2::connection Connectable::connectToSlotRenamedSignal(
-  const boost::function<void(unsigned int, const std::string&, const std::string&)>& callback) const
-{
-  return mSlotRenamedSignal.connect(callback);
-}
-
-boost::signals2::connection
-Connectable::connectToOutputPropertiesChangedSignal(const boost::function<void(const std::string&)>& callback) const
-{
-  return mOutputPropertiesChangedSignal.connect(callback);
-}
-
-boost::signals2::connection
-Connectable::connectToInputConnectionChangedSignal(const boost::function<void(const std::string&)>& callback) const
-{
-  return mInputConnectionChangedSignal.connect(callback);
-}
-
-boost::signals2::connection Connectable::connectToCommentChangedSignal(const boost::function<void()>& callback) const
-{
-  return mCommentChangedSignal.connect(callback);
-}
 }

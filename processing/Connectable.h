@@ -97,16 +97,26 @@ public:
   static void parseDataNameNoRole(const std::string& dataName, std::string& connectable, std::string& slot);
 
   using RoleAndName = boost::function<void(unsigned int, const std::string&)>;
-  boost::signals2::connection connectToSlotAddedSignal(const RoleAndName& callback) const;
-  boost::signals2::connection connectToSlotRemovedSignal(const RoleAndName& callback) const;
-  boost::signals2::connection connectToSlotRenamedSignal(
-    const boost::function<void(unsigned int, const std::string&, const std::string&)>& callback) const;
+  aux::Connection connectToSlotAddedSignal(const RoleAndName& slot) const { return mSlotAddedSignal.connect(slot); }
+  aux::Connection connectToSlotRemovedSignal(const RoleAndName& slot) const { return mSlotRemovedSignal.connect(slot); }
+  aux::Connection
+  connectToSlotRenamedSignal(const aux::Callback<unsigned int, const std::string&, const std::string&>& slot) const
+  {
+    return mSlotRenamedSignal.connect(slot);
+  }
   /// The callback gets "<connectable>.<output>".
-  boost::signals2::connection
-  connectToOutputPropertiesChangedSignal(const boost::function<void(const std::string&)>& callback) const;
-  boost::signals2::connection
-  connectToInputConnectionChangedSignal(const boost::function<void(const std::string&)>& callback) const;
-  boost::signals2::connection connectToCommentChangedSignal(const boost::function<void()>& callback) const;
+  aux::Connection connectToOutputPropertiesChangedSignal(const aux::Callback<const std::string&>& slot) const
+  {
+    return mOutputPropertiesChangedSignal.connect(slot);
+  }
+  aux::Connection connectToInputConnectionChangedSignal(const aux::Callback<const std::string&>& slot) const
+  {
+    return mInputConnectionChangedSignal.connect(slot);
+  }
+  aux::Connection connectToCommentChangedSignal(const aux::Callback<>& slot) const
+  {
+    return mCommentChangedSignal.connect(slot);
+  }
 
 protected:
   // Declaring, filling and removing slots. An output or buffer always holds a data object.

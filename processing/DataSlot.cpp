@@ -177,26 +177,6 @@ void DataSlot::removeConnection(DataConnectionPtr connection)
 
 // Observers
 
-boost::signals2::connection DataSlot::connectToValidityChangedSignal(const boost::function<void()>& slot)
-{
-  return mValidityChangedSignal.connect(slot);
-}
-
-boost::signals2::connection DataSlot::connectToDataChangedSignal(const boost::function<void()>& slot)
-{
-  return mDataChangedSignal.connect(slot);
-}
-
-boost::signals2::connection DataSlot::connectToDataSetSignal(const boost::function<void(aux::DataPtr)>& slot)
-{
-  return mDataSetSignal.connect(slot);
-}
-
-boost::signals2::connection DataSlot::connectToDataRemovedSignal(const boost::function<void(aux::DataPtr)>& slot)
-{
-  return mDataRemovedSignal.connect(slot);
-}
-
 // Files
 
 void DataSlot::writeDataToFile(const aux::Path& path) const

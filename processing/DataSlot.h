@@ -93,10 +93,19 @@ public:
     return mDataConnections;
   }
 
-  boost::signals2::connection connectToValidityChangedSignal(const boost::function<void()>& slot);
-  boost::signals2::connection connectToDataChangedSignal(const boost::function<void()>& slot);
-  boost::signals2::connection connectToDataSetSignal(const boost::function<void(aux::DataPtr)>& slot);
-  boost::signals2::connection connectToDataRemovedSignal(const boost::function<void(aux::DataPtr)>& slot);
+  aux::Connection connectToValidityChangedSignal(const aux::Callback<>& slot)
+  {
+    return mValidityChangedSignal.connect(slot);
+  }
+  aux::Connection connectToDataChangedSignal(const aux::Callback<>& slot) { return mDataChangedSignal.connect(slot); }
+  aux::Connection connectToDataSetSignal(const aux::Callback<aux::DataPtr>& slot)
+  {
+    return mDataSetSignal.connect(slot);
+  }
+  aux::Connection connectToDataRemovedSignal(const aux::Callback<aux::DataPtr>& slot)
+  {
+    return mDataRemovedSignal.connect(slot);
+  }
 
   void writeDataToFile(const aux::Path& path) const;
   void readDataFromFile(const aux::Path& path);

@@ -47,11 +47,6 @@ void Element::setGroup(GroupPtr group)
   mGroupChangedSignal();
 }
 
-boost::signals2::connection Element::connectToGroupChanged(const boost::function<void()>& slot)
-{
-  return mGroupChangedSignal.connect(slot);
-}
-
 void Element::validateNameStringFormat(const std::string& name) const
 {
   const std::string fault = findFaultInName(name, dynamic_cast<const LoopedTrigger*>(this));

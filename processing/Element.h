@@ -38,7 +38,7 @@ public:
   virtual void afterArchitectureLoaded() {}
 
 protected:
-  boost::signals2::connection connectToGroupChanged(const boost::function<void()>& slot);
+  aux::Connection connectToGroupChanged(const aux::Callback<>& slot) { return mGroupChangedSignal.connect(slot); }
   void validateNameStringFormat(const std::string& name) const;
   // The log shows the element's name with the message. The source names the operation that reports; filters use it.
   void logWarning(const std::string& message, const std::string& source) const;

@@ -17,6 +17,14 @@
 #include "processing/elementNames.h"
 #include "processing/exceptions.h"
 
+template class lirka::aux::LazySignal<void(lirka::proc::ElementPtr)>;
+template class lirka::aux::LazySignal<void(lirka::proc::ConstElementPtr)>;
+template class lirka::aux::LazySignal<void(lirka::proc::TriggerPtr, lirka::proc::TriggerablePtr, bool)>;
+template class lirka::aux::LazySignal<void(lirka::proc::ConstDataSlotPtr, lirka::proc::ConstDataSlotPtr,
+                                           lirka::proc::Group::ConnectionChange)>;
+template class lirka::aux::LazySignal<void(const lirka::proc::Group::ParameterLinkInfo&)>;
+template class lirka::aux::LazySignal<void(boost::shared_ptr<lirka::aux::ParameterLink>)>;
+
 namespace lirka::proc
 {
 namespace
@@ -284,76 +292,6 @@ void Group::resumeRecordings(const Recordings& recordings)
 
 // Signals
 
-Group::Connection Group::connectToSlotChangedSignal(const boost::function<void()>& callback) const
-{
-  return mSlotChangedSignal.connect(callback);
-}
-
-Group::Connection Group::connectToTriggerConnectionChangedSignal(
-  const boost::function<void(TriggerPtr, TriggerablePtr, bool)>& callback) const
-{
-  return mTriggerConnectionChangedSignal.connect(callback);
-}
-
-Group::Connection Group::connectToDataConnectionChangedSignal(
-  const boost::function<void(ConstDataSlotPtr, ConstDataSlotPtr, ConnectionChange)>& callback) const
-{
-  return mDataConnectionChangedSignal.connect(callback);
-}
-
-Group::Connection Group::connectToNewElementAddedSignal(const boost::function<void(ElementPtr)>& callback) const
-{
-  return mNewElementAddedSignal.connect(callback);
-}
-
-Group::Connection Group::connectToElementRemovedSignal(const boost::function<void(ConstElementPtr)>& callback) const
-{
-  return mElementRemovedSignal.connect(callback);
-}
-
-Group::Connection
-Group::connectToCustomParameterAddedSignal(const boost::function<void(aux::ParameterPtr)>& callback) const
-{
-  return mCustomParameterAddedSignal.connect(callback);
-}
-
-Group::Connection
-Group::connectToCustomParameterRemovedSignal(const boost::function<void(aux::ParameterPtr)>& callback) const
-{
-  return mCustomParameterRemovedSignal.connect(callback);
-}
-
-Group::Connection
-Group::connectToParameterLinkAddedSignal(const boost::function<void(const ParameterLinkInfo&)>& callback) const
-{
-  return mParameterLinkAddedSignal.connect(callback);
-}
-
-Group::Connection Group::connectToParameterLinkRemovedSignal(
-  const boost::function<void(boost::shared_ptr<aux::ParameterLink>)>& callback) const
-{
-  return mParameterLinkRemovedSignal.connect(callback);
-}
-
-Group::Connection Group::connectToLinkedChangedSignal(const boost::function<void(bool)>& callback) const
-{
-  return mLinkedChangedSignal.connect(callback);
-}
-
-Group::Connection Group::connectToLastReadConfigurationChangedSignal(const boost::function<void()>& callback) const
-{
-  return mLastReadConfigurationChangedSignal.connect(callback);
-}
-
-Group::Connection Group::connectToScriptAddedSignal(const boost::function<void(const std::string&)>& callback) const
-{
-  return mScriptAddedSignal.connect(callback);
-}
-
-Group::Connection Group::connectToScriptRemovedSignal(const boost::function<void(const std::string&)>& callback) const
-{
-  return mScriptRemovedSignal.connect(callback);
-}
 }
 
 #include "moc_Group.cpp"

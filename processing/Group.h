@@ -241,23 +241,58 @@ public:
   static void announceState(const Triggerable& triggerable);
 
   // Changes of the model, announced on the changing thread
-  using Connection = boost::signals2::connection;
-  Connection connectToSlotChangedSignal(const boost::function<void()>& callback) const;
-  Connection connectToTriggerConnectionChangedSignal(
-    const boost::function<void(TriggerPtr, TriggerablePtr, bool)>& callback) const;
-  Connection connectToDataConnectionChangedSignal(
-    const boost::function<void(ConstDataSlotPtr, ConstDataSlotPtr, ConnectionChange)>& callback) const;
-  Connection connectToNewElementAddedSignal(const boost::function<void(ElementPtr)>& callback) const;
-  Connection connectToElementRemovedSignal(const boost::function<void(ConstElementPtr)>& callback) const;
-  Connection connectToCustomParameterAddedSignal(const boost::function<void(aux::ParameterPtr)>& callback) const;
-  Connection connectToCustomParameterRemovedSignal(const boost::function<void(aux::ParameterPtr)>& callback) const;
-  Connection connectToParameterLinkAddedSignal(const boost::function<void(const ParameterLinkInfo&)>& callback) const;
-  Connection connectToParameterLinkRemovedSignal(
-    const boost::function<void(boost::shared_ptr<aux::ParameterLink>)>& callback) const;
-  Connection connectToLinkedChangedSignal(const boost::function<void(bool)>& callback) const;
-  Connection connectToLastReadConfigurationChangedSignal(const boost::function<void()>& callback) const;
-  Connection connectToScriptAddedSignal(const boost::function<void(const std::string&)>& callback) const;
-  Connection connectToScriptRemovedSignal(const boost::function<void(const std::string&)>& callback) const;
+  using Connection = aux::Connection;
+  template<class... Arguments> using Callback = aux::Callback<Arguments...>;
+  Connection connectToSlotChangedSignal(const Callback<>& slot) const { return mSlotChangedSignal.connect(slot); }
+  Connection connectToTriggerConnectionChangedSignal(const Callback<TriggerPtr, TriggerablePtr, bool>& slot) const
+  {
+    return mTriggerConnectionChangedSignal.connect(slot);
+  }
+  Connection
+  connectToDataConnectionChangedSignal(const Callback<ConstDataSlotPtr, ConstDataSlotPtr, ConnectionChange>& slot) const
+  {
+    return mDataConnectionChangedSignal.connect(slot);
+  }
+  Connection connectToNewElementAddedSignal(const Callback<ElementPtr>& slot) const
+  {
+    return mNewElementAddedSignal.connect(slot);
+  }
+  Connection connectToElementRemovedSignal(const Callback<ConstElementPtr>& slot) const
+  {
+    return mElementRemovedSignal.connect(slot);
+  }
+  Connection connectToCustomParameterAddedSignal(const Callback<aux::ParameterPtr>& slot) const
+  {
+    return mCustomParameterAddedSignal.connect(slot);
+  }
+  Connection connectToCustomParameterRemovedSignal(const Callback<aux::ParameterPtr>& slot) const
+  {
+    return mCustomParameterRemovedSignal.connect(slot);
+  }
+  Connection connectToParameterLinkAddedSignal(const Callback<const ParameterLinkInfo&>& slot) const
+  {
+    return mParameterLinkAddedSignal.connect(slot);
+  }
+  Connection connectToParameterLinkRemovedSignal(const Callback<boost::shared_ptr<aux::ParameterLink>>& slot) const
+  {
+    return mParameterLinkRemovedSignal.connect(slot);
+  }
+  Connection connectToLinkedChangedSignal(const Callback<bool>& slot) const
+  {
+    return mLinkedChangedSignal.connect(slot);
+  }
+  Connection connectToLastReadConfigurationChangedSignal(const Callback<>& slot) const
+  {
+    return mLastReadConfigurationChangedSignal.connect(slot);
+  }
+  Connection connectToScriptAddedSignal(const Callback<const std::string&>& slot) const
+  {
+    return mScriptAddedSignal.connect(slot);
+  }
+  Connection connectToScriptRemovedSignal(const Callback<const std::string&>& slot) const
+  {
+    return mScriptRemovedSignal.connect(slot);
+  }
 
 Q_SIGNALS:
   void setSimulationControlsEnabled(const bool& enabled);
@@ -445,3 +480,11 @@ private:
   boost::intrusive_ptr<aux::TimeParameter> mMinimumComputationTime;
 };
 }
+
+extern template class lirka::aux::LazySignal<void(lirka::proc::ElementPtr)>;
+extern template class lirka::aux::LazySignal<void(lirka::proc::ConstElementPtr)>;
+extern template class lirka::aux::LazySignal<void(lirka::proc::TriggerPtr, lirka::proc::TriggerablePtr, bool)>;
+extern template class lirka::aux::LazySignal<void(lirka::proc::ConstDataSlotPtr, lirka::proc::ConstDataSlotPtr,
+                                                  lirka::proc::Group::ConnectionChange)>;
+extern template class lirka::aux::LazySignal<void(const lirka::proc::Group::ParameterLinkInfo&)>;
+extern template class lirka::aux::LazySignal<void(boost::shared_ptr<lirka::aux::ParameterLink>)>;

@@ -140,12 +140,6 @@ bool Trigger::testIfCanBeConnectedTo(TriggerablePtr listener) const
   return !isListener(listener) && canTrigger(listener);
 }
 
-boost::signals2::connection
-Trigger::connectToTriggerCountChangedSignal(const boost::function<void(size_t)>& callback) const
-{
-  return mTriggerCountChangedSignal.connect(callback);
-}
-
 void Trigger::writeConfiguration(aux::ConfigurationNode& node)
 {
   Element::writeConfiguration(node);

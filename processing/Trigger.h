@@ -44,7 +44,10 @@ public:
   void moveListener(TriggerablePtr listener, size_t place);
   /// The triggerable whose finished trigger this is, or null.
   Triggerable* getOwner() const { return mOwner; }
-  boost::signals2::connection connectToTriggerCountChangedSignal(const boost::function<void(size_t)>& callback) const;
+  aux::Connection connectToTriggerCountChangedSignal(const aux::Callback<size_t>& slot) const
+  {
+    return mTriggerCountChangedSignal.connect(slot);
+  }
 
   /// The parameters and the names of the listeners. (The virtual operation of the same name writes only the former.)
   void writeConfiguration(aux::ConfigurationNode& node);

@@ -279,24 +279,4 @@ void Triggerable::resetLoopedTrigger()
 
 // Signals
 
-boost::signals2::connection Triggerable::connectToStartedSignal(const boost::function<void()>& callback) const
-{
-  return mStartedSignal.connect(callback);
-}
-
-boost::signals2::connection Triggerable::connectToStoppedSignal(const boost::function<void()>& callback) const
-{
-  return mStoppedSignal.connect(callback);
-}
-
-boost::signals2::connection
-Triggerable::connectToLoopedTriggerChangedSignal(const boost::function<void()>& callback) const
-{
-  return mLoopedTriggerChangedSignal.connect(callback);
-}
-
-boost::signals2::connection Triggerable::connectToStateChanged(boost::function<void()> callback)
-{
-  return mStateChangedSignal.connect(callback);
-}
 }

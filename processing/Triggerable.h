@@ -63,10 +63,13 @@ public:
   State getState() const { return mStateValue.load(std::memory_order_acquire); }
   std::string getStateAnnotation() const;
 
-  boost::signals2::connection connectToStartedSignal(const boost::function<void()>& callback) const;
-  boost::signals2::connection connectToStoppedSignal(const boost::function<void()>& callback) const;
-  boost::signals2::connection connectToLoopedTriggerChangedSignal(const boost::function<void()>& callback) const;
-  boost::signals2::connection connectToStateChanged(boost::function<void()> callback);
+  aux::Connection connectToStartedSignal(const aux::Callback<>& slot) const { return mStartedSignal.connect(slot); }
+  aux::Connection connectToStoppedSignal(const aux::Callback<>& slot) const { return mStoppedSignal.connect(slot); }
+  aux::Connection connectToLoopedTriggerChangedSignal(const aux::Callback<>& slot) const
+  {
+    return mLoopedTriggerChangedSignal.connect(slot);
+  }
+  aux::Connection connectToStateChanged(const aux::Callback<>& slot) { return mStateChangedSignal.connect(slot); }
 
 protected:
   friend class DataConnection;

@@ -2,6 +2,7 @@
 
 #include "auxiliaries/VectorParameter.h"
 #include "auxiliaries/math/Limits.h"
+#include "auxiliaries/math/tools.h"
 
 #include <opencv2/core/mat.hpp>
 #include <optional>
@@ -17,8 +18,7 @@ class MatData;
 /// a column (aux::math::matrixSizesEqual).
 namespace lirka::proc
 {
-/// More elements than anybody has memory for.
-constexpr double MOST_ELEMENTS = 42949672.95;
+using aux::math::MOST_ELEMENTS;
 
 // Shapes
 bool haveSameShape(const cv::Mat& first, const cv::Mat& second);

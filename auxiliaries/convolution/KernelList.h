@@ -1,5 +1,6 @@
 #pragma once
 
+#include "auxiliaries/LazySignal.h"
 #include "auxiliaries/kernel/Kernel.h"
 
 namespace lirka::aux::conv
@@ -47,9 +48,9 @@ public:
   cv::Mat getCombinedKernel() const;
   static cv::Mat combine(const std::vector<kernel::SnapshotPtr>& kernels);
 
-  boost::signals2::connection connectToKernelAddedSignal(const Slot& slot) { return mAddedSignal.connect(slot); }
-  boost::signals2::connection connectToKernelChangedSignal(const Slot& slot) { return mChangedSignal.connect(slot); }
-  boost::signals2::connection connectToKernelRemovedSignal(const Slot& slot) { return mRemovedSignal.connect(slot); }
+  aux::Connection connectToKernelAddedSignal(const Slot& slot) { return mAddedSignal.connect(slot); }
+  aux::Connection connectToKernelChangedSignal(const Slot& slot) { return mChangedSignal.connect(slot); }
+  aux::Connection connectToKernelRemovedSignal(const Slot& slot) { return mRemovedSignal.connect(slot); }
 
 Q_SIGNALS:
   void combinedKernelUpdated();
@@ -59,9 +60,9 @@ private:
   void watch(const KernelPtr& kernel);
   void unwatch(const KernelPtr& kernel);
 
-  boost::signals2::signal<void(size_t)> mAddedSignal;
-  boost::signals2::signal<void(size_t)> mChangedSignal;
-  boost::signals2::signal<void(size_t)> mRemovedSignal;
+  aux::LazySignal<void(size_t)> mAddedSignal;
+  aux::LazySignal<void(size_t)> mChangedSignal;
+  aux::LazySignal<void(size_t)> mRemovedSignal;
   std::mutex mCombiningMutex; // Of two calculations the later one stores the newer kernels.
   mutable std::mutex mMutex;
   std::vector<KernelPtr> mKernels;

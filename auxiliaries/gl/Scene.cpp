@@ -69,8 +69,4 @@ ObjectVisualizationPtr Scene::getObjectVisualization(int index) const
   return mObjects.at(index);
 }
 
-boost::signals2::connection Scene::connectToSceneChangedSignal(const boost::function<void()>& slot)
-{
-  return mSceneChangedSignal.connect(slot);
-}
 }

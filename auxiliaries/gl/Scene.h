@@ -1,7 +1,8 @@
 #pragma once
 
+#include "auxiliaries/LazySignal.h"
+
 #include <QReadWriteLock>
-#include <boost/signals2/signal.hpp>
 #include <boost/smart_ptr/shared_ptr.hpp>
 #include <string>
 #include <vector>
@@ -26,12 +27,12 @@ public:
   ObjectVisualizationPtr getObjectVisualization(int index) const;
   bool isEmpty() const { return getNumberOfObjectVisualizations() == 0; }
 
-  boost::signals2::connection connectToSceneChangedSignal(const boost::function<void()>& slot);
+  aux::Connection connectToSceneChangedSignal(const aux::Callback<>& slot) { return mSceneChangedSignal.connect(slot); }
 
 private:
   using Objects = std::vector<ObjectVisualizationPtr>;
 
-  boost::signals2::signal<void()> mSceneChangedSignal;
+  aux::LazySignal<void()> mSceneChangedSignal;
   Objects mObjects;
   mutable QReadWriteLock mLock{QReadWriteLock::Recursive}; // Objects that are drawn may ask for others.
 };

@@ -32,7 +32,7 @@ void checkTotalSize(const std::vector<unsigned int>& sizes)
   for (const unsigned int size : sizes)
   {
     total *= size;
-    if (total > 42949672.95)
+    if (total > MOST_ELEMENTS)
       LIRKA_THROW(RangeException, "cannot handle inputs of this size");
   }
 }

@@ -6,6 +6,9 @@
 /// Functions on matrices. Vectors may be rows or columns; those that the system makes are columns.
 namespace lirka::aux::math
 {
+/// More elements than anybody has memory for.
+constexpr double MOST_ELEMENTS = 42949672.95;
+
 /// 0 for one element or none, 1 for one row or one column, else the matrix's number of dimensions.
 unsigned int getDimensionalityOf(const cv::Mat& matrix);
 size_t get1DMatrixSize(const cv::Mat& vector);
