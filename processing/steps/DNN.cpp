@@ -63,6 +63,8 @@ private:
   {
     if (mLoadedType == type)
       return;
+    if (type >= std::size(NETWORKS)) // as a file may name it
+      LIRKA_THROW(aux::UnhandledValueException, "\"dnn type\" names no network. Choose one that the list offers.");
     mNetwork = read(NETWORKS[type].file);
     mLoadedType = type;
     mLastImage.release();

@@ -69,6 +69,15 @@ TEST_F(DNN, showsTheFeaturesAtEachPlace)
   EXPECT_EQ(56, step.output("DNN Inference").size[1]);
 }
 
+TEST_F(DNN, saysThatAFileNamesNoNetwork)
+{
+  const LogRecorder log;
+  step.input("image", createImage()).set("dnn type", "XL");
+  EXPECT_EQ(proc::Triggerable::STATE_FAULT, step->getState());
+  step.set("dnn type", "B3");
+  EXPECT_EQ(56, step.output("DNN Inference").size[1]);
+}
+
 TEST_F(DNN, computesOnlyForAnotherImage)
 {
   cv::Mat image(224, 224, CV_32FC3, cv::Scalar::all(0));
