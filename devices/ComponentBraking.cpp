@@ -2,6 +2,7 @@
 #include "devices/Component.h"
 
 #include "auxiliaries/Log.h"
+#include "auxiliaries/describeCurrentException.h"
 #include "devices/RunningComponents.h"
 
 #include <future>
@@ -39,15 +40,11 @@ void brakeAll(void (Component::*brake)())
     {
       ((*component).*brake)();
     }
-    catch (const aux::ExceptionBase& error)
+    catch (...)
     {
-      aux::Singleton<aux::Log>::getInstance()->error(
-        "Braking " + component->prettifyName() + " failed: " + error.exceptionInfo(), "lirka::dev::brakeAll()");
-    }
-    catch (const std::exception& error)
-    {
-      aux::Singleton<aux::Log>::getInstance()->error(
-        "Braking " + component->prettifyName() + " failed: " + error.what(), "lirka::dev::brakeAll()");
+      aux::Singleton<aux::Log>::getInstance()->error("Braking " + component->prettifyName()
+                                                       + " failed: " + aux::describeCurrentException(),
+                                                     "lirka::dev::brakeAll()");
     }
 }
 
