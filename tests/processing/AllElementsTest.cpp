@@ -216,14 +216,18 @@ private:
   double mTime = 0;
 };
 
-/// Computes on a thread of its own, as triggers do.
+/// Computes on a thread of its own. As triggers do, it leaves others a moment for the data between two computations:
+/// one that goes on at once takes the locks back before a waiting thread is awake.
 class Computing
 {
 public:
   explicit Computing(Specimen& specimen)
     : mThread([this, &specimen] {
         for (; !mIsEnding; ++mCycles)
+        {
           specimen.compute();
+          std::this_thread::sleep_for(std::chrono::microseconds(100));
+        }
       })
   {}
   ~Computing()
