@@ -27,6 +27,16 @@ struct AbandonableThread::Queue
     return first;
   }
 
+  void repeat(const std::function<bool()>& work)
+  {
+    if (!work())
+      return;
+    change([&] {
+      if (!isAbandoned)
+        pieces.push_back([this, work] { repeat(work); });
+    });
+  }
+
   template<class Change> void change(const Change& change)
   {
     const std::lock_guard<std::mutex> locker(mutex);
@@ -53,6 +63,11 @@ AbandonableThread::~AbandonableThread()
     mThread.join();
   else
     mThread.detach();
+}
+
+void AbandonableThread::repeat(std::function<bool()> work)
+{
+  append([queue = mQueue.get(), work = std::move(work)] { queue->repeat(work); });
 }
 
 void AbandonableThread::append(std::function<void()> work)

@@ -38,6 +38,9 @@ public:
     return promise->get_future();
   }
 
+  /// Does the work again and again until it returns false; other pieces are done in between.
+  void repeat(std::function<bool()> work);
+
 private:
   struct Queue;
 

@@ -18,6 +18,18 @@ TEST(AbandonableThread, worksInOrderAndPassesOnResultsAndExceptions)
   EXPECT_THROW(second.get(), std::runtime_error);
 }
 
+TEST(AbandonableThread, repeatsWorkBetweenOtherPiecesUntilItIsAbandoned)
+{
+  const auto rounds = std::make_shared<std::atomic<int>>(0);
+  {
+    aux::AbandonableThread thread;
+    thread.repeat([rounds] { return ++*rounds > 0; });
+    const int before = thread.begin([rounds] { return rounds->load(); }).get();
+    EXPECT_TRUE(waitFor([&] { return *rounds > before; }));
+  }
+  EXPECT_TRUE(waitFor([&] { return rounds.use_count() == 1; }));
+}
+
 TEST(AbandonableThread, endsByItselfWhenItStallsLongerThanAnybodyWaits)
 {
   std::promise<void> answer;
