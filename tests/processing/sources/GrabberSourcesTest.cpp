@@ -1,8 +1,10 @@
-// The steps that show pictures and videos from files.
+// The steps that show pictures, videos and what cameras see.
 #include "auxiliaries/annotation/ColorSpace.h"
 #include "tests/LogRecorder.h"
+#include "tests/devices/sensors/TestCamera.h"
 #include "tests/devices/sensors/VideoFile.h"
 #include "tests/processing/groups.h"
+#include "tests/waitFor.h"
 
 #include <atomic>
 #include <opencv2/imgcodecs.hpp>
@@ -107,7 +109,11 @@ TEST(Video, bearsChangesWhileItPlays)
   std::atomic<bool> isPlaying{true};
   std::thread trigger([&] {
     while (isPlaying)
+    {
       video.advance(0.05);
+      std::this_thread::sleep_for(
+        std::chrono::milliseconds(1)); // Triggers pause as well, else others hardly get a lock.
+    }
   });
   for (int i = 0; i < 20; ++i)
   {
@@ -121,4 +127,49 @@ TEST(Video, bearsChangesWhileItPlays)
   trigger.join();
   EXPECT_EQ(log.errors(), std::vector<std::string>());
   EXPECT_NE(frameOf(video.output("Video")), -1);
+}
+
+TEST(Camera, opensTheCameraWhenItIsStartedAndThenFollowsIt)
+{
+  const LogRecorder log;
+  StepTester step("lirka.processing.sources.Camera");
+  const auto channel = step->getConfigurableChild("CameraGrabber.channels[0]");
+  const std::shared_ptr<TestCamera> camera = TestCamera::attachTo(channel);
+  step.advance(0.01);
+  EXPECT_TRUE(step.output("camera").empty());
+
+  step->callOnStart();
+  const int first = TestCamera::numberOf(step.output("camera"));
+  EXPECT_EQ(colorsOf(step, "camera"), "BGR");
+  step.advance(0.01);
+  EXPECT_GT(TestCamera::numberOf(step.output("camera")), first);
+
+  // Whoever plugs it in again applies its parameters.
+  camera->isUnplugged = true;
+  EXPECT_TRUE(waitFor([&] { return step.advance(0.01)->getState() == proc::Triggerable::STATE_FAULT; }));
+  camera->isUnplugged = false;
+  step->callAction("apply parameter");
+  EXPECT_EQ(step->getState(), proc::Triggerable::STATE_ACTIVE);
+  EXPECT_EQ(camera->timesOpened, 2);
+  step.set("CameraGrabber.channels[0].camera ID", "1");
+  EXPECT_EQ(camera->timesOpened, 3);
+}
+
+TEST(Camera, holdsUpNobodyWhenItStalls)
+{
+  const LogRecorder log;
+  std::shared_ptr<TestCamera> camera;
+  std::chrono::steady_clock::time_point begin;
+  {
+    StepTester step("lirka.processing.sources.Camera");
+    camera = TestCamera::attachTo(step->getConfigurableChild("CameraGrabber.channels[0]"));
+    step->callOnStart();
+    camera->isStalled = true;
+    begin = std::chrono::steady_clock::now();
+    for (int i = 0; i < 100; ++i)
+      step.advance(0.01);
+    EXPECT_EQ(step->getState(), proc::Triggerable::STATE_ACTIVE);
+  } // which removes the step
+  EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(2));
+  camera->isStalled = false;
 }
