@@ -22,9 +22,10 @@ function(lirka_library name folder)
     ${CMAKE_SOURCE_DIR}/processing/steps/Clamp.cpp
     ${CMAKE_SOURCE_DIR}/processing/steps/Resize.cpp PROPERTIES
     COMPILE_OPTIONS "-O3;-fno-trapping-math;-ffp-contract=off" SKIP_PRECOMPILE_HEADERS ON)
+  lirka_precompile_widget_sources(${sources})
   add_library(${name} SHARED ${sources} ${resources})
   # Each source includes the meta-object code of its own header, so that no file has to be compiled with all of them.
-  set_target_properties(${name} PROPERTIES AUTOMOC ON AUTORCC ON DEFINE_SYMBOL "")
+  set_target_properties(${name} PROPERTIES AUTOMOC ON AUTOUIC ON AUTORCC ON DEFINE_SYMBOL "")
   # By itself the generator does not run again when a source joins the library.
   if(NOT "${sources}" STREQUAL "$CACHE{LIRKA_SOURCES_OF_${name}}")
     file(REMOVE ${CMAKE_BINARY_DIR}/${name}_autogen/timestamp)

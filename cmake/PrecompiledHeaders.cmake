@@ -1,4 +1,5 @@
-# One precompiled header for all libraries and programs, one for all tests: they differ in optimisation.
+# One precompiled header for all libraries and programs, one for those of their sources that are about widgets, and one
+# for all tests, which differ in optimisation.
 # They hold only headers of other projects, so editing our own never invalidates them.
 set(LIRKA_HEAVY_HEADERS
   <algorithm> <atomic> <chrono> <cmath> <condition_variable> <fstream> <functional> <list> <map> <memory> <mutex>
@@ -20,3 +21,16 @@ function(lirka_precompiled_header target)
 endfunction()
 
 lirka_precompiled_header(lirkapch)
+
+lirka_precompiled_header(lirkaguipch <QAction> <QApplication> <QBoxLayout> <QCheckBox> <QComboBox> <QDialog> <QDockWidget>
+  <QFileDialog> <QGraphicsScene> <QGraphicsSceneMouseEvent> <QGraphicsTextItem> <QGraphicsView> <QGridLayout> <QLabel>
+  <QLineEdit> <QMainWindow> <QMenu> <QMenuBar> <QMessageBox> <QPainter> <QPointer> <QPushButton> <QScrollArea> <QSpinBox>
+  <QStatusBar> <QTabWidget> <QTimer> <QToolBar> <QTreeWidget> <QUndoStack>)
+
+# A library has one precompiled header; sources about widgets bring their own, which saves half of their time.
+function(lirka_precompile_widget_sources)
+  set(header ${CMAKE_BINARY_DIR}/CMakeFiles/lirkaguipch.dir/cmake_pch.hxx)
+  list(FILTER ARGN INCLUDE REGEX "/(gui|gl|undoRedo)/")
+  set_source_files_properties(${ARGN} PROPERTIES SKIP_PRECOMPILE_HEADERS ON
+    COMPILE_OPTIONS "-Winvalid-pch;-include;${header}" OBJECT_DEPENDS ${header}.gch)
+endfunction()

@@ -5,7 +5,8 @@ cd "$(dirname "${BASH_SOURCE[0]}")/.."
 packages=(g++ cmake ninja-build ccache lld python3
   qtbase5-dev libqt5svg5-dev libqt5opengl5-dev libqt5charts5-dev libqt5datavisualization5-dev
   libboost1.81-dev libboost-filesystem1.81-dev libboost-regex1.81-dev libboost-thread1.81-dev libboost-date-time1.81-dev
-  libopencv-dev libfftw3-dev libqglviewer-dev-qt5 libglew-dev libqcustomplot-dev libgtest-dev libbenchmark-dev)
+  libopencv-dev libfftw3-dev libqglviewer-dev-qt5 libglew-dev libqcustomplot-dev libgtest-dev libbenchmark-dev
+  xvfb libgl1-mesa-dri)
 
 install_missing_packages() {
   local missing=() package

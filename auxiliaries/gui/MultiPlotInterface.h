@@ -1,0 +1,32 @@
+#pragma once
+
+#include "auxiliaries/gui/PlotInterface.h"
+
+#include <boost/smart_ptr/owner_less.hpp>
+#include <map>
+
+namespace lirka::aux::gui
+{
+/// A plot that shows several data objects beside each other.
+class MultiPlotInterface : public PlotInterface
+{
+public:
+  using DataTitleMap = std::map<ConstDataPtr, std::string, boost::owner_less<ConstDataPtr>>;
+
+  using PlotInterface::PlotInterface;
+
+  virtual bool canAppend(ConstDataPtr data) const = 0;
+  virtual bool canDetach(ConstDataPtr data) const = 0;
+  /// Data that is shown already gets the new title. Ask canAppend() first.
+  void append(ConstDataPtr data, const std::string& title);
+  void detach(ConstDataPtr data); // by value: callers pass entries of the very list that shrinks
+  const DataTitleMap& getDataTitleMap() const { return mDataTitleMap; }
+
+private:
+  virtual void doAppend(ConstDataPtr data, const std::string& title) = 0;
+  /// The title can still be looked up.
+  virtual void doDetach(ConstDataPtr data) = 0;
+
+  DataTitleMap mDataTitleMap;
+};
+}

@@ -1,0 +1,3 @@
+#include "auxiliaries/gui/PlotInterface.h"
+
+#include "moc_PlotInterface.cpp"

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "auxiliaries/Configurable.h"
+
+#include <QWidget>
+
+namespace lirka::aux
+{
+class Data;
+using ConstDataPtr = boost::shared_ptr<const Data>;
+}
+
+namespace lirka::aux::gui
+{
+/// A widget that shows a data object and follows it. Its settings are its parameters. Plots belong to their parent
+/// widget, like all widgets: never hold them by shared pointers.
+class PlotInterface : public QWidget, public Configurable
+{
+  Q_OBJECT
+
+public:
+  explicit PlotInterface(QWidget* parent = nullptr) : QWidget(parent) {}
+
+  /// Replaces what was shown before. Throws InvalidPlotData for data that it cannot show.
+  virtual void plot(ConstDataPtr data, const std::string& title) = 0;
+
+Q_SIGNALS:
+  /// The data has become something that this plot cannot show: its owner makes another one. The plot may be deleted by
+  /// a receiver, so it emits this last, and holds no lock then.
+  void dataChanged();
+};
+}
