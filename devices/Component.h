@@ -239,6 +239,12 @@ protected:
   {
     return mStartCommunicationHookSignal.connect(hook);
   }
+  /// Called after the loop's last step, while the channel is still open: for devices that go on with what they were
+  /// told last.
+  boost::signals2::connection registerStopCommunicationHook(const Hook& hook)
+  {
+    return mStopCommunicationHookSignal.connect(hook);
+  }
 
   /// Puts a controller in charge: its commands replace the user's until it sets mControllerFinished, which its last
   /// command does.
@@ -284,6 +290,7 @@ private:
   // The loop
   static void standByForCrash();
   void openChannel();
+  void endLoop();
   void closeChannel();
   void beginCommunication();
   void stepCommunication(const unit::Time& time);
@@ -335,6 +342,7 @@ private:
   std::atomic<bool> mHasMeasured{false};
   bool mDestructWasPrepared = false;
   unit::Time mSkippedStepTime{};
+  unit::Time mTimeSinceMeasurement{};
 
   mutable std::mutex mHooksMutex; // guards the hooks, the controller and the device side's type; never held in calls
   std::map<Type, CommandHook> mCommandHooks;
@@ -346,6 +354,7 @@ private:
   InstalledControllerPtr mController;
   std::optional<Type> mDeviceSideCommandType;
   aux::LazySignal<void()> mStartCommunicationHookSignal;
+  aux::LazySignal<void()> mStopCommunicationHookSignal;
   aux::LazySignal<void()> mConnectedHookSignal;
   aux::LazySignal<void()> mDisconnectedHookSignal;
 

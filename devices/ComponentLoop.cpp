@@ -75,11 +75,28 @@ void Component::stopCommunication()
 {
   {
     const std::lock_guard<std::mutex> stopping(mCommunicationMutex);
-    mCommunicationThread->stop();
+    endLoop();
     destroyCommunication();
   }
   closeChannel();
   mDisconnectedHookSignal();
+}
+
+void Component::endLoop()
+{
+  const bool hasCommunicated = mCommunicationThread->isRunning();
+  mCommunicationThread->stop();
+  if (!hasCommunicated)
+    return;
+  try
+  {
+    mStopCommunicationHookSignal();
+  }
+  catch (...)
+  {
+    log(aux::LEVEL_ERROR, "The last command to " + prettifyName() + " failed: " + aux::describeCurrentException(),
+        "stopCommunication()");
+  }
 }
 
 void Component::destroyCommunication() { RunningComponents::getInstance().remove(*this); }
@@ -170,9 +187,13 @@ void Component::stepCommunication(const unit::Time& time)
 
 void Component::communicate(const unit::Time& time)
 {
+  mTimeSinceMeasurement += time; // Those that fail leave their time to the next one, whose change took all of it.
   if (runHalf(*mCommandData, [&] { stepCommandCommunication(time); })
       && runHalf(*mCommandData, [this] { callAfterCommandBeforeMeasurementHook(); }))
-    runHalf(*mMeasurementData, [&] { stepMeasurementCommunication(time); });
+    runHalf(*mMeasurementData, [this] {
+      stepMeasurementCommunication(mTimeSinceMeasurement);
+      mTimeSinceMeasurement = {};
+    });
 }
 
 bool Component::runHalf(DataCollection& side, const Hook& half)

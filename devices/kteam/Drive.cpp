@@ -18,10 +18,9 @@ Drive::Drive(const ChannelPtr& channel)
   setCommandAndMeasurementDimensionality(ENCODERS, 2);
   installMeasurementType(ENCODERS_CHANGE, "Change Rate of Encoders");
   setMeasurementDimensionality(ENCODERS_CHANGE, 2);
-  registerMeasurementTransformationHook(ENCODERS, ENCODERS_CHANGE,
-                                        [this](const unit::Time& time, const cv::Mat& encoders) {
-                                          return differentiateComponentData(time, encoders, ENCODERS);
-                                        });
+  registerMeasurementTransformationHook(
+    ENCODERS, ENCODERS_CHANGE,
+    [this](const unit::Time& time, const cv::Mat& encoders) { return calculateEncoderRates(time, encoders); });
   for (const Type type : {WHEEL_SPEED, FORWARD_VELOCITY, TURNING_RATE})
     registerMeasurementTransformationHook(ENCODERS, type,
                                           [=](const unit::Time&, const cv::Mat&) { return calculateMovement(type); });
@@ -33,6 +32,28 @@ std::vector<int> Drive::getEncoders() const
 {
   const cv::Mat encoders = getUserSideMeasurementBuffer(ENCODERS);
   return {static_cast<int>(encoders.at<float>(0)), static_cast<int>(encoders.at<float>(1))};
+}
+
+double Drive::findEncoderChange(double previous, double current) const
+{
+  const aux::math::Limits<int> limits = aux::lockedValue(mEncoderLimits);
+  const double range = limits.upper - limits.lower + 1;
+  const double change = current - previous;
+  if (std::abs(change) <= range / 2)
+    return change;
+  // No wheel turns that fast: the counter has gone on at its other end, or begun anew at zero.
+  const double changeOverEnd = std::remainder(change, range);
+  return std::abs(changeOverEnd) < range / 8 ? changeOverEnd : current;
+}
+
+cv::Mat Drive::calculateEncoderRates(const unit::Time& time, const cv::Mat& encoders) const
+{
+  cv::Mat rates = differentiateComponentData(time, encoders, ENCODERS);
+  const cv::Mat previous = getUserSideMeasurementBuffer(ENCODERS);
+  for (int wheel = 0; wheel < rates.rows; ++wheel)
+    if (float& rate = rates.at<float>(wheel); rate != 0)
+      rate = findEncoderChange(previous.at<float>(wheel), encoders.at<float>(wheel)) / time.value();
+  return rates;
 }
 
 Drive::WheelSpeeds Drive::getMeasuredWheelSpeed() const

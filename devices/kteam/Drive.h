@@ -23,6 +23,8 @@ public:
   void setEncoders(const std::vector<int>& encoders);
   /// Between which the robot counts.
   EncoderLimits getEncoderLimits() const { return mEncoderLimits; }
+  /// How many pulses lie between two values of an encoder, which may have begun anew meanwhile.
+  double findEncoderChange(double previous, double current) const;
   /// How far a wheel rolls for one pulse.
   unit::Length getDistancePerPulse() const;
   float getNumberOfPulsesPerRevolution() const;
@@ -36,6 +38,7 @@ protected:
   PulseRates convertWheelSpeedToPulses(const WheelSpeeds& wheelSpeed) const;
 
 private:
+  cv::Mat calculateEncoderRates(const unit::Time& time, const cv::Mat& encoders) const;
   /// From the changes of the encoders that were measured last.
   WheelSpeeds getMeasuredWheelSpeed() const;
   cv::Mat calculateMovement(Type type) const;

@@ -18,13 +18,24 @@ DriveSerial::DriveSerial(const ChannelPtr& line) : Drive(line)
 {
   registerCommandHook(WHEEL_SPEED, [this](const cv::Mat& wheelSpeed) { sendMovementCommand(wheelSpeed); });
   registerMeasurementHook(ENCODERS, [this] { return retrieveEncoders(); });
+  registerNoCommandHook([this](Type) { standStill(); });
+  registerNotReadyForCommandHook([this](Type) { standStill(); });
+  registerStopCommunicationHook([this] { standStill(); });
 }
 
 void DriveSerial::sendMovementCommand(const cv::Mat& wheelSpeed)
 {
   const PulseRates pulses = convertWheelSpeedToPulses(
     {unit::Velocity::from_value(wheelSpeed.at<float>(0)), unit::Velocity::from_value(wheelSpeed.at<float>(1))});
+  mMayBeMoving = true; // also when the answer is lost
   ask(*this, aux::lockedValue(mSetSpeed), argumentsOf(pulses[0].value(), pulses[1].value()));
+  mMayBeMoving = pulses[0].value() != 0 || pulses[1].value() != 0;
+}
+
+void DriveSerial::standStill()
+{
+  if (mMayBeMoving) // The robot goes on at the speed that it was told last.
+    sendMovementCommand(columnOf({}, {}));
 }
 
 cv::Mat DriveSerial::retrieveEncoders() const

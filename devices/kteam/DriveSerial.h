@@ -4,7 +4,7 @@
 
 namespace lirka::dev::kteam
 {
-/// The wheels of a robot on a serial line.
+/// The wheels of a robot on a serial line. They stand still while nobody commands them.
 class DriveSerial : public Drive
 {
 public:
@@ -21,7 +21,9 @@ private:
   using Text = const boost::intrusive_ptr<aux::StringParameter>;
 
   cv::Mat retrieveEncoders() const;
+  void standStill();
 
+  std::atomic<bool> mMayBeMoving{false};
   Text mSetSpeed = new aux::StringParameter(this, "command set speed", "D");
   Text mSetEncoders = new aux::StringParameter(this, "command set encoder", "P");
   Text mGetEncoders = new aux::StringParameter(this, "command get encoder", "Q");

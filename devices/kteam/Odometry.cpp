@@ -1,7 +1,6 @@
 #include "devices/kteam/Odometry.h"
 
 #include "auxiliaries/LocalCoordinateFrame.h"
-#include "auxiliaries/lockedValue.h"
 
 namespace lirka::dev::kteam
 {
@@ -16,24 +15,12 @@ Odometry::Odometry(const DrivePtr& drive, const LocalCoordinateFramePtr& frame) 
 void Odometry::update()
 {
   const std::vector<int> encoders = mDrive->getEncoders();
-  const int left = findChange(mLastEncoders[0], encoders[0]);
-  const int right = findChange(mLastEncoders[1], encoders[1]);
+  const double left = mDrive->findEncoderChange(mLastEncoders[0], encoders[0]);
+  const double right = mDrive->findEncoderChange(mLastEncoders[1], encoders[1]);
   mLastEncoders = encoders;
   const unit::Length distancePerPulse = mDrive->getDistancePerPulse();
-  move(static_cast<double>(left + right) * distancePerPulse * 0.5,
-       static_cast<double>(right - left) * distancePerPulse / mDrive->getWheelDistance() * unit::DEFAULT_PLANE_ANGLE_UNIT);
-}
-
-int Odometry::findChange(int previous, int current) const
-{
-  const aux::math::Limits<int> limits = aux::lockedValue(mDrive->getEncoderLimits());
-  const double range = limits.upper - limits.lower + 1;
-  const int change = current - previous;
-  if (std::abs(change) <= range / 2)
-    return change;
-  // No wheel turns that fast: the counter has gone on at its other end, or begun anew at zero.
-  const int changeOverEnd = std::remainder(change, range);
-  return std::abs(changeOverEnd) < range / 8 ? changeOverEnd : current;
+  move((left + right) * distancePerPulse * 0.5,
+       (right - left) * distancePerPulse / mDrive->getWheelDistance() * unit::DEFAULT_PLANE_ANGLE_UNIT);
 }
 
 void Odometry::move(const unit::Length& distance, const unit::PlaneAngle& turn)

@@ -19,7 +19,6 @@ protected:
   void update() override;
 
 private:
-  int findChange(int previous, int current) const;
   void move(const unit::Length& distance, const unit::PlaneAngle& turn);
 
   const DrivePtr mDrive;

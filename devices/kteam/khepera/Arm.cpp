@@ -11,6 +11,8 @@ Arm::Arm()
   setCommandAndMeasurementDimensionality(POSITION, 1);
   registerCommandHook(POSITION, [this](const cv::Mat& command) { applyArmPosition(command); });
   registerMeasurementHook(POSITION, [this] { return measureArmPosition(); });
+  // Zero, which stands for other values that are no numbers, would swing the arm to its lower limit.
+  registerCheckCommandHook([](Type, cv::Mat& command) { return !std::isnan(command.at<float>(0)); });
 }
 
 unsigned int Arm::clamp(unsigned int position) const

@@ -21,6 +21,8 @@ public:
   Robot()
   {
     registerMeasurementHook(ENCODERS, [this] {
+      if (isSilent)
+        LIRKA_THROW(dev::CommunicationException, "no answer");
       const Encoders encoders = mEncoders;
       return cv::Mat(cv::Mat_<float>({2, 1}, {encoders[0] + 0.7f, encoders[1] + 0.7f}));
     });
@@ -39,6 +41,8 @@ public:
     while (getEncoders() != std::vector<int>(encoders.begin(), encoders.end()))
       waitUntilCommunicated();
   }
+
+  std::atomic<bool> isSilent{false};
 
 private:
   std::atomic<Encoders> mEncoders{Encoders{}};
@@ -86,6 +90,29 @@ TEST(KTeamDrive, measuresHowFastItDrives)
   }
   EXPECT_TRUE(hasDriven && hasTurned);
   EXPECT_TRUE(log.errors().empty());
+}
+
+TEST(KTeamDrive, measuresNoSpeedThatItCannotHave)
+{
+  const auto robot = boost::make_shared<Robot>();
+  const auto communicate = [&](int steps) {
+    for (int i = 0; i < steps; ++i)
+      robot->waitUntilCommunicated();
+  };
+  robot->startCommunication(false);
+  robot->count({32700, 32700});
+  communicate(5);
+  std::atomic<double> fastest{0};
+  QObject::connect(
+    robot.get(), &dev::Component::updatedUserSideMeasurementSignal, robot.get(),
+    [&] { fastest = std::max(fastest.load(), std::abs(robot->getForwardVelocity().value())); }, Qt::DirectConnection);
+  robot->isSilent = true;
+  communicate(100);
+  robot->isSilent = false;
+  robot->count({32, 32}); // 100 pulses on within 0.1 s at least, since the counters begin anew at 32768
+  communicate(5);
+  EXPECT_GT(fastest, 0);
+  EXPECT_LT(fastest, 0.2);
 }
 
 TEST(Odometry, followsARobotRoundACircle)

@@ -119,6 +119,28 @@ TEST_F(SerialRobot, drivesAndBrakes)
   EXPECT_TRUE(hasSent("D,0,0"));
 }
 
+TEST_F(SerialRobot, standsStillWhenNobodyDrivesIt)
+{
+  const auto drive = make<dev::kteam::DriveSerial>("lirka.dev.kteam.DriveSerial");
+  const auto lastSpeed = [&] {
+    const Commands sent = device.commands();
+    return *std::find_if(sent.rbegin(), sent.rend(), [](const std::string& command) { return command[0] == 'D'; });
+  };
+  drive->start();
+  const auto letGo = std::map<std::string, std::function<void()>>{
+    {"the architecture stops", [&] { drive->clearUserSideCommand(); }},
+    {"others take over", [&] { drive->setSuppressUserSideInteraction(true); }},
+    {"the drive is disconnected", [&] { drive->stopCommunication(); }}};
+  for (const auto& [event, happens] : letGo)
+  {
+    drive->setSuppressUserSideInteraction(false);
+    drive->setWheelSpeedPulses({unit::Frequency::from_value(100), unit::Frequency::from_value(100)});
+    ASSERT_TRUE(waitFor([&] { return lastSpeed() == "D,100,100"; })) << event;
+    happens();
+    EXPECT_TRUE(waitFor([&] { return lastSpeed() == "D,0,0"; })) << event;
+  }
+}
+
 TEST_F(SerialRobot, switchesItsLamps)
 {
   const auto lamps = make<dev::kteam::Led>("lirka.dev.kteam.LedSerial");
@@ -150,6 +172,11 @@ TEST_F(SerialRobot, movesItsArmWithinItsLimits)
     }))
       << angle;
   }
+  const size_t before = device.commands().size();
+  arm->setUserSideCommandBuffer(dev::kteam::khepera::Arm::POSITION, cv::Mat(1, 1, CV_32F, NAN));
+  EXPECT_TRUE(waitFor([&] { return device.commands().size() > before + 10; }));
+  const Commands sent = device.commands();
+  EXPECT_EQ(std::count(sent.begin() + before, sent.end(), "T,1,E,190"), 0);
 }
 
 TEST_F(SerialRobot, opensAndClosesItsGripper)
