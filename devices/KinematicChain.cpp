@@ -193,16 +193,23 @@ void KinematicChain::setJointAngle(unsigned int joint, float angle)
   setUserSideCommandBufferIndex(JOINT_ANGLES, joint, clamp(angle, joint, ANGLE));
 }
 
+void KinematicChain::setJointValue(const Quantity& quantity, unsigned int joint, float value)
+{
+  if (!isCommanded(quantity.type))
+    setUserSideCommandBuffer(quantity.type, zeros()); // The other joints do not move on as they did before a brake.
+  setUserSideCommandBufferIndex(quantity.type, joint, value);
+}
+
 void KinematicChain::setJointVelocity(unsigned int joint, float velocity)
 {
   checkJointIndex(joint);
-  setUserSideCommandBufferIndex(JOINT_VELOCITIES, joint, clamp(velocity, joint, VELOCITY));
+  setJointValue(VELOCITY, joint, clamp(velocity, joint, VELOCITY));
 }
 
 void KinematicChain::setJointAcceleration(unsigned int joint, float acceleration)
 {
   checkJointIndex(joint);
-  setUserSideCommandBufferIndex(JOINT_ACCELERATIONS, joint, acceleration);
+  setJointValue(ACCELERATION, joint, acceleration);
 }
 
 void KinematicChain::setJointAngles(const std::vector<float>& angles)
@@ -351,7 +358,13 @@ void KinematicChain::applyInitialConfigurationController(cv::Mat target)
     reachable.at<float>(i) = clamp(reachable.at<float>(i), i, ANGLE);
   startController(JOINT_VELOCITIES, [=] {
     requireMeasurements();
-    const cv::Mat velocities = cv::min(cv::max(reachable - getJointAngles(), -HIGHEST_VELOCITY), HIGHEST_VELOCITY);
+    const cv::Mat angles = getJointAngles();
+    if (angles.rows != reachable.rows) // The chain has got other joints, and nowhere to go.
+    {
+      mControllerFinished = true;
+      return zeros();
+    }
+    const cv::Mat velocities = cv::min(cv::max(reachable - angles, -HIGHEST_VELOCITY), HIGHEST_VELOCITY);
     mControllerFinished = cv::norm(velocities, cv::NORM_INF) < PRACTICALLY_THERE;
     return velocities;
   });

@@ -178,6 +178,7 @@ private:
   void initializeFromJointList();
 
   float getJointValue(Type type, unsigned int joint) const;
+  void setJointValue(const Quantity& quantity, unsigned int joint, float value);
   void checkJointIndex(unsigned int joint) const;
   void checkNumberOf(const Quantity& quantity, size_t size) const;
   void checkShapeOf(const Quantity& quantity, const cv::Mat& matrix) const;

@@ -47,7 +47,7 @@ void KinematicChain::setInitialConfigurations(const std::map<std::string, cv::Ma
   {
     const std::lock_guard<std::mutex> guard(mConfigurationMutex);
     for (const auto& [name, angles] : configurations)
-      mInitialConfigurations[name] = angles.clone();
+      mInitialConfigurations[name] = cv::Mat(cv::Mat_<float>(angles)).clone();
   }
   checkInitialConfigurations();
 }

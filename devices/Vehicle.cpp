@@ -59,6 +59,8 @@ float Vehicle::getWheelValue(Type type, unsigned int wheel) const
 void Vehicle::setWheelValue(Type type, unsigned int wheel, float value)
 {
   checkWheelIndex(wheel);
+  if (!isCommanded(type)) // The other wheels do not roll on as they did before a brake.
+    setUserSideCommandBuffer(type, cv::Mat::zeros(getNumberOfWheels(), 1, CV_32F));
   setUserSideCommandBufferIndex(type, wheel, value);
 }
 

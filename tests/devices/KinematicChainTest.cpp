@@ -168,6 +168,24 @@ TEST(KinematicChain, keepsTheOtherJointsWhereTheyAre)
   EXPECT_EQ(arm->commands().back(), (std::vector<float>{1, 0.5f, 0.25f}));
 }
 
+TEST(KinematicChain, doesNotMoveOnWithOtherJointsAfterABrake)
+{
+  const auto arm = boost::make_shared<Arm>(2);
+  arm->startCommunication(false);
+  arm->setJointVelocities(std::vector<float>{1, 1});
+  arm->takeLowestCommand();
+  arm->startBrakingNow();
+  arm->clearAll();
+  while (arm->getJointAngle(1) == 0)
+    arm->waitUntilCommunicated();
+  const float angle = arm->getJointAngle(1);
+  arm->setJointVelocity(0, 1);
+  const size_t before = arm->commands().size();
+  while (arm->commands().size() < before + 20)
+    arm->waitUntilCommunicated();
+  EXPECT_EQ(arm->getJointAngle(1), angle);
+}
+
 TEST(KinematicChain, movesAllJointsAtOnce)
 {
   const LogRecorder log;

@@ -98,4 +98,13 @@ TEST(Vehicle, brakesThoughItsUserDrivesOn)
   vehicle->clearAll();
   vehicle->crashbrake();
   EXPECT_TRUE(vehicle->rollsAt({0}));
+
+  vehicle->standOn({{0, 1, 0}, {0, -1, 0}});
+  vehicle->setWheelVelocities(column({4, 4}));
+  EXPECT_TRUE(vehicle->rollsAt({4, 4}));
+  vehicle->startBrakingNow();
+  EXPECT_TRUE(vehicle->rollsAt({0, 0}));
+  vehicle->clearAll();
+  vehicle->setWheelVelocity(0, 1);
+  EXPECT_TRUE(vehicle->rollsAt({1, 0}));
 }
