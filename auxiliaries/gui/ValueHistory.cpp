@@ -1,0 +1,46 @@
+#include "auxiliaries/gui/ValueHistory.h"
+
+#include "auxiliaries/annotation/Dimensions.h"
+#include "auxiliaries/gui/elementsAsDouble.h"
+
+namespace lirka::aux::gui
+{
+ValueHistory::ValueHistory(ConstMatDataPtr source) : mSource(std::move(source)) {}
+
+std::optional<double> ValueHistory::readSource() const
+{
+  const QReadLocker lock(&mSource->getLock());
+  if (mSource->isEmpty() || mSource->getDimensionality() != 0)
+    return std::nullopt;
+  return elementsAsDouble(mSource->getData())(0);
+}
+
+void ValueHistory::add(double value, double seconds, size_t capacity)
+{
+  if (!mLatest.empty() && seconds == mLatest.back().seconds)
+    return;
+  if (!mLatest.empty() && seconds < mLatest.back().seconds)
+    mLatest.clear();
+  mLatest.push_back({seconds, value});
+  while (mLatest.size() > capacity)
+    mLatest.pop_front();
+  publish();
+}
+
+void ValueHistory::publish()
+{
+  cv::Mat1d values(0, 1);
+  std::vector<double> ages;
+  for (const Sample& sample : mLatest)
+  {
+    values.push_back(sample.value);
+    ages.push_back(sample.seconds - mLatest.back().seconds);
+  }
+  const auto time = boost::make_shared<annotation::Dimensions>(1);
+  time->setLabel(0, "time [s]");
+  time->setSamplingPositions(0, ages);
+  const QWriteLocker lock(&mSamples->getLock());
+  mSamples->setData(values);
+  mSamples->setAnnotation(time);
+}
+}

@@ -1,0 +1,46 @@
+#include "auxiliaries/gui/askForLimits.h"
+
+#include <QDialogButtonBox>
+#include <QFormLayout>
+#include <limits>
+
+namespace lirka::aux::gui
+{
+namespace
+{
+/// Takes small limits such as 0.001, and shows no zeros behind them.
+class LimitBox : public QDoubleSpinBox
+{
+public:
+  explicit LimitBox(double value)
+  {
+    setDecimals(10);
+    setRange(std::numeric_limits<double>::lowest(), std::numeric_limits<double>::max());
+    setValue(value);
+  }
+
+  QString textFromValue(double value) const override
+  {
+    return locale().toString(value, 'f', QLocale::FloatingPointShortest).remove(locale().groupSeparator());
+  }
+};
+}
+
+void askForLimits(QWidget* plot, const math::Limits<double>& present,
+                  const std::function<void(const math::Limits<double>&)>& accept)
+{
+  auto* const dialog = new QDialog(plot);
+  dialog->setAttribute(Qt::WA_DeleteOnClose);
+  auto* const layout = new QFormLayout(dialog);
+  auto* const lower = new LimitBox(present.lower);
+  auto* const upper = new LimitBox(present.upper);
+  auto* const buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+  layout->addRow("lower limit:", lower);
+  layout->addRow("upper limit:", upper);
+  layout->addRow(buttons);
+  QObject::connect(buttons, &QDialogButtonBox::accepted, dialog, &QDialog::accept);
+  QObject::connect(buttons, &QDialogButtonBox::rejected, dialog, &QDialog::reject);
+  QObject::connect(dialog, &QDialog::accepted, plot, [=] { accept({lower->value(), upper->value()}); });
+  dialog->open();
+}
+}
