@@ -50,10 +50,7 @@ QColor ColorGradient::getColor(double location) const
   return QColor(mix(from.red(), to.red()), mix(from.green(), to.green()), mix(from.blue(), to.blue()));
 }
 
-namespace
-{
-/// Where each element lies in the range, from 0 to 255.
-cv::Mat indicesOf(const cv::Mat& matrix, double minimum, double maximum)
+cv::Mat ColorGradient::toBytes(const cv::Mat& matrix, double minimum, double maximum)
 {
   const double scale = maximum == minimum ? 0 : 255 / (maximum - minimum);
   cv::Mat positions, indices;
@@ -62,13 +59,12 @@ cv::Mat indicesOf(const cv::Mat& matrix, double minimum, double maximum)
   indices.setTo(255, positions > 255); // The conversion turns numbers beyond all integers into 0.
   return indices;
 }
-}
 
 cv::Mat ColorGradient::applyTo(const cv::Mat& matrix, bool markOutOfRange, double minimum, double maximum) const
 {
   LIRKA_ASSERT(matrix.channels() == 1);
   LIRKA_ASSERT(matrix.dims <= 2);
-  const cv::Mat indices = indicesOf(matrix, minimum, maximum);
+  const cv::Mat indices = toBytes(matrix, minimum, maximum);
   cv::Mat result(matrix.rows, matrix.cols, CV_8UC3);
   for (int row = 0; row < matrix.rows; ++row)
   {

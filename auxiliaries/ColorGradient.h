@@ -39,6 +39,9 @@ public:
   /// Values outside the range take its nearest colour, or white when they are to be marked.
   cv::Mat applyTo(const cv::Mat& matrix, bool markOutOfRange, double minimum, double maximum) const;
 
+  /// Where the elements lie between minimum and maximum, from 0 to 255. Those outside take the nearest.
+  static cv::Mat toBytes(const cv::Mat& matrix, double minimum, double maximum);
+
   /// These gradients are shared by the whole process: do not change them.
   static boost::shared_ptr<ColorGradient> getDefaultPlotColorJet();
   static boost::shared_ptr<ColorGradient> getPlotGrayColorJet();

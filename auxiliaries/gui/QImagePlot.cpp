@@ -1,0 +1,159 @@
+#include "auxiliaries/gui/QImagePlot.h"
+
+#include "auxiliaries/ColorGradient.h"
+#include "auxiliaries/Data.h"
+#include "auxiliaries/annotation/ValueRangeHint.h"
+#include "auxiliaries/gui/QImagePlotDisplay.h"
+#include "auxiliaries/gui/detail/QImagePlotLegend.h"
+
+#include <opencv2/imgproc.hpp>
+
+namespace lirka::aux::gui
+{
+namespace
+{
+const math::Limits<double> ALL_NUMBERS(std::numeric_limits<double>::lowest(), std::numeric_limits<double>::max());
+
+boost::shared_ptr<annotation::ValueRangeHint> findValueRangeHint(const Data& data)
+{
+  const QReadLocker locker(&data.getLock());
+  return data.hasAnnotation<annotation::ValueRangeHint>() ? data.getAnnotation<annotation::ValueRangeHint>() : nullptr;
+}
+}
+
+QImagePlot::QImagePlot(QWidget* parent)
+  : ThreadedPlot(parent),
+    mIsSmoothScaling(new BoolParameter(this, "smooth scaling", true)),
+    mKeepAspectRatio(new BoolParameter(this, "keep aspect ratio", true)),
+    mIsAutoScaling(new BoolParameter(this, "automatic value scaling", true)),
+    mShowLegend(new BoolParameter(this, "show legend", true)),
+    mValueLimits(new math::LimitsParameter<double>(this, "value limits", 0, ALL_NUMBERS, 1, ALL_NUMBERS)),
+    mColorJet(new EnumParameter(this, "color jet", ColorGradient::StandardGradients::typePtr(),
+                                ColorGradient::StandardGradients::PlotDefault)),
+    mDisplay(new ImageDisplay(*this)),
+    mLegend(new detail::QImagePlotLegend)
+{
+  auto* const layout = new QHBoxLayout(this);
+  layout->setContentsMargins(0, 0, 0, 0);
+  layout->addWidget(mDisplay, 1);
+  layout->addWidget(mLegend);
+  updateLegend();
+  connect(this, &QImagePlot::minMaxChanged, this, &QImagePlot::updateMinMax);
+  for (const ParameterPtr& parameter : {ParameterPtr(mShowLegend), ParameterPtr(mValueLimits), ParameterPtr(mColorJet)})
+    connect(parameter.get(), &Parameter::valueChanged, this, &QImagePlot::updateLegend);
+}
+
+void QImagePlot::plot(ConstDataPtr data, const std::string&)
+{
+  const auto hint = findValueRangeHint(*data);
+  if (hint)
+    setLimits(hint->getRange().lower, hint->getRange().upper);
+  else if (mHasValueRangeHint)
+    mIsAutoScaling->setValue(true);
+  mHasValueRangeHint = bool(hint);
+}
+
+math::Limits<double> QImagePlot::getValueLimits() const { return lockedValue(mValueLimits); }
+bool QImagePlot::isAutoScaling() const { return lockedValue(mIsAutoScaling); }
+bool QImagePlot::isSmoothScaling() const { return lockedValue(mIsSmoothScaling); }
+bool QImagePlot::keepAspectRatio() const { return lockedValue(mKeepAspectRatio); }
+unsigned int QImagePlot::getColorJet() const { return lockedValue(mColorJet).id(); }
+
+void QImagePlot::setLimits(double lower, double upper)
+{
+  mIsAutoScaling->setValue(false);
+  mValueLimits->setValue({lower, upper});
+  updateLegend();
+}
+
+void QImagePlot::setSmoothScaling(bool smooth) { mIsSmoothScaling->setValue(smooth); }
+void QImagePlot::setKeepAspectRatio(bool keepAspectRatio) { mKeepAspectRatio->setValue(keepAspectRatio); }
+void QImagePlot::showLegend(bool show) { mShowLegend->setValue(show); }
+
+void QImagePlot::setLegendAvailable(bool available)
+{
+  if (!available)
+    showLegend(false);
+  if (available == mIsLegendAvailable)
+    return;
+  mIsLegendAvailable = available;
+  updateLegend();
+}
+
+void QImagePlot::updateLegend()
+{
+  mLegend->setVisible(mIsLegendAvailable && lockedValue(mShowLegend));
+  mLegend->setGradient(*getGradient());
+  const math::Limits<double> limits = getValueLimits();
+  if (!isAutoScaling())
+    mLegend->updateMinMax(limits.lower, limits.upper);
+}
+
+void QImagePlot::updateMinMax(double min, double max)
+{
+  if (isAutoScaling()) // No longer true for a conversion that ended after the user fixed the range.
+    mLegend->updateMinMax(min, max);
+}
+
+boost::shared_ptr<ColorGradient> QImagePlot::getGradient() const
+{
+  return ColorGradient::getStandardGradient(lockedValue(mColorJet));
+}
+
+math::Limits<double> QImagePlot::findValueRange(const cv::Mat& values)
+{
+  if (!isAutoScaling())
+    return getValueLimits();
+  math::Limits<double> range;
+  cv::minMaxIdx(values.reshape(1), &range.lower, &range.upper);
+  Q_EMIT minMaxChanged(range.lower, range.upper);
+  return range;
+}
+
+cv::Mat QImagePlot::colorizeMatrix(const cv::Mat& matrix)
+{
+  math::Limits<double> range(0, 255);
+  if (isAutoScaling() && matrix.type() == CV_8UC1)
+    Q_EMIT minMaxChanged(range.lower, range.upper);
+  else
+    range = findValueRange(matrix);
+  return colorizeMatrix(matrix, !isAutoScaling(), range.lower, range.upper);
+}
+
+cv::Mat QImagePlot::colorizeMatrix(const cv::Mat& matrix, bool limited, double min, double max) const
+{
+  return getGradient()->applyTo(matrix, limited, min, max);
+}
+
+void QImagePlot::displayMatrix(const cv::Mat& matrix)
+{
+  QImage image(matrix.cols, matrix.rows, QImage::Format_RGB32);
+  cv::Mat pixels(image.height(), image.width(), CV_8UC4, image.bits(), static_cast<size_t>(image.bytesPerLine()));
+  cv::cvtColor(matrix, pixels, cv::COLOR_BGR2BGRA);
+  setContent({image, QString()});
+}
+
+void QImagePlot::setInfo(const std::string& text)
+{
+  setContent({QImage(), QString::fromStdString(text)});
+  QMetaObject::invokeMethod(this, [this] { updatePlot(); });
+}
+
+bool QImagePlot::hasPicture() const { return !getContent().image.isNull(); }
+
+void QImagePlot::setContent(const Content& content)
+{
+  const QWriteLocker locker(mContent.getLock());
+  mContent.member() = content;
+}
+
+QImagePlot::Content QImagePlot::getContent() const
+{
+  const QReadLocker locker(mContent.getLock());
+  return mContent.member();
+}
+
+void QImagePlot::updatePlot() { mDisplay->showContent(getContent()); }
+}
+
+#include "moc_QImagePlot.cpp"

@@ -1,0 +1,67 @@
+#include "auxiliaries/gui/detail/QImagePlotLegend.h"
+
+#include "auxiliaries/ColorGradient.h"
+
+#include <QFrame>
+#include <cmath>
+
+namespace lirka::aux::gui::detail
+{
+namespace
+{
+int exponentOf(double value) { return value == 0 ? 0 : static_cast<int>(std::floor(std::log10(std::abs(value)))); }
+
+/// As many significant digits as tell the two numbers apart, and none of their whole parts in powers of ten.
+int digitsFor(double min, double max)
+{
+  constexpr int FEWEST = 2, MOST = 10, LONGEST_WHOLE_PART = 7;
+  const double range = std::abs(max - min);
+  const int exponent = exponentOf(std::max(std::abs(min), std::abs(max)));
+  int digits = exponent < LONGEST_WHOLE_PART ? exponent + 1 : 0;
+  if (range > 0 && std::isfinite(range))
+    digits = std::max({digits, exponent - exponentOf(range) + 2, static_cast<int>(std::lround(-std::log10(range)))});
+  return std::clamp(digits, FEWEST, MOST);
+}
+
+/// Never takes back width that it once had: the picture beside it would jump with each new number.
+void showNumber(QLabel& label, double value, int digits)
+{
+  label.setText(QString::number(value, 'g', digits));
+  label.setMinimumWidth(std::max(label.minimumWidth(), label.sizeHint().width()));
+}
+}
+
+QImagePlotLegend::QImagePlotLegend() : mMinLabel(new QLabel("min")), mMaxLabel(new QLabel("max")), mBar(new QFrame)
+{
+  for (QLabel* const label : {mMinLabel, mMaxLabel})
+    label->setMinimumWidth(35);
+  mBar->setFixedWidth(20);
+  mBar->setFrameShape(QFrame::Box);
+  mBar->setAutoFillBackground(true);
+  auto* const layout = new QGridLayout(this);
+  layout->setContentsMargins(1, 1, 1, 1);
+  layout->addWidget(mBar, 0, 0, 3, 1);
+  layout->addWidget(mMaxLabel, 0, 1);
+  layout->addWidget(mMinLabel, 2, 1);
+  layout->setColumnStretch(1, 1);
+  layout->setRowStretch(1, 1);
+}
+
+void QImagePlotLegend::updateMinMax(double min, double max)
+{
+  const int digits = digitsFor(min, max);
+  showNumber(*mMinLabel, min, digits);
+  showNumber(*mMaxLabel, max, digits);
+}
+
+void QImagePlotLegend::setGradient(const ColorGradient& gradient)
+{
+  QLinearGradient upwards(0, 1, 0, 0);
+  upwards.setCoordinateMode(QGradient::ObjectBoundingMode);
+  for (const auto& [position, color] : gradient.getStops())
+    upwards.setColorAt(position, color);
+  QPalette palette = mBar->palette();
+  palette.setBrush(QPalette::Window, upwards);
+  mBar->setPalette(palette);
+}
+}

@@ -1,0 +1,86 @@
+#pragma once
+
+#include "auxiliaries/MatData.h"
+#include "auxiliaries/gui/QImagePlot.h"
+#include "tests/waitFor.h"
+
+#include <QApplication>
+#include <QLabel>
+#include <QMouseEvent>
+#include <QToolTip>
+#include <gtest/gtest.h>
+
+/// Looks at a plot as a user does: in a window of 300 x 200, with each element of the picture as a plain rectangle.
+template<class Plot> class PictureTester
+{
+public:
+  PictureTester()
+  {
+    plot.resize(300, 200);
+    plot.setSmoothScaling(false);
+    plot.setKeepAspectRatio(false);
+    plot.show();
+  }
+
+  void set(lirka::aux::MatData& data, const cv::Mat& matrix)
+  {
+    const QWriteLocker locker(&data.getLock());
+    data.setData(matrix);
+  }
+
+  /// Row by row, as "#rrggbb".
+  QStringList colorsOf(int rows, int columns)
+  {
+    const QImage picture = display().grab().toImage();
+    QStringList colors;
+    for (int row = 0; row < rows; ++row)
+      for (int column = 0; column < columns; ++column)
+        colors << QColor(picture.pixel(placeOf(row + 0.5, column + 0.5, rows, columns))).name();
+    return colors;
+  }
+  testing::AssertionResult shows(int rows, int columns, const QStringList& colors)
+  {
+    if (waitWithEvents([&] { return colorsOf(rows, columns) == colors; }))
+      return testing::AssertionSuccess();
+    return testing::AssertionFailure() << colorsOf(rows, columns).join(" ").toStdString() << " and the text "
+                                       << display().text().toStdString();
+  }
+  testing::AssertionResult shows(const QString& text)
+  {
+    if (waitWithEvents([&] { return display().text() == text; }))
+      return testing::AssertionSuccess();
+    return testing::AssertionFailure() << "shows " << display().text().toStdString();
+  }
+
+  /// The tool tip after a click at a place given in elements of the picture.
+  QString click(double row, double column, int rows, int columns)
+  {
+    const QPoint place = placeOf(row, column, rows, columns);
+    QMouseEvent press(QEvent::MouseButtonPress, place, display().mapToGlobal(place), Qt::LeftButton, Qt::LeftButton,
+                      Qt::NoModifier);
+    QToolTip::hideText();
+    waitWithEvents([] { return !QToolTip::isVisible(); });
+    QApplication::sendEvent(&display(), &press);
+    return QToolTip::isVisible() ? QToolTip::text() : "";
+  }
+
+  static bool waitWithEvents(const std::function<bool()>& condition)
+  {
+    return waitFor([&] {
+      QApplication::processEvents();
+      return condition();
+    });
+  }
+
+  QLabel& display() { return *find<QLabel>(); }
+  /// The first widget of this class in the plot, or null.
+  template<class Widget> Widget* find() { return static_cast<QWidget&>(plot).findChild<Widget*>(); }
+
+  Plot plot;
+
+private:
+  QPoint placeOf(double row, double column, int rows, int columns)
+  {
+    return {static_cast<int>(column * display().width() / columns), static_cast<int>(row * display().height() / rows)};
+  }
+};
