@@ -1,0 +1,220 @@
+#include "auxiliaries/gui/Qt5SurfacePlot.h"
+
+#include "auxiliaries/Exceptions.h"
+#include "auxiliaries/gui/Qt5SurfacePlotInputHandler.h"
+#include "auxiliaries/gui/detail/Qt5SurfacePlotWorker.h"
+
+#include <QOpenGLContext>
+#include <QtDataVisualization/Q3DCamera>
+#include <QtDataVisualization/Q3DSurface>
+#include <QtDataVisualization/Q3DTheme>
+
+namespace lirka::aux::gui
+{
+using namespace QtDataVisualization;
+
+namespace
+{
+constexpr int REFRESH_INTERVAL = 60;
+
+/// The zoom in percent leaves room for the labels.
+struct Perspective
+{
+  const char* name;
+  float zoom;
+  Q3DCamera::CameraPreset preset;
+  float xRotation = 0;
+  float yRotation = 0;
+};
+/// The first one is the default.
+constexpr std::array<Perspective, 5> PERSPECTIVES{
+  {{"DirectlyAbove", 62, Q3DCamera::CameraPresetNone, 270, 90},
+   {"RightHigh", 52, Q3DCamera::CameraPresetRightHigh},
+   {"IsometricRightHigh", 50, Q3DCamera::CameraPresetIsometricRightHigh},
+   {"LeftHigh", 52, Q3DCamera::CameraPresetLeftHigh},
+   {"IsometricLeftHigh", 50, Q3DCamera::CameraPresetIsometricLeftHigh}}};
+
+/// A graph aborts the program where it finds no OpenGL.
+void checkOpenGL()
+{
+  if (!QOpenGLContext().create())
+    LIRKA_THROW(InvalidPlotData, "Surfaces cannot be shown here: this display has no OpenGL.");
+}
+
+QLinearGradient heightColors()
+{
+  QLinearGradient colors;
+  colors.setStops(
+    {{0, Qt::blue}, {0.16, Qt::cyan}, {0.33, Qt::green}, {0.5, Qt::yellow}, {0.67, Qt::red}, {1, Qt::darkRed}});
+  return colors;
+}
+
+/// Axes begin a little below 0, which would be labelled "-0.0".
+class LabelFormatter : public QValue3DAxisFormatter
+{
+  QValue3DAxisFormatter* createNewInstance() const override { return new LabelFormatter; }
+  QString stringForValue(qreal value, const QString& format) const override
+  {
+    const QString label = QValue3DAxisFormatter::stringForValue(value, format);
+    return value < 0 && label.toDouble() == 0 ? label.mid(1) : label;
+  }
+};
+
+QValue3DAxis* createAxis(float labelRotation)
+{
+  auto* const axis = new QValue3DAxis;
+  axis->setFormatter(new LabelFormatter);
+  axis->setLabelFormat("%.1f");
+  axis->setLabelAutoRotation(labelRotation);
+  return axis;
+}
+
+/// From above, the labels of all heights would lie upon each other.
+QString heightFormat(const Q3DCamera& camera) { return camera.yRotation() > 80 ? " " : "%.1f"; }
+
+/// Axes have the precision of floats, and equal ends would hide the surface.
+void setRange(QValue3DAxis* axis, double lower, double upper)
+{
+  const double margin = std::max(0.001, 1e-6 * std::max(std::abs(lower), std::abs(upper)));
+  axis->setRange(lower - margin, upper + margin);
+}
+}
+
+Qt5SurfacePlot::Qt5SurfacePlot(QWidget* parent) : PlotInterface(parent)
+{
+  checkOpenGL();
+  createGraph();
+  createSeries();
+  mWorker = std::make_unique<detail::Qt5SurfacePlotWorker>(*this);
+  mWorker->moveToThread(&mWorkerThread);
+  mWorkerThread.start(QThread::LowPriority);
+}
+
+Qt5SurfacePlot::Qt5SurfacePlot(ConstDataPtr data, const std::string& title, QWidget* parent) : Qt5SurfacePlot(parent)
+{
+  plot(data, title);
+}
+
+Qt5SurfacePlot::~Qt5SurfacePlot()
+{
+  mWorkerThread.quit();
+  mWorkerThread.wait();
+}
+
+void Qt5SurfacePlot::createGraph()
+{
+  mpSurface = new Q3DSurface;
+  mpSurface->setActiveInputHandler(new Qt5SurfacePlotInputHandler(this));
+  mpSurface->setShadowQuality(QAbstract3DGraph::ShadowQualityNone);
+  resetPerspective(0);
+  mpSurface->scene()->activeCamera()->setTarget(QVector3D(0, -1, 0)); // the floor, where most of the labels are
+  Q3DTheme* const theme = mpSurface->activeTheme();
+  theme->setAmbientLightStrength(1);
+  theme->setHighlightLightStrength(0);
+  theme->setLightStrength(0);
+  theme->setLabelBorderEnabled(false);
+  theme->setLabelBackgroundEnabled(false);
+  theme->setGridEnabled(false);
+  QFont font = theme->font();
+  font.setPointSize(160);
+  theme->setFont(font);
+  setBold(mBold);
+  auto* const layout = new QVBoxLayout(this);
+  layout->setContentsMargins(0, 0, 0, 0);
+  layout->addWidget(createWindowContainer(mpSurface));
+}
+
+void Qt5SurfacePlot::createSeries()
+{
+  mpSurface->setAxisX(createAxis(30));
+  mpSurface->setAxisY(createAxis(90));
+  mpSurface->setAxisZ(createAxis(30));
+  mpSurface->axisY()->setSegmentCount(2); // Graphs are flat: more labels would cover each other.
+  auto* const series = new QSurface3DSeries(new QSurfaceDataProxy);
+  series->setDrawMode(QSurface3DSeries::DrawSurface);
+  series->setFlatShadingEnabled(series->isFlatShadingSupported());
+  series->setMesh(QAbstract3DSeries::MeshCube);
+  series->setBaseGradient(heightColors());
+  series->setColorStyle(Q3DTheme::ColorStyleRangeGradient);
+  mpSurface->addSeries(series);
+}
+
+void Qt5SurfacePlot::plot(ConstDataPtr data, const std::string&)
+{
+  mData = boost::dynamic_pointer_cast<const MatData>(data);
+  if (!mData)
+    LIRKA_THROW(InvalidPlotData, "Could not cast to lirka::aux::MatData in lirka::aux::gui::Qt5SurfacePlot::plot.");
+  if (mTimerId == 0)
+    mTimerId = startTimer(REFRESH_INTERVAL, Qt::CoarseTimer);
+}
+
+void Qt5SurfacePlot::timerEvent(QTimerEvent*)
+{
+  if (!isVisible() || !mData || mIsConverting)
+    return;
+  mIsConverting = true;
+  QMetaObject::invokeMethod(mWorker.get(), [worker = mWorker.get(), data = mData] { worker->convert(*data); });
+}
+
+void Qt5SurfacePlot::conversionDone(detail::Surface* surface)
+{
+  mIsConverting = false;
+  if (!surface)
+    return dataChanged();
+  const QSurfaceDataArray& points = *surface->points;
+  setRange(mpSurface->axisX(), 0, points.size());
+  setRange(mpSurface->axisY(), surface->range.lower, surface->range.upper);
+  setRange(mpSurface->axisZ(), 0, points.front()->size());
+  mpSurface->axisY()->setLabelFormat(heightFormat(*mpSurface->scene()->activeCamera()));
+  mpSurface->seriesList().front()->dataProxy()->resetArray(std::exchange(surface->points, nullptr));
+}
+
+void Qt5SurfacePlot::showGrid(bool show)
+{
+  mShowGridLines = show;
+  mpSurface->seriesList().front()->setDrawMode(show ? QSurface3DSeries::DrawSurfaceAndWireframe
+                                                    : QSurface3DSeries::DrawSurface);
+}
+
+void Qt5SurfacePlot::setBold(bool bold)
+{
+  mBold = bold;
+  QFont font = mpSurface->activeTheme()->font();
+  font.setWeight(bold ? QFont::Bold : QFont::Normal);
+  mpSurface->activeTheme()->setFont(font);
+}
+
+void Qt5SurfacePlot::resetPerspective(size_t index)
+{
+  const Perspective& perspective = PERSPECTIVES.at(index);
+  Q3DCamera* const camera = mpSurface->scene()->activeCamera();
+  camera->setZoomLevel(perspective.zoom);
+  if (perspective.preset != Q3DCamera::CameraPresetNone)
+    return camera->setCameraPreset(perspective.preset);
+  camera->setXRotation(perspective.xRotation);
+  camera->setYRotation(perspective.yRotation);
+}
+
+void Qt5SurfacePlot::showContextMenu(const QPoint& globalPosition)
+{
+  auto* const menu = new QMenu(this);
+  menu->setAttribute(Qt::WA_DeleteOnClose);
+  menu->addAction("reset perspective", this, [this] { resetPerspective(0); });
+  QMenu* const perspectives = menu->addMenu("set perspective");
+  for (size_t i = 0; i < PERSPECTIVES.size(); ++i)
+    perspectives->addAction(PERSPECTIVES[i].name, this, [this, i] { resetPerspective(i); });
+  menu->addSeparator();
+  const auto addSwitch = [&](const QString& name, bool isOn, void (Qt5SurfacePlot::*set)(bool)) {
+    QAction* const action = menu->addAction(name);
+    action->setCheckable(true);
+    action->setChecked(isOn);
+    connect(action, &QAction::toggled, this, set);
+  };
+  addSwitch("show grid", mShowGridLines, &Qt5SurfacePlot::showGrid);
+  menu->addSeparator();
+  addSwitch("bold font", mBold, &Qt5SurfacePlot::setBold);
+  menu->popup(globalPosition);
+}
+}
+
+#include "moc_Qt5SurfacePlot.cpp"
