@@ -11,6 +11,9 @@ class LocalCoordinateFrame;
 namespace lirka::aux::gl
 {
 /// Base of everything that a 3-D scene shows. A scene finds its objects by their object names.
+///
+/// initializeGl() and draw() run on the main thread with a viewer's OpenGL context, while the scene is locked for
+/// reading: they must not add or remove objects.
 class ObjectVisualization : public QObject, public Configurable
 {
   Q_OBJECT
@@ -22,8 +25,10 @@ public:
   ObjectVisualization(const LocalCoordinateFramePtr& frame, const std::string& type, double red, double green,
                       double blue);
 
-  /// Prepares what drawing needs. Called whenever a viewer begins to show the object.
+  /// Prepares what drawing needs. Called whenever a viewer begins to show the object. One that comes from another
+  /// thread may be drawn once before.
   virtual void initializeGl() {}
+  /// Begins with prepareDraw().
   virtual void draw() = 0;
 
   LocalCoordinateFramePtr getLocalCoordinateFrame() const { return mLocalCoordinateFrame; }
@@ -47,6 +52,32 @@ public:
 
 public Q_SLOTS:
   void setVisibility(bool state = true) { mVisible->setValue(state, true); }
+
+protected:
+  /// What lies in an OpenGL buffer for each corner of a mesh.
+  struct Vertex
+  {
+    float position[3];
+    float textureCoordinates[2];
+    float normal[3];
+    float color[4];
+    float padding[4];
+  };
+  static_assert(sizeof(Vertex) == 64);
+
+  /// Moves to the object's own frame, and draws its axes if wanted.
+  void prepareDraw();
+  void drawLocalCoordinateFrame();
+  /// 0 takes the current colour, without gloss; 1 segment, 2 PowerCube, 3 chrome, 4 bronze, 5 brass, 6 black, 7 white.
+  void setMaterial(int number);
+  /// Draws a mesh from two buffers, or nothing as long as there are none.
+  void drawElement(unsigned int vertexBuffer, unsigned int indexBuffer, unsigned int numberOfFaces);
+
+  /// Read text files with the corner of a mesh in each line: its place in millimetres and its normal. What is missing
+  /// there becomes 0.
+  void loadVertexData(const QString& path, unsigned int count, Vertex* vertices);
+  /// The same with the numbers of the three corners of a triangle in each line.
+  void loadIndexData(const QString& path, unsigned int count, unsigned short* indices);
 
 private:
   const LocalCoordinateFramePtr mLocalCoordinateFrame;

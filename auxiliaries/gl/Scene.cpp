@@ -1,12 +1,41 @@
-#include "auxiliaries/gl/Scene.h"
+#include <GL/glew.h> // before all that brings OpenGL along
 
 #include "auxiliaries/gl/GlobalScene.h"
 #include "auxiliaries/gl/ObjectVisualization.h"
+#include "auxiliaries/gl/Scene.h"
+#include "auxiliaries/gl/drawingFunctions.h"
+#include "auxiliaries/gui/Viewer.h"
+
+#include <iostream>
 
 template class lirka::aux::Singleton<lirka::aux::gl::GlobalScene>;
 
 namespace lirka::aux::gl
 {
+namespace
+{
+/// Makes the functions of newer versions of OpenGL known.
+void initializeGlew()
+{
+  const GLenum result = glewInit();
+  // Contexts that come without an X server have all functions nevertheless.
+  if (result != GLEW_OK && result != GLEW_ERROR_NO_GLX_DISPLAY)
+    std::cerr << "Error: " << glewGetErrorString(result) << std::endl;
+}
+
+void switchOnLight()
+{
+  const float ambient[]{.2f, .2f, .2f, 1}, diffuse[]{.8f, .8f, .8f, 1}, specular[]{.5f, .5f, .5f, 1};
+  const float position[]{.5f, 1, 1, 1};
+  glEnable(GL_LIGHTING);
+  glEnable(GL_LIGHT0);
+  glLightfv(GL_LIGHT0, GL_AMBIENT, ambient);
+  glLightfv(GL_LIGHT0, GL_DIFFUSE, diffuse);
+  glLightfv(GL_LIGHT0, GL_SPECULAR, specular);
+  glLightfv(GL_LIGHT0, GL_POSITION, position);
+}
+}
+
 int Scene::addObjectVisualization(const ObjectVisualizationPtr& object)
 {
   int index;
@@ -14,6 +43,11 @@ int Scene::addObjectVisualization(const ObjectVisualizationPtr& object)
     const QWriteLocker locker(&mLock);
     index = static_cast<int>(mObjects.size());
     mObjects.push_back(object);
+  }
+  {
+    const QReadLocker locker(&mLock); // so that no viewer ends meanwhile
+    for (gui::Viewer* viewer : mViewers)
+      viewer->initGl(object);
   }
   mSceneChangedSignal();
   return index;
@@ -69,4 +103,68 @@ ObjectVisualizationPtr Scene::getObjectVisualization(int index) const
   return mObjects.at(index);
 }
 
+Scene::Objects Scene::getObjectVisualizations() const
+{
+  const QReadLocker locker(&mLock);
+  return mObjects;
+}
+
+int Scene::addViewer(gui::Viewer* viewer)
+{
+  const QWriteLocker locker(&mLock);
+  mViewers.push_back(viewer);
+  return static_cast<int>(mViewers.size()) - 1;
+}
+
+int Scene::removeViewer(gui::Viewer* viewer)
+{
+  const QWriteLocker locker(&mLock);
+  const auto found = std::find(mViewers.begin(), mViewers.end(), viewer);
+  if (found == mViewers.end())
+    return 0;
+  return static_cast<int>(mViewers.erase(found) - mViewers.begin());
+}
+
+void Scene::initGl()
+{
+  initializeGlew();
+  glEnable(GL_DEPTH_TEST);
+  glEnable(GL_MAP2_VERTEX_3); // for drawEllipse()
+  glEnable(GL_AUTO_NORMAL);
+  switchOnLight();
+  const QReadLocker locker(&mLock);
+  for (const ObjectVisualizationPtr& object : mObjects)
+    object->initializeGl();
+}
+
+void Scene::draw()
+{
+  const QReadLocker locker(&mLock);
+  glPushMatrix();
+  for (const ObjectVisualizationPtr& object : mObjects)
+  {
+    object->draw();
+    // Some objects leave other modes behind.
+    glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
+    glEnable(GL_COLOR_MATERIAL);
+  }
+  glPopMatrix();
+  if (mDrawFloor)
+    drawTiles();
+}
+
+void Scene::drawTiles() const
+{
+  const int first = static_cast<int>(-mSceneLimit);
+  for (int i = first; i < mSceneLimit; ++i)
+    for (int j = first; j < mSceneLimit; ++j)
+    {
+      const float grey = (i + j) % 2 == 0 ? .333f : .666f;
+      setColor(grey, grey, grey);
+      glPushMatrix();
+      glTranslated(i - first - mSceneLimit, j - first - mSceneLimit, 0);
+      drawBlock(1, 1, .01f, false);
+      glPopMatrix();
+    }
+}
 }

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "auxiliaries/gl/Shape.h"
+
+namespace lirka::aux::gl
+{
+/// Centred on its frame.
+class Block : public Shape, public HasLength, public HasWidth, public HasHeight
+{
+public:
+  /// Small and grey.
+  Block();
+  Block(const LocalCoordinateFramePtr& frame, double length, double width, double height, double red, double green,
+        double blue);
+
+private:
+  void drawSolid() const override;
+};
+}

@@ -1,0 +1,207 @@
+#include "auxiliaries/gui/Viewer.h"
+
+#include "auxiliaries/Exceptions.h"
+#include "auxiliaries/LocalCoordinateFrame.h"
+#include "auxiliaries/gl/Block.h"
+#include "auxiliaries/gl/Scene.h"
+#include "auxiliaries/gui/windowGeometry.h"
+#include "tests/waitFor.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QOpenGLContext>
+#include <gtest/gtest.h>
+
+using namespace lirka::aux;
+using namespace lirka::aux::gui;
+
+namespace
+{
+bool waitWithEvents(const std::function<bool()>& condition)
+{
+  return waitFor([&] {
+    QCoreApplication::processEvents();
+    return condition();
+  });
+}
+
+boost::shared_ptr<gl::Scene> sceneWithBlock()
+{
+  const auto scene = boost::make_shared<gl::Scene>();
+  scene->addObjectVisualization(
+    boost::make_shared<gl::Block>(boost::make_shared<LocalCoordinateFrame>(), 1, 1, 3, 0, 0, 1));
+  return scene;
+}
+
+/// Grabs as another thread would.
+class Grabber
+{
+public:
+  explicit Grabber(Viewer& viewer) : mViewer(viewer), mLock(viewer.registerGrabber()) {}
+  ~Grabber() { mViewer.deregisterGrabber(mLock); }
+
+  cv::Mat grab() const
+  {
+    const QReadLocker locker(mLock);
+    return mViewer.grabImage().clone();
+  }
+
+  bool sees(const QSize& size) const
+  {
+    const cv::Mat picture = grab();
+    if (picture.size() != cv::Size(size.width(), size.height()) || picture.type() != CV_8UC3)
+      return false;
+    const cv::Vec3b middle = picture.at<cv::Vec3b>(picture.rows / 2, picture.cols / 2);
+    return middle[0] > 100 && middle[1] == 0 && middle[2] == 0;
+  }
+
+private:
+  Viewer& mViewer;
+  QReadWriteLock* const mLock;
+};
+
+/// Notes who prepares it.
+class Prepared : public gl::ObjectVisualization
+{
+public:
+  Prepared() : ObjectVisualization(boost::make_shared<LocalCoordinateFrame>(), "prepared", 1, 0, 0) {}
+
+  void initializeGl() override
+  {
+    if (QOpenGLContext::currentContext() && QThread::currentThread() == qApp->thread())
+      ++count;
+  }
+  void draw() override {}
+
+  int count = 0;
+};
+}
+
+TEST(ViewerTest, grabbersSeeTheSceneWhetherOrNotTheViewerIsShown)
+{
+  Viewer viewer(sceneWithBlock(), false);
+  viewer.changeCameraOrientation(CV_PI / 2, 0);
+  viewer.startRedrawing();
+  const Grabber grabber(viewer);
+  viewer.resize(200, 100);
+  EXPECT_TRUE(waitWithEvents([&] { return grabber.sees({200, 100}); })) << "It was never shown.";
+  viewer.resize(120, 90);
+  EXPECT_TRUE(waitWithEvents([&] { return grabber.sees({120, 90}); }));
+  viewer.show();
+  viewer.resize(300, 200);
+  EXPECT_TRUE(waitWithEvents([&] { return grabber.sees({300, 200}); }));
+  viewer.close();
+  EXPECT_FALSE(viewer.isVisible());
+  viewer.resize(200, 100);
+  EXPECT_TRUE(waitWithEvents([&] { return grabber.sees({200, 100}); }));
+}
+
+TEST(ViewerTest, servesOneGrabberAtATime)
+{
+  Viewer viewer(false);
+  QReadWriteLock* const lock = viewer.registerGrabber();
+  EXPECT_TRUE(lock);
+  EXPECT_FALSE(viewer.registerGrabber());
+  QReadWriteLock foreign;
+  EXPECT_THROW(viewer.deregisterGrabber(&foreign), NotFoundException);
+  viewer.deregisterGrabber(lock);
+  EXPECT_THROW(viewer.deregisterGrabber(nullptr), NotFoundException);
+  EXPECT_TRUE(viewer.registerGrabber());
+}
+
+TEST(ViewerTest, preparesObjectsOnceForEachViewer)
+{
+  const auto scene = boost::make_shared<gl::Scene>();
+  Viewer first(scene, false), second(scene, false);
+  const auto early = boost::make_shared<Prepared>(), late = boost::make_shared<Prepared>(),
+             foreign = boost::make_shared<Prepared>();
+  scene->addObjectVisualization(early);
+  EXPECT_EQ(0, early->count) << "There is no context yet.";
+  first.show();
+  second.show();
+  EXPECT_TRUE(waitWithEvents([&] { return early->count == 2; }));
+  scene->addObjectVisualization(late);
+  EXPECT_EQ(2, late->count);
+  std::thread([&] { scene->addObjectVisualization(foreign); }).join();
+  first.startRedrawing();
+  second.startRedrawing();
+  EXPECT_TRUE(waitWithEvents([&] { return foreign->count == 2; }));
+  EXPECT_EQ(2, early->count);
+}
+
+TEST(ViewerTest, escapeLeavesOtherWindowsOpenAndKeepsTheCamera)
+{
+  QWidget window;
+  window.show();
+  {
+    Viewer viewer(true);
+    viewer.show();
+    viewer.changeCameraPosition(1, 2, 3);
+    QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
+    QCoreApplication::sendEvent(&viewer, &escape);
+    EXPECT_FALSE(viewer.isVisible());
+  }
+  EXPECT_TRUE(window.isVisible());
+  Viewer next(true);
+  next.show();
+  EXPECT_LT((next.camera()->position() - qglviewer::Vec(1, 2, 3)).norm(), 1e-6);
+  EXPECT_FALSE(QFile::exists(".qglviewer.xml"));
+}
+
+TEST(ViewerTest, announcesEachMoveOfTheCameraOnce)
+{
+  Viewer viewer(false);
+  QStringList announced;
+  QObject::connect(&viewer, &Viewer::cameraMoved, [&] { announced << "moved"; });
+  QObject::connect(&viewer, &Viewer::updated, [&] { announced << "updated"; });
+  QTimerEvent tick(0);
+  QCoreApplication::sendEvent(&viewer, &tick);
+  EXPECT_TRUE(announced.empty());
+  viewer.changeCameraPosition(1, 1, 1);
+  viewer.changeCameraOrientation(1, .5);
+  QCoreApplication::sendEvent(&viewer, &tick);
+  viewer.changeCameraPosition(1 + 1e-6, 1, 1);
+  QCoreApplication::sendEvent(&viewer, &tick);
+  EXPECT_EQ(QStringList({"moved", "updated"}), announced);
+  EXPECT_LT((viewer.camera()->viewDirection()
+             - qglviewer::Vec(std::cos(1) * std::cos(.5), std::sin(1) * std::cos(.5), std::sin(.5)))
+              .norm(),
+            1e-6);
+}
+
+TEST(ViewerTest, storesWhereItIs)
+{
+  QWidget window;
+  auto* const viewer = new Viewer(false);
+  viewer->setParent(&window);
+  window.setGeometry(10, 20, 400, 300);
+  viewer->changeCameraPosition(.1, 2, 3);
+  ConfigurationNode node;
+  viewer->writeToConfiguration(node, QPoint(800, 600));
+  EXPECT_EQ(QRect(10, 20, 400, 300), readGeometry(node, QSize(800, 600)));
+  EXPECT_EQ(.1, node.get<double>("camera position x"));
+  EXPECT_EQ(viewer->camera()->orientation()[3], node.get<double>("camera orientation 3"));
+  EXPECT_EQ(0u, node.get<std::string>("viewerLabel").find("1020400300"));
+  EXPECT_EQ(viewer->getViewerLabel(), node.get<std::string>("viewerLabel"));
+}
+
+TEST(ViewerTest, windowsKeepTheirShapeInEditorsOfAnotherSize)
+{
+  struct Row
+  {
+    QSize stored, now;
+    QRect expected;
+  };
+  const Row rows[]{
+    {{800, 600}, {800, 600}, {80, 60, 400, 300}},
+    {{800, 600}, {1000, 800}, {100, 80, 500, 375}},
+    {{800, 600}, {1000, 0}, {80, 60, 400, 300}},
+    {{0, 600}, {1000, 800}, {80, 60, 400, 300}},
+  };
+  for (const Row& row : rows)
+  {
+    ConfigurationNode node;
+    writeGeometry(node, {80, 60, 400, 300}, row.stored);
+    EXPECT_EQ(row.expected, readGeometry(node, row.now));
+  }
+}
