@@ -1,6 +1,7 @@
 #include "auxiliaries/ColorGradient.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/gui/QImagePlot.h"
+#include "auxiliaries/gui/addOption.h"
 #include "auxiliaries/gui/askForLimits.h"
 
 #include <QContextMenuEvent>
@@ -10,15 +11,6 @@ namespace lirka::aux::gui
 {
 namespace
 {
-template<class Slot> QAction* addOption(QMenu& menu, const QString& text, bool isChecked, const Slot& slot)
-{
-  QAction* const action = menu.addAction(text);
-  action->setCheckable(true);
-  action->setChecked(isChecked);
-  QObject::connect(action, &QAction::triggered, &menu, slot);
-  return action;
-}
-
 /// A window of its own, since plots may be replaced while it is open.
 void showError(QWidget* plot, const QString& text)
 {
@@ -57,14 +49,14 @@ void QImagePlot::addColorMenu(QMenu& menu)
 {
   for (const Enum& gradient : ColorGradient::StandardGradients::type().list())
     addOption(menu, QString::fromStdString(gradient.prettyString()), gradient.id() == getColorJet(),
-              [this, gradient] { mColorJet->setValue(gradient); });
+              [this, gradient](bool) { mColorJet->setValue(gradient); });
 }
 
 void QImagePlot::addScalingMenu(QMenu& menu)
 {
   menu.setEnabled(mIsValueScalingEnabled);
-  addOption(menu, "automatic", isAutoScaling(), [this] { mIsAutoScaling->setValue(true); });
-  addOption(menu, "fixed ...", !isAutoScaling(), [this] {
+  addOption(menu, "automatic", isAutoScaling(), [this](bool) { mIsAutoScaling->setValue(true); });
+  addOption(menu, "fixed ...", !isAutoScaling(), [this](bool) {
     askForLimits(this, getValueLimits(), [this](const auto& limits) { setLimits(limits.lower, limits.upper); });
   });
 }

@@ -23,6 +23,9 @@ int digitsFor(double min, double max)
   return std::clamp(digits, FEWEST, MOST);
 }
 
+/// A resting field holds tiny numbers, whose digits would only flicker.
+double withoutTraces(double value, double range) { return std::abs(value) < range / 1000 ? 0 : value; }
+
 /// Never takes back width that it once had: the picture beside it would jump with each new number.
 void showNumber(QLabel& label, double value, int digits)
 {
@@ -50,8 +53,8 @@ QImagePlotLegend::QImagePlotLegend() : mMinLabel(new QLabel("min")), mMaxLabel(n
 void QImagePlotLegend::updateMinMax(double min, double max)
 {
   const int digits = digitsFor(min, max);
-  showNumber(*mMinLabel, min, digits);
-  showNumber(*mMaxLabel, max, digits);
+  showNumber(*mMinLabel, withoutTraces(min, max - min), digits);
+  showNumber(*mMaxLabel, withoutTraces(max, max - min), digits);
 }
 
 void QImagePlotLegend::setGradient(const ColorGradient& gradient)

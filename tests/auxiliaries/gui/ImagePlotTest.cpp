@@ -6,16 +6,13 @@
 #include "tests/LogRecorder.h"
 #include "tests/auxiliaries/gui/PictureTester.h"
 
-#include <QContextMenuEvent>
 #include <QFileDialog>
 #include <QLineEdit>
-#include <QMenu>
 #include <QMessageBox>
 #include <QTemporaryDir>
 
 using namespace lirka::aux;
 using annotation::ColorSpace;
-using Tester = PictureTester<gui::ImagePlot>;
 
 namespace
 {
@@ -52,23 +49,25 @@ TEST(ImagePlotTest, coloursNumbersAndKeepsTheColoursOfPictures)
     {"HSV picture", rowOf<cv::Vec3b>({{60, 255, 255}, {0, 0, 100}}), hsv, {"#00ff00", "#646464"}},
     {"picture of floats", rowOf<cv::Vec3f>({{0, 0, 2}, {1, 0, 0}}), Space(), {"#ff0000", "#000080"}},
   };
-  Tester tester;
+  gui::ImagePlot plot;
+  PictureTester tester(plot);
   for (const Row& row : rows)
   {
     const auto data = boost::make_shared<MatData>(row.matrix);
     if (row.space)
       data->setAnnotation(row.space);
-    tester.plot.plot(data, row.what);
+    plot.plot(data, row.what);
     EXPECT_TRUE(tester.shows(1, row.matrix.cols, row.colors)) << row.what;
   }
 }
 
 TEST(ImagePlotTest, saysWhatItCannotShow)
 {
-  Tester tester;
-  EXPECT_THROW(tester.plot.plot(boost::make_shared<UnitData>(), "quantity"), gui::InvalidPlotData);
+  gui::ImagePlot plot;
+  PictureTester tester(plot);
+  EXPECT_THROW(plot.plot(boost::make_shared<UnitData>(), "quantity"), gui::InvalidPlotData);
   const auto data = boost::make_shared<MatData>(cv::Mat::zeros(2, 2, CV_8UC2));
-  tester.plot.plot(data, "data");
+  plot.plot(data, "data");
   EXPECT_TRUE(tester.shows("Cannot display matrix of type CV_8UC2."));
   tester.set(*data, cv::Mat::zeros(3, std::vector<int>{2, 3, 4}.data(), CV_32F));
   EXPECT_TRUE(tester.shows("cannot display matrices of dimensionality > 2"));
@@ -80,66 +79,60 @@ TEST(ImagePlotTest, saysWhatItCannotShow)
 
 TEST(ImagePlotTest, waitsForCamerasThatBeginLater)
 {
-  Tester tester;
+  gui::ImagePlot plot;
+  PictureTester tester(plot);
   const auto data = boost::make_shared<MatData>();
-  tester.plot.plot(data, "camera");
-  ASSERT_TRUE(Tester::waitWithEvents([&, ticks = 0]() mutable { return ++ticks > 200; }));
+  plot.plot(data, "camera");
+  ASSERT_TRUE(PictureTester::waitWithEvents([&, ticks = 0]() mutable { return ++ticks > 200; }));
   EXPECT_TRUE(tester.shows("no image loaded"));
   data->lockForWrite();
   data->setAnnotation(ColorSpace::gray());
   data->unlock();
   tester.set(*data, rowOf<uchar>({0, 9}));
   EXPECT_TRUE(tester.shows(1, 2, {"#000000", "#ffffff"}));
-  EXPECT_EQ(tester.plot.width(), tester.display().width()) << "The legend is for numbers only.";
+  EXPECT_EQ(plot.width(), tester.display().width()) << "The legend is for numbers only.";
 }
 
 TEST(ImagePlotTest, takesTheRangeThatDataAsksFor)
 {
-  Tester tester;
+  gui::ImagePlot plot;
+  PictureTester tester(plot);
   const auto data = boost::make_shared<MatData>(rowOf<float>({-1, 0, 1, 1.5}));
   data->setAnnotation(boost::make_shared<annotation::ValueRangeHint>(0, 1));
-  tester.plot.plot(data, "hinted");
+  plot.plot(data, "hinted");
   EXPECT_TRUE(tester.shows(1, 4, {"#ffffff", LOWEST, HIGHEST, "#ffffff"}));
-  tester.plot.plot(boost::make_shared<MatData>(rowOf<float>({-1, 4})), "not hinted");
+  plot.plot(boost::make_shared<MatData>(rowOf<float>({-1, 4})), "not hinted");
   EXPECT_TRUE(tester.shows(1, 2, {LOWEST, HIGHEST}));
-  tester.plot.setLimits(0, 4);
+  plot.setLimits(0, 4);
   EXPECT_TRUE(tester.shows(1, 2, {"#ffffff", HIGHEST}));
 }
 
 TEST(ImagePlotTest, tellsTheValueUnderTheMouse)
 {
-  Tester tester;
+  gui::ImagePlot plot;
+  PictureTester tester(plot);
   const cv::Mat matrix = (cv::Mat_<float>(2, 3) << 0, 1, 2, 3, 4, 5.25);
-  tester.plot.plot(boost::make_shared<MatData>(matrix), "numbers");
-  ASSERT_TRUE(Tester::waitWithEvents([&] { return tester.colorsOf(2, 3).last() == HIGHEST; }));
+  plot.plot(boost::make_shared<MatData>(matrix), "numbers");
+  ASSERT_TRUE(PictureTester::waitWithEvents([&] { return tester.colorsOf(2, 3).last() == HIGHEST; }));
   EXPECT_EQ("x, y = 2, 1<br />value: 5.25", tester.click(1.9, 2.9, 2, 3));
   EXPECT_EQ("", tester.click(1, -0.1, 2, 3));
 
   const auto picture = boost::make_shared<MatData>(rowOf<cv::Vec3b>({{1, 2, 3}}));
   picture->setAnnotation(ColorSpace::bgr());
-  tester.plot.plot(picture, "picture");
+  plot.plot(picture, "picture");
   ASSERT_TRUE(tester.shows(1, 1, {"#030201"}));
   EXPECT_EQ("x, y = 0, 0<br />value: 1, 2, 3 (BGR)", tester.click(0.5, 0.5, 1, 1));
 }
 
 namespace
 {
-void chooseInMenu(QWidget& plot, const QString& text)
-{
-  QContextMenuEvent event(QContextMenuEvent::Mouse, QPoint(9, 9));
-  QApplication::sendEvent(&plot, &event);
-  auto* const menu = plot.findChild<QMenu*>();
-  for (QAction* const action : menu->findChildren<QAction*>())
-    if (action->text() == text)
-      action->trigger();
-  delete menu;
-}
+template<class Widget> Widget* childOf(QWidget& plot) { return plot.findChild<Widget*>(); }
 
 /// Chooses a file in the dialog.
-void save(QWidget& plot, const QString& file)
+void save(gui::ImagePlot& plot, PictureTester& tester, const QString& file)
 {
-  chooseInMenu(plot, "save image ...");
-  auto* const dialog = plot.findChild<QFileDialog*>();
+  tester.chooseInMenu("save image ...");
+  auto* const dialog = childOf<QFileDialog>(plot);
   QApplication::processEvents();
   dialog->findChild<QLineEdit*>()->setText(file);
   static_cast<QDialog*>(dialog)->accept();
@@ -149,18 +142,19 @@ void save(QWidget& plot, const QString& file)
 
 TEST(ImagePlotTest, savesPicturesInTheChosenColours)
 {
-  Tester tester;
-  tester.plot.plot(boost::make_shared<MatData>(rowOf<float>({0, 1})), "numbers");
-  chooseInMenu(tester.plot, "Inverse grayscale Gradient");
+  gui::ImagePlot plot;
+  PictureTester tester(plot);
+  plot.plot(boost::make_shared<MatData>(rowOf<float>({0, 1})), "numbers");
+  tester.chooseInMenu("Inverse grayscale Gradient");
   ASSERT_TRUE(tester.shows(1, 2, {"#ffffff", "#000000"}));
   const QTemporaryDir folder;
-  save(tester.plot, folder.filePath("picture"));
+  save(plot, tester, folder.filePath("picture"));
   const QImage saved(folder.filePath("picture.png"));
   ASSERT_EQ(QSize(2, 1), saved.size());
   EXPECT_EQ(QColor(Qt::white), saved.pixelColor(0, 0));
 
   const LogRecorder log;
-  save(tester.plot, folder.filePath("picture.unknown"));
+  save(plot, tester, folder.filePath("picture.unknown"));
   EXPECT_EQ(1, log.errors().size());
-  EXPECT_TRUE(tester.find<QMessageBox>());
+  EXPECT_TRUE(childOf<QMessageBox>(plot));
 }

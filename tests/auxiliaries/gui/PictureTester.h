@@ -5,24 +5,28 @@
 #include "tests/waitFor.h"
 
 #include <QApplication>
+#include <QContextMenuEvent>
 #include <QLabel>
-#include <QMouseEvent>
+#include <QMenu>
 #include <QToolTip>
 #include <gtest/gtest.h>
 
-/// Looks at a plot as a user does: in a window of 300 x 200, with each element of the picture as a plain rectangle.
-template<class Plot> class PictureTester
+/// Looks at a plot as a user does: in a window, where each element of the picture is a plain rectangle.
+class PictureTester
 {
 public:
-  PictureTester()
+  explicit PictureTester(QWidget& plot) : mPlot(plot)
   {
-    plot.resize(300, 200);
-    plot.setSmoothScaling(false);
-    plot.setKeepAspectRatio(false);
+    if (auto* const picture = dynamic_cast<lirka::aux::gui::QImagePlot*>(&plot))
+    {
+      picture->setSmoothScaling(false);
+      picture->setKeepAspectRatio(false);
+    }
+    plot.resize(600, 200);
     plot.show();
   }
 
-  void set(lirka::aux::MatData& data, const cv::Mat& matrix)
+  static void set(lirka::aux::MatData& data, const cv::Mat& matrix)
   {
     const QWriteLocker locker(&data.getLock());
     data.setData(matrix);
@@ -64,6 +68,17 @@ public:
     return QToolTip::isVisible() ? QToolTip::text() : "";
   }
 
+  void chooseInMenu(const QString& text)
+  {
+    QContextMenuEvent event(QContextMenuEvent::Mouse, QPoint(9, 9));
+    QApplication::sendEvent(&mPlot, &event);
+    auto* const menu = mPlot.findChild<QMenu*>();
+    for (QAction* const action : menu->findChildren<QAction*>())
+      if (action->text() == text)
+        action->trigger();
+    delete menu;
+  }
+
   static bool waitWithEvents(const std::function<bool()>& condition)
   {
     return waitFor([&] {
@@ -72,15 +87,13 @@ public:
     });
   }
 
-  QLabel& display() { return *find<QLabel>(); }
-  /// The first widget of this class in the plot, or null.
-  template<class Widget> Widget* find() { return static_cast<QWidget&>(plot).findChild<Widget*>(); }
-
-  Plot plot;
+  QLabel& display() { return *mPlot.findChild<QLabel*>(); }
 
 private:
   QPoint placeOf(double row, double column, int rows, int columns)
   {
     return {static_cast<int>(column * display().width() / columns), static_cast<int>(row * display().height() / rows)};
   }
+
+  QWidget& mPlot;
 };

@@ -1,0 +1,13 @@
+#include "auxiliaries/gui/addOption.h"
+
+namespace lirka::aux::gui
+{
+QAction* addOption(QMenu& menu, const QString& text, bool isOn, const std::function<void(bool)>& react)
+{
+  QAction* const action = menu.addAction(text);
+  action->setCheckable(true);
+  action->setChecked(isOn);
+  QObject::connect(action, &QAction::triggered, &menu, react);
+  return action;
+}
+}

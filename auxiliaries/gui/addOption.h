@@ -1,0 +1,13 @@
+#pragma once
+
+#include <functional>
+
+class QAction;
+class QMenu;
+class QString;
+
+namespace lirka::aux::gui
+{
+/// Adds an entry that users switch on and off.
+QAction* addOption(QMenu& menu, const QString& text, bool isOn, const std::function<void(bool)>& react);
+}

@@ -1,0 +1,60 @@
+#include "auxiliaries/gui/HistoryPlot.h"
+
+#include "auxiliaries/DoubleData.h"
+#include "auxiliaries/UnitData.h"
+#include "tests/auxiliaries/gui/PictureTester.h"
+
+using namespace lirka::aux;
+
+namespace
+{
+const QString ZERO = "#000080", ONE = "#830000"; // the ends of the default colours
+
+std::string refusalOf(gui::HistoryPlot& plot, const DataPtr& data)
+try
+{
+  plot.plot(data, "data");
+  return "";
+}
+catch (const gui::InvalidPlotData& refusal)
+{
+  return refusal.getMessage();
+}
+}
+
+TEST(HistoryPlotTest, movesVectorsToTheLeft)
+{
+  gui::HistoryPlot plot;
+  const auto data = boost::make_shared<MatData>((cv::Mat1f(1, 3) << 0, 1, 0));
+  plot.plot(data, "vector");
+  PictureTester tester(plot);
+  const auto columns = [&](int first, int count) {
+    const QStringList colors = tester.colorsOf(3, 150);
+    QStringList result;
+    for (int column = first; column < first + count; ++column)
+      result << colors[column] + colors[150 + column] + colors[300 + column];
+    return result;
+  };
+  const QString rest = ZERO + ZERO + ZERO, former = ZERO + ONE + ZERO, latter = ONE + ZERO + ZERO;
+  ASSERT_TRUE(tester.waitWithEvents([&] { return columns(146, 4) == QStringList{rest, rest, former, former}; }));
+  tester.set(*data, (cv::Mat1f(3, 1) << 1, 0, 0));
+  EXPECT_TRUE(tester.waitWithEvents([&] { return columns(148, 2) == QStringList{former, latter}; }));
+  EXPECT_EQ(rest, columns(0, 1).front());
+}
+
+TEST(HistoryPlotTest, refusesAllButVectors)
+{
+  gui::HistoryPlot plot;
+  EXPECT_EQ("Cannot cast to lirka::aux::MatData in lirka::aux::gui::HistoryPlot::plot.",
+            refusalOf(plot, boost::make_shared<UnitData>()));
+  EXPECT_EQ("Don't know how to plot this data.", refusalOf(plot, boost::make_shared<DoubleData>(1)));
+  const std::string refusal = "Don't know how to plot MatData with the given dimensionality (2).";
+  const auto data = boost::make_shared<MatData>(cv::Mat::zeros(2, 2, CV_32F));
+  EXPECT_EQ(refusal, refusalOf(plot, data));
+
+  data->setData(cv::Mat::zeros(2, 1, CV_32F));
+  EXPECT_EQ("", refusalOf(plot, data));
+  PictureTester tester(plot);
+  tester.set(*data, cv::Mat::zeros(2, 2, CV_32F));
+  EXPECT_TRUE(tester.shows(QString::fromStdString(refusal)));
+}

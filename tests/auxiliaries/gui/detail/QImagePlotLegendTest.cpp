@@ -1,0 +1,36 @@
+#include "auxiliaries/gui/detail/QImagePlotLegend.h"
+
+#include <QLabel>
+#include <gtest/gtest.h>
+
+using lirka::aux::gui::detail::QImagePlotLegend;
+
+TEST(QImagePlotLegendTest, tellsTheEndsApartInFewDigits)
+{
+  struct Row
+  {
+    double min, max;
+    const char *minText, *maxText;
+  };
+  const std::vector<Row> rows = {
+    {0, 255, "0", "255"},
+    {-5.0481, 3.9862, "-5", "4"},
+    {2.3e-08, 0.99, "0", "0.99"},
+    {0.00012345, 0.0011, "0.000123", "0.0011"},
+    {100.0012, 100.0025, "100.0012", "100.0025"},
+    {0, 3e12, "0", "3e+12"},
+    {1e12, 1e12 + 1, "1e+12", "1e+12"},
+    {7, 7, "7", "7"},
+    {0, 0, "0", "0"},
+  };
+  QImagePlotLegend legend;
+  const QList<QLabel*> labels = legend.findChildren<QLabel*>();
+  for (const Row& row : rows)
+  {
+    legend.updateMinMax(row.min, row.max);
+    QStringList texts;
+    for (const QLabel* const label : labels)
+      texts << label->text();
+    EXPECT_TRUE(texts.contains(row.minText) && texts.contains(row.maxText)) << texts.join(" ").toStdString();
+  }
+}
