@@ -36,9 +36,9 @@ TEST(HistoryPlotTest, movesVectorsToTheLeft)
     return result;
   };
   const QString rest = ZERO + ZERO + ZERO, former = ZERO + ONE + ZERO, latter = ONE + ZERO + ZERO;
-  ASSERT_TRUE(tester.waitWithEvents([&] { return columns(146, 4) == QStringList{rest, rest, former, former}; }));
+  ASSERT_TRUE(waitWithEvents([&] { return columns(146, 4) == QStringList{rest, rest, former, former}; }));
   tester.set(*data, (cv::Mat1f(3, 1) << 1, 0, 0));
-  EXPECT_TRUE(tester.waitWithEvents([&] { return columns(148, 2) == QStringList{former, latter}; }));
+  EXPECT_TRUE(waitWithEvents([&] { return columns(148, 2) == QStringList{former, latter}; }));
   EXPECT_EQ(rest, columns(0, 1).front());
 }
 

@@ -83,7 +83,7 @@ TEST(ImagePlotTest, waitsForCamerasThatBeginLater)
   PictureTester tester(plot);
   const auto data = boost::make_shared<MatData>();
   plot.plot(data, "camera");
-  ASSERT_TRUE(PictureTester::waitWithEvents([&, ticks = 0]() mutable { return ++ticks > 200; }));
+  ASSERT_TRUE(waitWithEvents([&, ticks = 0]() mutable { return ++ticks > 200; }));
   EXPECT_TRUE(tester.shows("no image loaded"));
   data->lockForWrite();
   data->setAnnotation(ColorSpace::gray());
@@ -113,7 +113,7 @@ TEST(ImagePlotTest, tellsTheValueUnderTheMouse)
   PictureTester tester(plot);
   const cv::Mat matrix = (cv::Mat_<float>(2, 3) << 0, 1, 2, 3, 4, 5.25);
   plot.plot(boost::make_shared<MatData>(matrix), "numbers");
-  ASSERT_TRUE(PictureTester::waitWithEvents([&] { return tester.colorsOf(2, 3).last() == HIGHEST; }));
+  ASSERT_TRUE(waitWithEvents([&] { return tester.colorsOf(2, 3).last() == HIGHEST; }));
   EXPECT_EQ("x, y = 2, 1<br />value: 5.25", tester.click(1.9, 2.9, 2, 3));
   EXPECT_EQ("", tester.click(1, -0.1, 2, 3));
 

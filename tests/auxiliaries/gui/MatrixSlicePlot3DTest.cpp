@@ -75,5 +75,5 @@ TEST(MatrixSlicePlot3DTest, asksForAnotherPlotWhenItsDataBecomesFlat)
   EXPECT_TRUE(tester.shows("Matrix is empty."));
   EXPECT_EQ(0, requests);
   tester.set(*data, cv::Mat::zeros(2, 2, CV_32F));
-  EXPECT_TRUE(tester.waitWithEvents([&] { return requests == 1; }));
+  EXPECT_TRUE(waitWithEvents([&] { return requests == 1; }));
 }

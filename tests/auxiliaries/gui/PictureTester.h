@@ -2,7 +2,7 @@
 
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/gui/QImagePlot.h"
-#include "tests/waitFor.h"
+#include "tests/waitWithEvents.h"
 
 #include <QApplication>
 #include <QContextMenuEvent>
@@ -77,14 +77,6 @@ public:
       if (action->text() == text)
         action->trigger();
     delete menu;
-  }
-
-  static bool waitWithEvents(const std::function<bool()>& condition)
-  {
-    return waitFor([&] {
-      QApplication::processEvents();
-      return condition();
-    });
   }
 
   QLabel& display() { return *mPlot.findChild<QLabel*>(); }

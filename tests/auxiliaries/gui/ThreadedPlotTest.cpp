@@ -1,9 +1,8 @@
 #include "auxiliaries/gui/ThreadedPlot.h"
 
 #include "tests/LogRecorder.h"
-#include "tests/waitFor.h"
+#include "tests/waitWithEvents.h"
 
-#include <QCoreApplication>
 #include <gtest/gtest.h>
 
 using namespace lirka::aux::gui;
@@ -24,10 +23,7 @@ public:
   bool waitForTick()
   {
     const int before = ticks;
-    return waitFor([&] {
-      QCoreApplication::processEvents();
-      return ticks > before + 1;
-    });
+    return waitWithEvents([&] { return ticks > before + 1; });
   }
 
   std::atomic<int> conversions{0}, running{0}, mostRunning{0};
@@ -62,7 +58,7 @@ TEST(ThreadedPlotTest, worksOnlyWhileItIsSeen)
   ASSERT_TRUE(plot.waitForTick());
   EXPECT_EQ(0, plot.conversions);
   plot.show();
-  EXPECT_TRUE(waitFor([&] { return plot.waitForTick() && plot.updates > 2; }));
+  EXPECT_TRUE(waitWithEvents([&] { return plot.waitForTick() && plot.updates > 2; }));
   EXPECT_EQ(1, plot.mostRunning);
 }
 
@@ -72,9 +68,9 @@ TEST(ThreadedPlotTest, goesOnAfterFailures)
   SlowPlot plot;
   plot.isFailing = true;
   plot.show();
-  EXPECT_TRUE(waitFor([&] { return plot.waitForTick() && plot.conversions > 2; }));
+  EXPECT_TRUE(waitWithEvents([&] { return plot.waitForTick() && plot.conversions > 2; }));
   EXPECT_EQ(std::vector<std::string>{"No memory."}, log.errors());
   EXPECT_EQ(0, plot.updates);
   plot.isFailing = false;
-  EXPECT_TRUE(waitFor([&] { return plot.waitForTick() && plot.updates > 0; }));
+  EXPECT_TRUE(waitWithEvents([&] { return plot.waitForTick() && plot.updates > 0; }));
 }
