@@ -235,6 +235,26 @@ void addTerm(benchmark::State& state)
 }
 BENCHMARK(addTerm)->RangeMultiplier(2)->Range(50, 800)->Complexity();
 
+/// Connects the last input of a step that compares many with each other.
+void gatherNumber(benchmark::State& state)
+{
+  const GroupPtr group = createGroup();
+  group->create("lirka.processing.ScalarsToVector", "vector");
+  const StepPtr vector = group->getElementAs<Step>("vector");
+  vector->getParameterAs<aux::UIntParameter>("number of vector entries")->setValue(state.range(0));
+  for (int i = 0; i < state.range(0); ++i)
+    group->add(boost::make_shared<Copy>(), nameOf(i));
+  for (int i = 0; i + 1 < state.range(0); ++i)
+    group->connectSlots(nameOf(i) + ".out", "vector.scalar " + std::to_string(i));
+  const int last = static_cast<int>(state.range(0)) - 1;
+  const OwnedDataPtr output = group->getElementAs<Step>(GroupPath(nameOf(last)))->getOutputSlot("out");
+  const ExternalDataPtr input = vector->getInputSlot("scalar " + std::to_string(last));
+  for (auto _ : state)
+    DataConnection(output, input);
+  state.SetComplexityN(state.range(0));
+}
+BENCHMARK(gatherNumber)->RangeMultiplier(2)->Range(16, 128)->Arg(255)->Complexity();
+
 /// Starts and stops many steps that all feed one.
 void startFeeders(benchmark::State& state)
 {

@@ -28,10 +28,8 @@ void GatheringStep::resize()
   resizeInputs(mInputs, aux::lockedValue(mNumber), nameOf, mCheck);
   const DataSlot::Check check = createCheck();
   for (const ExternalDataPtr& input : mInputs)
-  {
     input->setCheck(check);
-    input->setValidity(DataSlot::VALIDITY_UNKNOWN);
-  }
+  judgeAnew(mInputs);
 }
 
 DataSlot::Check GatheringStep::createCheck() const
@@ -43,6 +41,8 @@ DataSlot::Check GatheringStep::createCheck() const
     sameSize.addSlot(input);
     sameType.addSlot(input);
   }
+  sameSize.rememberUntil(mChange);
+  sameType.rememberUntil(mChange);
   return typecheck::And({sameSize, mCheck, sameType});
 }
 
@@ -55,9 +55,15 @@ std::vector<ExternalDataPtr> GatheringStep::copyOfInputs()
 
 void GatheringStep::inputConnectionChanged(const std::string&)
 {
-  for (const ExternalDataPtr& input : copyOfInputs()) // Each is compared with the changed one.
-    input->setValidity(DataSlot::VALIDITY_UNKNOWN);
+  judgeAnew(copyOfInputs());
   callComputeWithoutTriggering();
+}
+
+void GatheringStep::judgeAnew(const std::vector<ExternalDataPtr>& inputs)
+{
+  ++*mChange;
+  for (const ExternalDataPtr& input : inputs)
+    input->setValidity(DataSlot::VALIDITY_UNKNOWN);
 }
 
 std::vector<aux::ConstMatDataPtr> GatheringStep::getMatrices() const

@@ -26,11 +26,14 @@ private:
   void inputConnectionChanged(const std::string& name) override;
   void resize();
   std::vector<ExternalDataPtr> copyOfInputs();
+  /// Each is compared with all others.
+  void judgeAnew(const std::vector<ExternalDataPtr>& inputs);
   DataSlot::Check createCheck() const;
 
   const boost::intrusive_ptr<aux::UIntParameter> mNumber;
   const std::string mPrefix;
   const DataSlot::Check mCheck;
+  const boost::shared_ptr<std::atomic<unsigned int>> mChange = boost::make_shared<std::atomic<unsigned int>>(0);
   std::vector<ExternalDataPtr> mInputs;
 };
 }

@@ -6,6 +6,8 @@
 #include "processing/matrixSnapshot.h"
 
 #include <algorithm>
+#include <atomic>
+#include <mutex>
 
 namespace lirka::proc::typecheck
 {
@@ -105,20 +107,77 @@ std::string Matrix::findTooSmallDimension(const aux::MatData& matrix) const
   return "";
 }
 
+class ComparesSlots::Memory
+{
+public:
+  explicit Memory(const boost::shared_ptr<const std::atomic<unsigned int>>& change) : mChange(change) {}
+
+  unsigned int now() const { return *mChange; }
+  /// Null when a slot has changed since.
+  boost::shared_ptr<const Samples> recall() const
+  {
+    const std::lock_guard<std::mutex> guard(mMutex);
+    return mTakenAt == now() ? mSamples : nullptr;
+  }
+  void keep(const boost::shared_ptr<const Samples>& samples, unsigned int takenAt)
+  {
+    const std::lock_guard<std::mutex> guard(mMutex);
+    mSamples = samples;
+    mTakenAt = takenAt;
+  }
+
+private:
+  const boost::shared_ptr<const std::atomic<unsigned int>> mChange;
+  mutable std::mutex mMutex;
+  boost::shared_ptr<const Samples> mSamples;
+  unsigned int mTakenAt = 0;
+};
+
+void ComparesSlots::rememberUntil(const boost::shared_ptr<const std::atomic<unsigned int>>& change)
+{
+  mMemory = boost::make_shared<Memory>(change);
+}
+
 std::string ComparesSlots::findFault(const ConstDataSlotPtr&, const aux::ConstDataPtr& data) const
 {
   const aux::ConstMatDataPtr matrix = snapshotOf(data);
   if (!matrix)
     return "Expected MatData, but got something different.";
-  for (const DataSlotWeakPtr& weakSlot : mSlots)
+  if (!mMemory)
+    return findMismatch(*matrix, *takeSamples());
+  if (const auto remembered = mMemory->recall(); remembered && !remembered->empty())
   {
-    const DataSlotPtr other = weakSlot.lock();
-    const aux::ConstMatDataPtr otherMatrix = other ? snapshotOf(other->getData()) : aux::ConstMatDataPtr();
-    if (otherMatrix && !match(*matrix, *otherMatrix))
-      return "The " + comparedProperty() + " of this matrix does not match the " + comparedProperty()
-             + " of the matrix in slot " + other->getName() + ".";
+    const std::string fault = findMismatch(*matrix, *remembered);
+    if (fault.empty() || remembered->size() > 1)
+      return fault;
   }
+  // Nothing is known yet, or the matrix itself is new and the owner will hear of it in a moment.
+  const unsigned int now = mMemory->now();
+  const auto samples = takeSamples();
+  mMemory->keep(samples, now);
+  return findMismatch(*matrix, *samples);
+}
+
+std::string ComparesSlots::findMismatch(const aux::MatData& matrix, const Samples& samples) const
+{
+  for (const auto& [slot, other] : samples)
+    if (!match(matrix, *other))
+      return "The " + comparedProperty() + " of this matrix does not match the " + comparedProperty()
+             + " of the matrix in slot " + slot + ".";
   return "";
+}
+
+boost::shared_ptr<const ComparesSlots::Samples> ComparesSlots::takeSamples() const
+{
+  const auto samples = boost::make_shared<Samples>();
+  for (auto weakSlot = mSlots.begin(); weakSlot != mSlots.end() && samples->size() < 2; ++weakSlot)
+  {
+    const DataSlotPtr slot = weakSlot->lock();
+    const aux::ConstMatDataPtr matrix = slot ? snapshotOf(slot->getData()) : aux::ConstMatDataPtr();
+    if (matrix && (samples->empty() || !match(*matrix, *samples->front().second)))
+      samples->emplace_back(slot->getName(), matrix);
+  }
+  return samples;
 }
 
 bool SameSize::match(const aux::MatData& first, const aux::MatData& second) const

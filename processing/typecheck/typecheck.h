@@ -114,13 +114,25 @@ public:
   explicit ComparesSlots(std::initializer_list<DataSlotWeakPtr> slots = {}) : mSlots(slots) {}
 
   void addSlot(DataSlotWeakPtr slot) { mSlots.insert(slot); }
+  /// For hundreds of slots that have the same check: it looks at all of them only once for each value of the counter.
+  /// The owner raises that, and makes all slots unknown, when one of them holds something new. Copies share what they
+  /// remember.
+  void rememberUntil(const boost::shared_ptr<const std::atomic<unsigned int>>& change);
 
 private:
+  /// A matrix with the name of its slot, and one that does not match it, if there is any. They stand for all.
+  using Samples = std::vector<std::pair<std::string, aux::ConstMatDataPtr>>;
+  class Memory;
+
   std::string findFault(const ConstDataSlotPtr& slot, const aux::ConstDataPtr& data) const override;
+  std::string findMismatch(const aux::MatData& matrix, const Samples& samples) const;
+  boost::shared_ptr<const Samples> takeSamples() const;
+  /// Two matrices that match a third one match each other.
   virtual bool match(const aux::MatData& first, const aux::MatData& second) const = 0;
   virtual std::string comparedProperty() const = 0;
 
   std::set<DataSlotWeakPtr> mSlots;
+  boost::shared_ptr<Memory> mMemory;
 };
 
 /// A row and a column of equal length have the same size.

@@ -60,6 +60,31 @@ TEST(Stack, waitsUntilAllInputsHaveTheSameSize)
   EXPECT_EQ("Cannot handle the matrix type \"CV_64F\".", tester->getInputSlot("1")->getValidityInfo());
 }
 
+TEST(Stack, refusesAllInputsAsLongAsOneDiffers)
+{
+  StepTester tester(STACK);
+  const std::vector<std::string> inputs = {"0", "1", "2", "3"};
+  tester.set("dimensionality", "4");
+  for (const std::string& input : inputs)
+    tester.input(input, plane(4, 5, 1));
+  const auto expectAll = [&](DataSlot::VALIDITY validity) {
+    for (const std::string& input : inputs)
+      EXPECT_EQ(validity, tester->getInputValidity(input)) << input;
+  };
+  for (const std::string& input : inputs)
+  {
+    SCOPED_TRACE("differs: " + input);
+    tester.input(input, plane(4, 6, 1));
+    expectAll(DataSlot::VALIDITY_ERROR);
+    EXPECT_NE("", tester->getInputSlot(input)->getValidityInfo());
+    tester.input(input, plane(4, 5, 1));
+    expectAll(DataSlot::VALIDITY_VALID);
+  }
+  for (const std::string& input : inputs)
+    tester.input(input, plane(2, 2, 1));
+  expectAll(DataSlot::VALIDITY_VALID);
+}
+
 TEST(ScalarsToVector, gathersNumbersOfOneType)
 {
   StepTester tester(TO_VECTOR);
