@@ -1,10 +1,11 @@
 #include "auxiliaries/gui/Qt5SurfacePlot.h"
 
-#include "auxiliaries/Exceptions.h"
 #include "auxiliaries/gui/Qt5SurfacePlotInputHandler.h"
+#include "auxiliaries/gui/addOption.h"
 #include "auxiliaries/gui/detail/Qt5SurfacePlotWorker.h"
+#include "auxiliaries/gui/hasOpenGL.h"
+#include "auxiliaries/gui/toMatData.h"
 
-#include <QOpenGLContext>
 #include <QtDataVisualization/Q3DCamera>
 #include <QtDataVisualization/Q3DSurface>
 #include <QtDataVisualization/Q3DTheme>
@@ -33,13 +34,6 @@ constexpr std::array<Perspective, 5> PERSPECTIVES{
    {"IsometricRightHigh", 50, Q3DCamera::CameraPresetIsometricRightHigh},
    {"LeftHigh", 52, Q3DCamera::CameraPresetLeftHigh},
    {"IsometricLeftHigh", 50, Q3DCamera::CameraPresetIsometricLeftHigh}}};
-
-/// A graph aborts the program where it finds no OpenGL.
-void checkOpenGL()
-{
-  if (!QOpenGLContext().create())
-    LIRKA_THROW(InvalidPlotData, "Surfaces cannot be shown here: this display has no OpenGL.");
-}
 
 QLinearGradient heightColors()
 {
@@ -82,7 +76,8 @@ void setRange(QValue3DAxis* axis, double lower, double upper)
 
 Qt5SurfacePlot::Qt5SurfacePlot(QWidget* parent) : PlotInterface(parent)
 {
-  checkOpenGL();
+  if (!hasOpenGL())
+    LIRKA_THROW(InvalidPlotData, "Surfaces cannot be shown here: this display has no OpenGL.");
   createGraph();
   createSeries();
   mWorker = std::make_unique<detail::Qt5SurfacePlotWorker>(*this);
@@ -141,9 +136,8 @@ void Qt5SurfacePlot::createSeries()
 
 void Qt5SurfacePlot::plot(ConstDataPtr data, const std::string&)
 {
-  mData = boost::dynamic_pointer_cast<const MatData>(data);
-  if (!mData)
-    LIRKA_THROW(InvalidPlotData, "Could not cast to lirka::aux::MatData in lirka::aux::gui::Qt5SurfacePlot::plot.");
+  mData = nullptr;
+  mData = toMatData(data, "Could not cast to lirka::aux::MatData in lirka::aux::gui::Qt5SurfacePlot::plot.");
   if (mTimerId == 0)
     mTimerId = startTimer(REFRESH_INTERVAL, Qt::CoarseTimer);
 }
@@ -204,15 +198,9 @@ void Qt5SurfacePlot::showContextMenu(const QPoint& globalPosition)
   for (size_t i = 0; i < PERSPECTIVES.size(); ++i)
     perspectives->addAction(PERSPECTIVES[i].name, this, [this, i] { resetPerspective(i); });
   menu->addSeparator();
-  const auto addSwitch = [&](const QString& name, bool isOn, void (Qt5SurfacePlot::*set)(bool)) {
-    QAction* const action = menu->addAction(name);
-    action->setCheckable(true);
-    action->setChecked(isOn);
-    connect(action, &QAction::toggled, this, set);
-  };
-  addSwitch("show grid", mShowGridLines, &Qt5SurfacePlot::showGrid);
+  addOption(*menu, "show grid", mShowGridLines, [this](bool show) { showGrid(show); });
   menu->addSeparator();
-  addSwitch("bold font", mBold, &Qt5SurfacePlot::setBold);
+  addOption(*menu, "bold font", mBold, [this](bool bold) { setBold(bold); });
   menu->popup(globalPosition);
 }
 }

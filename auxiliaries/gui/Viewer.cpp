@@ -4,13 +4,13 @@
 #include "auxiliaries/SettingsFile.h"
 #include "auxiliaries/gl/ObjectVisualization.h"
 #include "auxiliaries/gl/Scene.h"
+#include "auxiliaries/gui/hasOpenGL.h"
 #include "auxiliaries/gui/windowGeometry.h"
 #include "auxiliaries/numberText.h"
 
 #include <QCloseEvent>
 #include <QDateTime>
 #include <QDir>
-#include <QOpenGLContext>
 #include <QOpenGLFramebufferObject>
 #include <iostream>
 #include <opencv2/imgproc.hpp>
@@ -60,11 +60,7 @@ Viewer::~Viewer()
   makeCurrent(); // which the hidden picture needs for its end
 }
 
-bool Viewer::canDraw()
-{
-  static const bool hasOpenGL = QOpenGLContext().create();
-  return hasOpenGL;
-}
+bool Viewer::canDraw() { return hasOpenGL(); }
 
 void Viewer::startRedrawing()
 {

@@ -1,0 +1,298 @@
+#include "auxiliaries/gui/Qt5LinePlot.h"
+
+#include "auxiliaries/gui/addOption.h"
+#include "auxiliaries/gui/askForLimits.h"
+#include "auxiliaries/gui/detail/Qt5LinePlotWorker.h"
+#include "auxiliaries/gui/hasOpenGL.h"
+
+#include <QContextMenuEvent>
+#include <QGraphicsLayout>
+#include <QInputDialog>
+#include <QtCharts/QChartView>
+#include <QtCharts/QLegendMarker>
+#include <QtCharts/QLineSeries>
+#include <QtCharts/QScatterSeries>
+#include <QtCharts/QValueAxis>
+
+namespace lirka::aux::gui
+{
+using namespace QtCharts;
+
+namespace
+{
+constexpr int DEFAULT_SAMPLING_SIZE = 100;
+
+math::Limits<double> unite(const math::Limits<double>& first, const math::Limits<double>& second)
+{
+  return {std::min(first.lower, second.lower), std::max(first.upper, second.upper)};
+}
+
+void makeCompact(QLegend& legend)
+{
+  QFont font = legend.font();
+  font.setPointSizeF(0.8 * font.pointSizeF());
+  legend.setFont(font);
+  legend.setContentsMargins(0, 0, 0, 0);
+  legend.layout()->setContentsMargins(0, 0, 0, 0);
+  legend.setShowToolTips(true); // of names that are cut off in small windows
+}
+
+QValueAxis* createAxis()
+{
+  auto* const axis = new QValueAxis;
+  axis->setTickInterval(1);
+  axis->setTickType(QValueAxis::TicksDynamic);
+  axis->setGridLineVisible(false);
+  return axis;
+}
+
+/// One, two or five times a power of ten, so that labels are round numbers.
+double roundInterval(double smallest)
+{
+  const double power = std::pow(10, std::floor(std::log10(smallest)));
+  for (const int factor : {1, 2, 5})
+    if (factor * power >= smallest)
+      return factor * power;
+  return 10 * power;
+}
+
+/// Leaves the axis as it is when the range is too small for numbers of that size: ticks would not get ahead.
+void setRange(QAbstractAxis* axis, const math::Limits<double>& range, double mostTicks)
+{
+  const double size = range.upper - range.lower;
+  if (!(size > 1e-12 * std::max(std::abs(range.lower), std::abs(range.upper))))
+    return;
+  auto& values = dynamic_cast<QValueAxis&>(*axis);
+  const double interval = roundInterval(size / mostTicks);
+  values.setTickInterval(std::max(interval, values.tickInterval())); // never millions of ticks between the two
+  values.setRange(range.lower, range.upper);
+  values.setTickInterval(interval);
+}
+
+math::Limits<double> withMargin(const math::Limits<double>& range)
+{
+  const double margin = std::max(0.5, 1e-9 * std::max(std::abs(range.lower), std::abs(range.upper)));
+  return {range.lower - margin, range.upper + margin};
+}
+
+template<class Tool> Tool withAlpha(Tool tool, double alpha)
+{
+  QColor color = tool.color();
+  color.setAlphaF(alpha);
+  tool.setColor(color);
+  return tool;
+}
+}
+
+Qt5LinePlot::Qt5LinePlot(QWidget* parent)
+  : MultiPlotInterface(parent),
+    mpChart(new QChart),
+    mpChartView(new QChartView(mpChart)),
+    mSamplingSize(DEFAULT_SAMPLING_SIZE),
+    mWorker(std::make_unique<detail::Qt5LinePlotWorker>(*this))
+{
+  mpChart->setMargins({1, 1, 1, 1});
+  mpChart->setContentsMargins(0, 0, 0, 0);
+  mpChart->layout()->setContentsMargins(0, 0, 0, 0);
+  mpChart->setBackgroundRoundness(0);
+  makeCompact(*mpChart->legend());
+  mpChart->addAxis(createAxis(), Qt::AlignBottom);
+  mpChart->addAxis(createAxis(), Qt::AlignLeft);
+  mpChartView->setRenderHint(QPainter::Antialiasing);
+  auto* const layout = new QVBoxLayout(this);
+  layout->setContentsMargins(0, 0, 0, 0);
+  layout->addWidget(mpChartView);
+  mWorker->moveToThread(&mWorkerThread);
+  mWorkerThread.start(QThread::LowPriority);
+}
+
+Qt5LinePlot::Qt5LinePlot(ConstDataPtr data, const std::string& title, QWidget* parent) : Qt5LinePlot(parent)
+{
+  append(data, title);
+}
+
+Qt5LinePlot::~Qt5LinePlot()
+{
+  mWorkerThread.quit();
+  mWorkerThread.wait();
+}
+
+Qt5LinePlot::Series::const_iterator Qt5LinePlot::find(const ConstDataPtr& data) const
+{
+  return std::find_if(mSeries.begin(), mSeries.end(), [&](const PlotSeriesData& line) { return line.data == data; });
+}
+
+bool Qt5LinePlot::canAppend(ConstDataPtr data) const
+{
+  const auto matrix = boost::dynamic_pointer_cast<const MatData>(data);
+  if (!matrix)
+    return false;
+  const QReadLocker lock(&matrix->getLock());
+  return matrix->getDimensionality() == 1;
+}
+
+bool Qt5LinePlot::canDetach(ConstDataPtr data) const { return mSeries.size() > 1 && find(data) != mSeries.end(); }
+
+void Qt5LinePlot::doAppend(ConstDataPtr data, const std::string& title)
+{
+  const auto matrix = boost::dynamic_pointer_cast<const MatData>(data);
+  if (!matrix)
+    return;
+  if (find(data) == mSeries.end())
+    addLine(matrix);
+  find(data)->series->setName(QString::fromStdString(title));
+  mTimer.start(30, this);
+}
+
+void Qt5LinePlot::addLine(const ConstMatDataPtr& data)
+{
+  auto* const line = new QLineSeries;
+  line->setUseOpenGL(hasOpenGL());
+  add(line);
+  mSeries.push_back({data, line, nullptr});
+  connect(mpChart->legend()->markers(line).front(), &QLegendMarker::clicked, this, [=] { toggle(*find(data)); });
+}
+
+void Qt5LinePlot::add(QXYSeries* series)
+{
+  mpChart->addSeries(series);
+  for (QAbstractAxis* const axis : mpChart->axes())
+    series->attachAxis(axis);
+}
+
+void Qt5LinePlot::attachMarker(QScatterSeries* marker)
+{
+  add(marker);
+  mSeries.back().marker = marker;
+  showLegend(mShowLegend);
+}
+
+void Qt5LinePlot::doDetach(ConstDataPtr data)
+{
+  const auto line = find(data);
+  if (line == mSeries.end())
+    return;
+  delete line->series;
+  delete line->marker;
+  mSeries.erase(line);
+}
+
+void Qt5LinePlot::getStyleFor(boost::shared_ptr<MatData> data, QPen& pen, QBrush& brush) const
+{
+  const auto line = find(data);
+  if (line == mSeries.end())
+    LIRKA_THROW(NotFoundException, "Could not find the given data.");
+  pen = line->series->pen();
+  brush = line->series->brush();
+}
+
+void Qt5LinePlot::timerEvent(QTimerEvent*)
+{
+  if (!isVisible() || mSeries.empty() || mIsConverting)
+    return;
+  mIsConverting = true;
+  std::vector<ConstMatDataPtr> vectors;
+  for (const PlotSeriesData& line : mSeries)
+    vectors.push_back(line.data);
+  QMetaObject::invokeMethod(
+    mWorker.get(), [worker = mWorker.get(), vectors, accepts = mAccepts0DData] { worker->convert(vectors, accepts); });
+}
+
+void Qt5LinePlot::conversionDone(const std::vector<detail::Line>& lines)
+{
+  mIsConverting = false;
+  if (lines.empty())
+    return dataChanged();
+  math::Limits<double> x = detail::EMPTY_RANGE, y = x;
+  for (const detail::Line& line : lines)
+    if (const auto known = find(line.data); known != mSeries.end())
+    {
+      known->series->replace(line.points);
+      x = unite(x, line.x);
+      if (known->series->isVisible())
+        y = unite(y, line.y);
+      mpChart->axes(Qt::Horizontal).front()->setTitleText(QString::fromStdString(line.dimension));
+    }
+  updateAxes(x, y);
+}
+
+void Qt5LinePlot::updateAxes(math::Limits<double> x, const math::Limits<double>& y)
+{
+  if (x.lower == x.upper)
+    x = withMargin(x);
+  if (y.lower <= y.upper)
+    mDrawnValues = y;
+  const QSizeF area = mpChart->plotArea().size();
+  setRange(mpChart->axes(Qt::Horizontal).front(), x, std::clamp(area.width() / 50, 2., 10.));
+  setRange(mpChart->axes(Qt::Vertical).front(), mFixedYLimits.value_or(withMargin(mDrawnValues)),
+           std::clamp(area.height() / 25, 2., 10.));
+}
+
+void Qt5LinePlot::showLegend(bool show)
+{
+  mShowLegend = show;
+  mpChart->legend()->setVisible(show);
+  for (const PlotSeriesData& line : mSeries)
+    if (line.marker)
+      mpChart->legend()->markers(line.marker).front()->setVisible(false);
+}
+
+void Qt5LinePlot::toggle(const PlotSeriesData& line)
+{
+  const bool isVisible = !line.series->isVisible();
+  line.series->setVisible(isVisible);
+  if (line.marker)
+    line.marker->setVisible(isVisible);
+  const double alpha = isVisible ? 1 : 0.5;
+  QLegendMarker* const name = mpChart->legend()->markers(line.series).front();
+  name->setVisible(true);
+  name->setLabelBrush(withAlpha(name->labelBrush(), alpha));
+  name->setBrush(withAlpha(name->brush(), alpha));
+  name->setPen(withAlpha(name->pen(), alpha));
+  showLegend(mShowLegend);
+}
+
+void Qt5LinePlot::showGrid(bool show)
+{
+  for (QAbstractAxis* const axis : mpChart->axes())
+    axis->setGridLineVisible(show);
+}
+
+void Qt5LinePlot::contextMenuEvent(QContextMenuEvent* event)
+{
+  auto* const menu = new QMenu(this);
+  menu->setAttribute(Qt::WA_DeleteOnClose);
+  addOption(*menu, "legend", mShowLegend, [this](bool show) { showLegend(show); });
+  addOption(*menu, "grid", mpChart->axes().front()->isGridLineVisible(), [this](bool show) { showGrid(show); });
+  addOption(*menu, "fixed y axis scaling", mFixedYLimits.has_value(), [this](bool fix) { fixYAxis(fix); });
+  if (mAccepts0DData)
+    addOption(*menu, "history buffer size", mSamplingSize != DEFAULT_SAMPLING_SIZE,
+              [this](bool fix) { fixSamplingSize(fix); });
+  menu->popup(event->globalPos());
+}
+
+void Qt5LinePlot::fixYAxis(bool fix)
+{
+  if (fix)
+    askForLimits(this, mDrawnValues, [this](const math::Limits<double>& limits) { mFixedYLimits = limits; });
+  else
+    mFixedYLimits.reset();
+}
+
+void Qt5LinePlot::fixSamplingSize(bool fix)
+{
+  if (!fix)
+  {
+    mSamplingSize = DEFAULT_SAMPLING_SIZE;
+    return;
+  }
+  auto* const dialog = new QInputDialog(this);
+  dialog->setAttribute(Qt::WA_DeleteOnClose);
+  dialog->setLabelText("sampling size:");
+  dialog->setInputMode(QInputDialog::IntInput);
+  dialog->setIntRange(1, 100000);
+  dialog->setIntValue(mSamplingSize);
+  connect(dialog, &QInputDialog::intValueSelected, this, [this](int size) { mSamplingSize = size; });
+  dialog->open();
+}
+}

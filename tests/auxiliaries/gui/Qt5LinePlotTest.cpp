@@ -1,0 +1,161 @@
+#include "auxiliaries/gui/Qt5LinePlot.h"
+
+#include "auxiliaries/MatData.h"
+#include "auxiliaries/annotation/Dimensions.h"
+#include "tests/waitWithEvents.h"
+
+#include <QApplication>
+#include <QContextMenuEvent>
+#include <QDialog>
+#include <QDoubleSpinBox>
+#include <QMenu>
+#include <QtCharts/QChartView>
+#include <QtCharts/QLegendMarker>
+#include <QtCharts/QLineSeries>
+#include <QtCharts/QScatterSeries>
+#include <QtCharts/QValueAxis>
+#include <gtest/gtest.h>
+
+using namespace lirka::aux;
+using namespace QtCharts;
+
+namespace
+{
+using Numbers = std::vector<double>;
+
+MatDataPtr vectorOf(const cv::Mat& matrix, const Numbers& positions = {})
+{
+  const auto data = boost::make_shared<MatData>(matrix);
+  const auto dimension = boost::make_shared<annotation::Dimensions>(1);
+  dimension->setLabel(0, "place");
+  if (!positions.empty())
+    dimension->setSamplingPositions(0, positions);
+  data->setAnnotation(dimension);
+  return data;
+}
+
+class Qt5LinePlotTest : public testing::Test
+{
+protected:
+  void show(const std::vector<MatDataPtr>& lines)
+  {
+    for (const MatDataPtr& line : lines)
+      plot->append(line, "line " + std::to_string(series().size()));
+    plot->show();
+  }
+
+  QChart& chart() const { return *static_cast<QWidget&>(*plot).findChild<QChartView*>()->chart(); }
+  QList<QAbstractSeries*> series() const { return chart().series(); }
+  QVector<QPointF> pointsOf(int line) const { return dynamic_cast<QXYSeries&>(*series()[line]).pointsVector(); }
+  Numbers ranges() const
+  {
+    Numbers ranges;
+    for (const QAbstractAxis* const axis : chart().axes())
+      for (const char* const end : {"min", "max"})
+        ranges.push_back(axis->property(end).toDouble());
+    return ranges;
+  }
+  testing::AssertionResult hasRanges(const Numbers& expected) const
+  {
+    if (waitWithEvents([&] { return ranges() == expected; }))
+      return testing::AssertionSuccess();
+    return testing::AssertionFailure() << testing::PrintToString(ranges());
+  }
+
+  void chooseFromMenu(const QString& name)
+  {
+    QContextMenuEvent event(QContextMenuEvent::Mouse, {9, 9});
+    QApplication::sendEvent(plot.get(), &event);
+    for (QAction* const action : static_cast<QWidget&>(*plot).findChildren<QAction*>())
+      if (action->text() == name)
+        return action->trigger();
+    FAIL() << name.toStdString();
+  }
+
+  std::unique_ptr<gui::Qt5LinePlot> plot = std::make_unique<gui::Qt5LinePlot>();
+};
+}
+
+TEST_F(Qt5LinePlotTest, spreadsValuesOverTheirPositions)
+{
+  struct Row
+  {
+    cv::Mat values;
+    Numbers positions;
+    bool accepts0DData;
+    QVector<QPointF> points;
+    Numbers ranges;
+  };
+  const std::vector<Row> rows{
+    {cv::Mat1f(3, 1, 2), {}, false, {{0, 2}, {1, 2}, {2, 2}}, {0, 3, 1.5, 2.5}},
+    {(cv::Mat1b(1, 2) << 7, 9), {}, false, {{0, 7}, {1, 9}}, {0, 2, 6.5, 9.5}},
+    {(cv::Mat1d(4, 1) << 1, NAN, 3, INFINITY), {-2, -1, 0}, false, {{-2, 1}, {0.5, 3}}, {-2, 3, 0.5, 3.5}},
+    {cv::Mat1f(1, 1, 4), {}, true, {{-0.5, 4}}, {-0.5, 0.5, 3.5, 4.5}}};
+  for (const Row& row : rows)
+  {
+    SCOPED_TRACE(cv::format(row.values, cv::Formatter::FMT_C));
+    plot = std::make_unique<gui::Qt5LinePlot>();
+    plot->setAccepts0DData(row.accepts0DData);
+    show({vectorOf(row.values, row.positions)});
+    EXPECT_TRUE(hasRanges(row.ranges));
+    EXPECT_EQ(row.points, pointsOf(0));
+    EXPECT_EQ(row.accepts0DData ? "place" : "", chart().axes().front()->titleText());
+  }
+}
+
+TEST_F(Qt5LinePlotTest, drawsShortLinesBesideLongOnes)
+{
+  show({vectorOf(cv::Mat1f(100, 1, 0.f)), vectorOf(cv::Mat1f(10, 1, 5))});
+  ASSERT_TRUE(hasRanges({0, 100, -0.5, 5.5}));
+  EXPECT_EQ(QPointF(9, 5), pointsOf(1).last());
+}
+
+TEST_F(Qt5LinePlotTest, leavesHiddenLinesOutOfTheRange)
+{
+  const MatDataPtr low = vectorOf(cv::Mat1f(4, 1, 0.f)), high = vectorOf(cv::Mat1f(4, 1, 50));
+  show({low, high});
+  auto* const marker = new QScatterSeries;
+  plot->attachMarker(marker);
+  ASSERT_TRUE(hasRanges({0, 4, -0.5, 50.5}));
+  QLegendMarker* const name = chart().legend()->markers(series()[1]).front();
+  name->clicked();
+  EXPECT_TRUE(hasRanges({0, 4, -0.5, 0.5}));
+  EXPECT_FALSE(marker->isVisible());
+  EXPECT_TRUE(name->isVisible());
+  EXPECT_NEAR(0.5, name->labelBrush().color().alphaF(), 0.01);
+  name->clicked();
+  EXPECT_TRUE(hasRanges({0, 4, -0.5, 50.5}));
+
+  ASSERT_TRUE(plot->canDetach(high));
+  plot->detach(high);
+  EXPECT_EQ(1, series().size()) << "The marker goes with its line.";
+  EXPECT_FALSE(plot->canDetach(low));
+}
+
+TEST_F(Qt5LinePlotTest, keepsFixedLimits)
+{
+  show({vectorOf(cv::Mat1f(4, 1, 50))});
+  ASSERT_TRUE(hasRanges({0, 4, 49.5, 50.5}));
+  chooseFromMenu("fixed y axis scaling");
+  const auto boxes = static_cast<QWidget&>(*plot).findChildren<QDoubleSpinBox*>();
+  boxes[0]->setValue(0.001);
+  boxes[1]->setValue(7);
+  dynamic_cast<QDialog&>(*boxes[0]->window()).accept();
+  EXPECT_TRUE(hasRanges({0, 4, 0.001, 7}));
+  chooseFromMenu("fixed y axis scaling");
+  EXPECT_TRUE(hasRanges({0, 4, 49.5, 50.5}));
+}
+
+TEST_F(Qt5LinePlotTest, makesWayForAnotherPlotWhenTheDataIsNoVector)
+{
+  const MatDataPtr data = vectorOf(cv::Mat1f(4, 1));
+  EXPECT_TRUE(plot->canAppend(data));
+  EXPECT_FALSE(plot->canAppend(vectorOf(cv::Mat1f(1, 1))));
+  QObject::connect(plot.get(), &gui::PlotInterface::dataChanged, [this] { plot.reset(); });
+  show({data});
+  {
+    const QWriteLocker lock(&data->getLock());
+    data->setData(cv::Mat1f(4, 4));
+  }
+  EXPECT_TRUE(waitWithEvents([&] { return !plot; }));
+}
