@@ -1,20 +1,9 @@
 #include "auxiliaries/gui/ValueHistory.h"
 
 #include "auxiliaries/annotation/Dimensions.h"
-#include "auxiliaries/gui/elementsAsDouble.h"
 
 namespace lirka::aux::gui
 {
-ValueHistory::ValueHistory(ConstMatDataPtr source) : mSource(std::move(source)) {}
-
-std::optional<double> ValueHistory::readSource() const
-{
-  const QReadLocker lock(&mSource->getLock());
-  if (mSource->isEmpty() || mSource->getDimensionality() != 0)
-    return std::nullopt;
-  return elementsAsDouble(mSource->getData())(0);
-}
-
 void ValueHistory::add(double value, double seconds, size_t capacity)
 {
   if (!mLatest.empty() && seconds == mLatest.back().seconds)

@@ -1,9 +1,8 @@
 #pragma once
 
-#include "auxiliaries/MatData.h"
+#include "auxiliaries/gui/SingleValue.h"
 
 #include <deque>
-#include <optional>
 
 namespace lirka::aux::gui
 {
@@ -11,14 +10,14 @@ namespace lirka::aux::gui
 class ValueHistory
 {
 public:
-  explicit ValueHistory(ConstMatDataPtr source);
+  explicit ValueHistory(ConstMatDataPtr source) : mSource(std::move(source)) {}
 
-  const ConstMatDataPtr& getSource() const { return mSource; }
+  const ConstMatDataPtr& getSource() const { return mSource.getData(); }
   /// A column of doubles, the newest last. Its dimension is the time in seconds, with 0 as the newest sample's.
   const MatDataPtr& getSamples() const { return mSamples; }
 
-  /// Nothing when the source no longer holds a single value.
-  std::optional<double> readSource() const;
+  /// Nothing when the source holds no single value any more.
+  std::optional<double> readSource() { return mSource.read(); }
   /// Keeps the given number of samples. Adds nothing while the clock stands still, and begins anew when it was reset.
   void add(double value, double seconds, size_t capacity);
 
@@ -30,7 +29,7 @@ private:
   };
   void publish();
 
-  ConstMatDataPtr mSource;
+  SingleValue mSource;
   MatDataPtr mSamples = boost::make_shared<MatData>();
   std::deque<Sample> mLatest;
 };

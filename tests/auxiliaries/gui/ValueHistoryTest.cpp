@@ -49,6 +49,10 @@ TEST_F(ValueHistoryTest, readsSingleValuesOfAnyType)
   EXPECT_EQ(3, history.readSource());
   source->setData(cv::Mat(1, 1, CV_32FC3, cv::Scalar(0.5, 7, 7)));
   EXPECT_EQ(0.5, history.readSource());
+  {
+    const QWriteLocker lock(&source->getLock()); // held by a step that computes
+    EXPECT_EQ(0.5, history.readSource());
+  }
   for (const cv::Mat& other : {cv::Mat(), cv::Mat(cv::Mat1b::zeros(2, 1))})
   {
     source->setData(other);

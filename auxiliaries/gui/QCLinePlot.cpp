@@ -1,0 +1,259 @@
+#include "auxiliaries/gui/QCLinePlot.h"
+
+#include "auxiliaries/MatData.h"
+#include "auxiliaries/annotation/Dimensions.h"
+#include "auxiliaries/annotation/DiscreteMetric.h"
+#include "auxiliaries/gui/BriefReadLocker.h"
+#include "auxiliaries/gui/addOption.h"
+#include "auxiliaries/gui/askForLimits.h"
+#include "auxiliaries/gui/customPlot.h"
+#include "auxiliaries/gui/elementsAsDouble.h"
+
+namespace lirka::aux::gui
+{
+namespace
+{
+constexpr QRgb COLORS[] = {0xff0079b1, 0xff30a21a, 0xffe03125, 0xffd9dc00, 0xff7600b1, 0xff2eddbe, 0xfff59c10};
+constexpr double NO_NUMBER = std::numeric_limits<double>::quiet_NaN();
+
+math::LimitsParameter<double>* createYLimits(Configurable* plot)
+{
+  const math::Limits<double> any(std::numeric_limits<double>::lowest(), std::numeric_limits<double>::max());
+  return new math::LimitsParameter<double>(plot, "y axis limits", 0, any, 1, any);
+}
+
+bool isVector(const cv::Mat& matrix) { return (matrix.rows == 1) != (matrix.cols == 1); }
+
+boost::shared_ptr<const annotation::Dimensions> dimensionsOf(const MatData& data)
+{
+  if (data.hasAnnotation<annotation::Dimensions>())
+    return data.getAnnotation<annotation::Dimensions>();
+  return boost::make_shared<annotation::Dimensions>(0);
+}
+
+/// The axes follow what is finite; the rest leaves gaps.
+QVector<QCPGraphData> createPoints(const cv::Mat1d& values, const std::vector<double>& positions)
+{
+  QVector<QCPGraphData> points;
+  points.reserve(static_cast<int>(values.total()));
+  for (const double value : values)
+  {
+    const auto index = static_cast<size_t>(points.size());
+    points.append({index < positions.size() ? positions[index] : index, std::isfinite(value) ? value : NO_NUMBER});
+  }
+  return points;
+}
+
+void includePoints(const QCPGraph& graph, QCPRange& x, QCPRange& y)
+{
+  const auto points = graph.data();
+  if (points->isEmpty())
+    return;
+  x.expand(points->constBegin()->key);
+  x.expand((points->constEnd() - 1)->key);
+  bool isFound = false;
+  if (const QCPRange values = graph.getValueRange(isFound); isFound)
+    y.expand(values);
+}
+
+void makeCompact(QCPLegend& legend)
+{
+  QFont font = legend.font();
+  font.setPointSizeF(0.8 * font.pointSizeF());
+  legend.setFont(font);
+  legend.setIconSize(16, 8);
+  legend.setRowSpacing(0);
+  legend.setBrush(QColor(255, 255, 255, 200));
+  legend.setBorderPen(QPen(Qt::lightGray));
+}
+
+/// Labels of changing width would otherwise let the whole plot jump to and fro.
+void keepWidestMargin(QCPAxisRect& area)
+{
+  QMargins margins = area.minimumMargins();
+  margins.setLeft(std::max(margins.left(), area.margins().left()));
+  area.setMinimumMargins(margins);
+}
+
+QCPRange widen(const QCPRange& range, double margin) { return {range.lower - margin, range.upper + margin}; }
+}
+
+QCLinePlot::QCLinePlot(QWidget* parent)
+  : MultiPlotInterface(parent),
+    mYLimits(createYLimits(this)),
+    mpCustomPlot(new QCustomPlot),
+    mXTicks(new QCPAxisTickerFixed)
+{
+  auto* const layout = new QVBoxLayout(this);
+  layout->setContentsMargins(0, 0, 0, 0);
+  layout->addWidget(mpCustomPlot);
+  mXTicks->setScaleStrategy(QCPAxisTickerFixed::ssMultiples);
+  mpCustomPlot->xAxis->setTicker(mXTicks);
+  mpCustomPlot->setPlottingHint(QCP::phFastPolylines); // Thick noisy lines take a hundred times as long without it.
+  makeCompact(*mpCustomPlot->legend);
+  draw();
+}
+
+QCLinePlot::QCLinePlot(ConstDataPtr data, const std::string& title, QWidget* parent) : QCLinePlot(parent)
+{
+  append(data, title);
+}
+
+QCLinePlot::Lines::const_iterator QCLinePlot::find(const ConstDataPtr& data) const
+{
+  return std::find_if(mLines.begin(), mLines.end(), [&](const Line& line) { return line.data == data; });
+}
+
+bool QCLinePlot::canAppend(ConstDataPtr data) const
+{
+  const auto matrix = boost::dynamic_pointer_cast<const MatData>(data);
+  if (!matrix)
+    return false;
+  const QReadLocker lock(&matrix->getLock());
+  return isVector(matrix->getData());
+}
+
+bool QCLinePlot::canDetach(ConstDataPtr data) const { return mLines.size() > 1 && find(data) != mLines.end(); }
+
+void QCLinePlot::doAppend(ConstDataPtr data, const std::string& title)
+{
+  if (find(data) == mLines.end())
+  {
+    const QColor color = leastUsedColor();
+    mLines.push_back({data, mpCustomPlot->addGraph()});
+    mLines.back().graph->setPen(QPen(color, 3));
+  }
+  find(data)->graph->setName(QString::fromStdString(title));
+  if (const QReadLocker lock(&data->getLock()); data->hasAnnotation<annotation::DiscreteMetric>())
+    mDiscrete->setValue(true);
+  draw();
+  mTimer.start(30, this);
+}
+
+QColor QCLinePlot::leastUsedColor() const
+{
+  const auto countUses = [this](QRgb color) {
+    return std::count_if(mLines.begin(), mLines.end(),
+                         [&](const Line& line) { return line.graph->pen().color() == QColor(color); });
+  };
+  return *std::min_element(std::begin(COLORS), std::end(COLORS),
+                           [&](QRgb first, QRgb second) { return countUses(first) < countUses(second); });
+}
+
+void QCLinePlot::doDetach(ConstDataPtr data)
+{
+  const auto line = find(data);
+  if (line == mLines.end())
+    return;
+  mpCustomPlot->removeGraph(line->graph);
+  mLines.erase(line);
+}
+
+void QCLinePlot::timerEvent(QTimerEvent*)
+{
+  if (isVisible() && !draw())
+    Q_EMIT dataChanged();
+}
+
+bool QCLinePlot::draw()
+{
+  for (const Line& line : mLines)
+    if (!updateLine(line))
+      return false;
+  updateAxes();
+  mpCustomPlot->replot(QCustomPlot::rpQueuedRefresh);
+  return true;
+}
+
+bool QCLinePlot::updateLine(const Line& line)
+{
+  const auto data = boost::dynamic_pointer_cast<const MatData>(line.data);
+  if (!data)
+    return true;
+  cv::Mat1d values;
+  boost::shared_ptr<const annotation::Dimensions> dimensions;
+  {
+    const BriefReadLocker lock(data->getLock());
+    if (!lock)
+      return true; // The line stays as it is while a step computes.
+    if (!isVector(data->getData()) && !(mAccepts0DData && data->getDimensionality() == 0))
+      return false;
+    values = elementsAsDouble(data->getData());
+    dimensions = dimensionsOf(*data);
+  }
+  drawLine(*line.graph, values, *dimensions);
+  return true;
+}
+
+void QCLinePlot::drawLine(QCPGraph& graph, const cv::Mat1d& values, const annotation::Dimensions& dimensions)
+{
+  std::vector<double> positions;
+  if (dimensions.hasSamplingPositions(0))
+    positions = dimensions.getSamplingPositions(0);
+  if (!positions.empty())
+    mXTicks->setTickStep(1e-6);
+  if (mAccepts0DData && dimensions.getDimensionality() > 0)
+    mpCustomPlot->xAxis->setLabel(QString::fromStdString(dimensions.getLabel(0)));
+  const bool isDotted = mDiscrete->getValue() || values.total() == 1;
+  graph.setScatterStyle(isDotted ? QCPScatterStyle(QCPScatterStyle::ssDisc, 10) : QCPScatterStyle());
+  graph.setLineStyle(isDotted ? QCPGraph::lsNone : QCPGraph::lsLine);
+  graph.data()->set(createPoints(values, positions));
+}
+
+void QCLinePlot::updateAxes()
+{
+  QCPRange x(NO_NUMBER, NO_NUMBER), y = x; // The axes stay as they are while there is no number.
+  for (const Line& line : mLines)
+    includePoints(*line.graph, x, y);
+  if (!std::isnan(y.lower))
+    mDrawnValues = {y.lower, y.upper};
+  const math::Limits<double>& fixed = mYLimits->getValue();
+  const QCPRange values = mAutoscaling->getValue() ? widen(y, 0.5) : QCPRange(fixed.lower, fixed.upper);
+  const double marginOfDots = mDiscrete->getValue() ? 0.5 : 0;
+  mpCustomPlot->xAxis->setRange(widen(x, x.size() > 0 ? marginOfDots : 0.5));
+  mpCustomPlot->yAxis->setRange(widen(values, marginOfDots));
+  QCPAxisRect& area = *mpCustomPlot->axisRect();
+  keepWidestMargin(area);
+  mpCustomPlot->xAxis->ticker()->setTickCount(std::clamp(area.width() / 45, 2, 10));
+  mpCustomPlot->yAxis->ticker()->setTickCount(std::clamp(area.height() / 25, 2, 10));
+  for (const QCPAxis* axis : area.axes())
+  {
+    axis->grid()->setVisible(isGridVisible());
+    axis->grid()->setSubGridVisible(mMinorGrid->getValue());
+  }
+}
+
+void QCLinePlot::setAutomaticYAxisScaling() { mAutoscaling->setValue(true); }
+
+void QCLinePlot::setFixedYAxisScaling(double lower, double upper)
+{
+  mYLimits->setValue({lower, upper});
+  mAutoscaling->setValue(false);
+}
+
+void QCLinePlot::switchFixedYAxisScaling()
+{
+  if (!mAutoscaling->getValue())
+    return setAutomaticYAxisScaling();
+  askForLimits(this, mDrawnValues,
+               [this](const math::Limits<double>& limits) { setFixedYAxisScaling(limits.lower, limits.upper); });
+}
+
+void QCLinePlot::showGrid(bool show)
+{
+  mMajorGrid->setValue(show);
+  mMinorGrid->setValue(false);
+}
+
+void QCLinePlot::contextMenuEvent(QContextMenuEvent* event)
+{
+  auto* const menu = new QMenu(this);
+  menu->setAttribute(Qt::WA_DeleteOnClose);
+  QCPLegend* const legend = mpCustomPlot->legend;
+  addOption(*menu, "legend", legend->visible(), [=](bool show) { legend->setVisible(show); });
+  addOption(*menu, "grid", isGridVisible(), [this](bool show) { showGrid(show); });
+  addOption(*menu, "fixed y axis scaling", !mAutoscaling->getValue(), [this](bool) { switchFixedYAxisScaling(); });
+  addOption(*menu, "discrete metric", mDiscrete->getValue(), [this](bool isOn) { mDiscrete->setValue(isOn); });
+  menu->popup(event->globalPos());
+}
+}
