@@ -1,0 +1,157 @@
+#pragma once
+
+#include "auxiliaries/Enum.h"
+#include "processing/gui/Element.h"
+#include "processing/gui/Relay.h"
+
+#include <QGraphicsObject>
+#include <QPointer>
+#include <map>
+
+class QAction;
+class QGraphicsSceneContextMenuEvent;
+class QMainWindow;
+class QMenu;
+
+namespace lirka::proc
+{
+class ElementDeclaration;
+}
+
+namespace lirka::proc::gui
+{
+class ConnectableIconView;
+class Decoration;
+
+/// The item of an element with data slots. It shows its icon, a small item for each input and output, and badges, and
+/// follows what happens to the element on whatever thread. The sources are split by theme: Connectable.cpp (slots and
+/// display), ConnectableDecorations.cpp, ConnectableTriggers.cpp.
+class Connectable : public QObject, public Element
+{
+  Q_OBJECT
+
+public:
+  class DisplayMode : public lirka::aux::EnumType<DisplayMode>
+  {
+  public:
+    static constexpr unsigned int ICON_AND_TEXT = 0;
+    static constexpr unsigned int ICON_ONLY = 1;
+    static constexpr unsigned int HIDE_IN_CONNECTIONS = 2;
+
+    static std::string prefix() { return "lirka::proc::gui::Connectable::DisplayMode::"; }
+    static void construct(lirka::aux::EnumBase& table);
+  };
+  using SlotItems = std::map<std::string, DataSlotItem*>;
+  using DecorationPtr = boost::shared_ptr<Decoration>;
+
+  static constexpr int M_ICON_SIZE = 40;
+
+  /// The main window, which may be null, is the parent of the windows that the item opens.
+  Connectable(double width, double height, unsigned int group, QMainWindow* mainWindow);
+  ~Connectable() override;
+
+  void setConnectable(const ConnectablePtr& connectable);
+  const ConnectablePtr& getConnectable() { return mConnectable; }
+  ConstConnectablePtr getConnectable() const { return mConnectable; }
+  Group* getGuiGroup() const;
+  std::string getNameForTitle() const;
+
+  // Slots
+  static bool isRoleDisplayed(unsigned int role);
+  DataSlotItem* getSlotItem(unsigned int role, const std::string& name) const;
+  /// Throws InvalidRoleException for a role that never had a slot.
+  const SlotItems& getSlotItems(unsigned int role) const;
+  unsigned int getNumberOfSlotsFor(unsigned int role) const;
+  void updateDataSlotPositions(bool updatePositions);
+  /// Lets the inputs near a point of the scene grow while a connection is drawn.
+  void magnetizeSlots(const QPointF& scenePosition);
+  void demagnetizeSlots();
+
+  // Display
+  virtual bool supportsDisplayMode(unsigned int mode) const;
+  unsigned int getDisplayMode() const { return mDisplayMode; }
+  void setDisplayMode(unsigned int mode, bool resize);
+  /// Takes the mode that users prefer.
+  void resetDisplayMode(bool resize);
+  void sizeChanged() override;
+  void setReadOnly(bool readOnly) override;
+  bool canDuplicate() const override { return !isReadOnly(); }
+  bool canBeDragged() const override { return !isReadOnly(); }
+  void itemSelected(bool isSelected) override;
+
+  // Badges
+  void setRecorded(bool isRecorded);
+
+  // Triggers
+  virtual bool canShowTriggerChains() const { return true; }
+  /// Fills the item with the colour of its looped trigger while the root group shows these, and with its own otherwise.
+  virtual void updateTriggerColorState();
+  /// One entry for each looped trigger of the group. The current one, if given, cannot be chosen.
+  static void buildConnectTriggerMenu(QMenu* menu, const Group* group, const std::function<void(TriggerPtr)>& assign,
+                                      const std::optional<LoopedTriggerPtr>& current);
+  /// Null takes the looped trigger away. The group that is told holds both.
+  static void assignTrigger(const TriggerPtr& trigger, const ConnectablePtr& connectable);
+
+protected:
+  virtual void displayModeChanged() {}
+  /// After the item of a slot has gone.
+  virtual void slotRemoved(unsigned int role, const std::string& name);
+  void setInputOutputSlotOffset(double offset) { mSlotOffset = offset; }
+  double getInputOutputSlotOffset() const { return mSlotOffset; }
+  void setIconBounds(double x, double y, double size);
+  const boost::shared_ptr<const ElementDeclaration>& getDeclaration() const { return mDeclaration; }
+  QMainWindow* getMainWindow() const { return mMainWindow; }
+
+  void addDecoration(const DecorationPtr& decoration);
+  void removeDecoration(const DecorationPtr& decoration);
+  void updateDecorations();
+  void updateDecorationPositions();
+
+  void setBackgroundColor(const QColor& color);
+  const QColor& getBackgroundColor() const { return mBackgroundColor; }
+  void hoverEnterEvent(QGraphicsSceneHoverEvent* event) override;
+  void hoverLeaveEvent(QGraphicsSceneHoverEvent* event) override;
+
+private:
+  using DataSlots = std::vector<DataSlotPtr>;
+
+  void followConnectable();
+  void addDataItems();
+  void addDataItemFor(const DataSlotPtr& slot);
+  void slotAdded(unsigned int role, const std::string& name);
+  void slotRenamed(unsigned int role, const std::string& oldName, const std::string& newName);
+  /// Null when there is none.
+  DataSlotItem* findSlotItem(unsigned int role, const std::string& name) const;
+  DataSlots slotsOf(unsigned int role) const;
+  void updateAttachedItems();
+  void applyDisplayMode(bool resize);
+  bool canHideInConnections() const;
+  size_t countConnections(unsigned int role) const;
+
+  /// Shows or drops one of the badges that follow the state of the element.
+  void showDecoration(DecorationPtr& decoration, bool isShown, const std::function<DecorationPtr()>& make);
+  void setLoopedDecorationActive(bool isActive);
+
+  void showTriggerChains();
+  void hideTriggerChains();
+  void addChainMarker(QGraphicsItem* item, double diameter, unsigned int level);
+
+  QMainWindow* const mMainWindow;
+  ConnectablePtr mConnectable;
+  boost::shared_ptr<const ElementDeclaration> mDeclaration;
+  ConnectableIconView* mIconView = nullptr; // a child item
+  std::map<unsigned int, SlotItems> mSlotItems;
+  double mSlotOffset = 0;
+  unsigned int mDisplayMode = DisplayMode::ICON_AND_TEXT;
+
+  std::vector<DecorationPtr> mDecorations; // from right to left
+  DecorationPtr mRecordedDecoration, mLoopedDecoration, mCommentDecoration;
+
+  QBrush mSavedFill{mDefaultFillColor};
+  bool mShowsTriggerColors = false;
+  QColor mBackgroundColor;
+  std::vector<QPointer<QGraphicsObject>> mChainMarkers; // on other items, which may end first
+
+  Relay mRelay;
+};
+}

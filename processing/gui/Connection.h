@@ -1,0 +1,98 @@
+#pragma once
+
+#include "processing/gui/ConnectValidity.h"
+#include "processing/gui/classes.h"
+
+#include <QGraphicsPathItem>
+#include <list>
+
+namespace lirka::aux
+{
+class Data;
+}
+
+namespace lirka::proc::gui
+{
+class ConnectionAnchor;
+
+/// The line between two items: from an output to an input, or from a trigger to what it triggers. It is listed at both
+/// ends and ends with either. Users lead it along drag nodes; in smart mode it finds its own way.
+class Connection : public QGraphicsPathItem
+{
+public:
+  explicit Connection(GraphicsBase* source = nullptr, GraphicsBase* target = nullptr,
+                      const QString& sourceSlotName = "", const QString& targetSlotName = "");
+  ~Connection() override;
+
+  GraphicsBase* getSource() const { return mSource; }
+  GraphicsBase* getTarget() const { return mTarget; }
+  void setSource(GraphicsBase* source) { setSourceAndTarget(source, mTarget); }
+  void setTarget(GraphicsBase* target) { setSourceAndTarget(mSource, target); }
+  void setSourceAndTarget(GraphicsBase* source, GraphicsBase* target);
+  const QString& getSourceSlotName() const { return mSourceSlotName; }
+  const QString& getTargetSlotName() const { return mTargetSlotName; }
+  bool isSourceTargetSlotNameValid() const { return !mSourceSlotName.isEmpty() && !mTargetSlotName.isEmpty(); }
+  bool isTriggerConnection() const;
+
+  ConnectValidity getValidity() const { return mValidity; }
+  void setValidity(ConnectValidity validity);
+  void updateValidity();
+  bool isActivated() const { return mIsActivated; }
+  /// Takes the source's data out of the target, or puts it back; the slots stay connected.
+  void setActivated(bool isActivated);
+
+  void setSmartMode(bool isSmart);
+  /// Finds the way anew.
+  void update();
+  void updateGraphics();
+  void setHighlightedBySelection(bool isHighlighted);
+  void setHighlightedByHovering(bool isHighlighted);
+
+  // Drag nodes, from the source to the target
+  /// The position is that of the centre in the line's coordinates when it is direct, and then comes last; else it is
+  /// the scene's, and the node gets the nearest place on the line. Null in smart mode.
+  ConnectionAnchor* addConnectionAnchor(const QPointF& position, bool isDirect);
+  void deleteAnchor(ConnectionAnchor* anchor);
+  std::vector<ConnectionAnchor*> getConnectionAnchorPoints() const { return mAnchors; }
+  /// How far the source lies off the grid.
+  QPointF gridOffset() const;
+
+  virtual bool isDeleteable() const;
+  void disconnect();
+  /// Removes the connection that the line stands for.
+  void disconnectUnderlying();
+
+  QRectF boundingRect() const override;
+  QPainterPath shape() const override;
+  QColor getColor() const;
+
+protected:
+  void paint(QPainter* painter, const QStyleOptionGraphicsItem* option, QWidget* widget) override;
+  void contextMenuEvent(QGraphicsSceneContextMenuEvent* event) override;
+  void mouseDoubleClickEvent(QGraphicsSceneMouseEvent* event) override;
+  void setBaseLineWidth(double width) { mBaseLineWidth = width; }
+
+private:
+  std::vector<QPointF> findWay() const;
+  std::vector<QPointF> findSmartWay(const QPointF& from, const QPointF& to) const;
+  void updateArrows(const std::vector<QPointF>& way);
+  QPolygonF arrowAt(const QPointF& position, double degrees) const;
+  QColor highlightColor(const QColor& color) const;
+  ConnectionAnchor* insertAnchor(size_t place, const QPointF& center);
+  void jumpTo(GraphicsBase* end) const;
+
+  GraphicsBase* mSource = nullptr;
+  GraphicsBase* mTarget = nullptr;
+  std::vector<QPolygonF> mArrows;
+  ConnectValidity mValidity = CONNECT_UNKNOWN;
+  bool mIsSmart = false;
+  bool mIsHighlightedBySelection = false;
+  bool mIsHighlightedByHovering = false;
+  double mBaseLineWidth = 2.5;
+  bool mIsActivated = true;
+  boost::weak_ptr<lirka::aux::Data> mDeactivatedData;
+  const QString mSourceSlotName;
+  const QString mTargetSlotName;
+  std::vector<ConnectionAnchor*> mAnchors;
+};
+}

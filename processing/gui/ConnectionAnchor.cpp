@@ -1,0 +1,89 @@
+#include "processing/gui/ConnectionAnchor.h"
+
+#include "processing/gui/Connection.h"
+#include "processing/gui/GraphicsBase.h"
+#include "processing/gui/Settings.h"
+
+#include <QGraphicsSceneMouseEvent>
+#include <QKeyEvent>
+#include <QPainter>
+
+namespace lirka::proc::gui
+{
+ConnectionAnchor::ConnectionAnchor(double x, double y, double radius, Connection* connection)
+  : QGraphicsEllipseItem(x - radius, y - radius, 2 * radius, 2 * radius, connection),
+    mConnection(connection)
+{
+  setFlags(ItemIsMovable | ItemIsSelectable | ItemIsFocusable);
+}
+
+void ConnectionAnchor::move(const QPointF& position)
+{
+  setPos(position);
+  snapToGrid(false);
+  mConnection->update();
+}
+
+void ConnectionAnchor::snapToGrid(bool updateConnection)
+{
+  const auto settings = lirka::aux::Singleton<Settings>::getInstance();
+  if (settings->snapToGrid())
+  {
+    // Into the middle of a cell, where no item's border lies.
+    const double middle = settings->getSnapGridSize() / 2 - rect().width() / 2 - 1;
+    const QPointF corner = rect().topLeft();
+    setPos(GraphicsBase::snapped(pos() + corner) + QPointF(middle, middle) - mConnection->gridOffset() - corner);
+    mScenePosition = scenePos();
+  }
+  if (updateConnection)
+    mConnection->update();
+}
+
+void ConnectionAnchor::updatePosition(const QPointF& sourceScenePosition)
+{
+  if (mScenePosition && !isSelected())
+    setPos(*mScenePosition - sourceScenePosition);
+  else if (!sourceScenePosition.isNull()) // else a file is being read, and the source has not got its place yet
+    mScenePosition = scenePos();
+}
+
+void ConnectionAnchor::paint(QPainter* painter, const QStyleOptionGraphicsItem*, QWidget*)
+{
+  const QColor color = mConnection->isActivated() ? mConnection->getColor() : QColor(180, 180, 180);
+  painter->setPen(QPen(color, 1, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+  painter->setBrush(color);
+  painter->drawEllipse(rect());
+  if (!isSelected())
+    return;
+  painter->setPen(QPen(Qt::black, 1, Qt::DashLine));
+  painter->drawEllipse(rect());
+}
+
+void ConnectionAnchor::keyPressEvent(QKeyEvent* event)
+{
+  if (event->key() != Qt::Key_Delete && event->key() != Qt::Key_Backspace)
+    return QGraphicsEllipseItem::keyPressEvent(event);
+  event->accept(); // else the scene deletes what else is selected
+  mConnection->deleteAnchor(this);
+}
+
+void ConnectionAnchor::mousePressEvent(QGraphicsSceneMouseEvent* event)
+{
+  QGraphicsEllipseItem::mousePressEvent(event);
+  if (event->button() == Qt::RightButton)
+    setSelected(true);
+}
+
+void ConnectionAnchor::mouseMoveEvent(QGraphicsSceneMouseEvent* event)
+{
+  if (!mDragStart)
+    mDragStart = pos();
+  move(*mDragStart + event->scenePos() - event->buttonDownScenePos(Qt::LeftButton));
+}
+
+void ConnectionAnchor::mouseReleaseEvent(QGraphicsSceneMouseEvent* event)
+{
+  QGraphicsEllipseItem::mouseReleaseEvent(event);
+  mDragStart.reset();
+}
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <QGraphicsEllipseItem>
+#include <optional>
+
+namespace lirka::proc::gui
+{
+class Connection;
+
+/// A drag node: a point through which users lead a line. It stays in its place of the scene when the source moves.
+class ConnectionAnchor : public QGraphicsEllipseItem
+{
+public:
+  /// Around a centre in the connection's coordinates.
+  ConnectionAnchor(double x, double y, double radius, Connection* connection);
+
+  /// The centre in the connection's coordinates.
+  QPointF posMiddle() const { return pos() + rect().center(); }
+  void move(const QPointF& position);
+  void snapToGrid(bool updateConnection);
+  /// The connection calls it when its source has moved.
+  void updatePosition(const QPointF& sourceScenePosition);
+
+protected:
+  void paint(QPainter* painter, const QStyleOptionGraphicsItem* option, QWidget* widget) override;
+  void keyPressEvent(QKeyEvent* event) override;
+  void mousePressEvent(QGraphicsSceneMouseEvent* event) override;
+  void mouseMoveEvent(QGraphicsSceneMouseEvent* event) override;
+  void mouseReleaseEvent(QGraphicsSceneMouseEvent* event) override;
+
+private:
+  Connection* const mConnection;
+  std::optional<QPointF> mScenePosition;
+  std::optional<QPointF> mDragStart;
+};
+}

@@ -1,0 +1,13 @@
+#include "processing/gui/Element.h"
+
+#include "processing/Group.h"
+
+namespace lirka::proc::gui
+{
+void Element::deleteElement()
+{
+  hide();
+  const ElementPtr element = mElement; // outlives this item
+  element->getGroup()->remove(element, false);
+}
+}

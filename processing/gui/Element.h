@@ -1,0 +1,22 @@
+#pragma once
+
+#include "processing/gui/GraphicsBase.h"
+
+namespace lirka::proc::gui
+{
+/// The item of an element of an architecture. Its group makes it when the element joins and deletes it when that
+/// leaves.
+class Element : public GraphicsBase
+{
+public:
+  using GraphicsBase::GraphicsBase;
+
+  const ElementPtr& getElement() const { return mElement; }
+  void setElement(const ElementPtr& element) { mElement = element; }
+  /// Removes the element from the architecture, and thereby this item.
+  virtual void deleteElement();
+
+private:
+  ElementPtr mElement;
+};
+}

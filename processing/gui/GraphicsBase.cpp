@@ -1,0 +1,394 @@
+#include "processing/gui/GraphicsBase.h"
+
+#include "auxiliaries/Exceptions.h"
+#include "processing/gui/Connection.h"
+#include "processing/gui/ResizeHandle.h"
+#include "processing/gui/Scene.h"
+#include "processing/gui/Settings.h"
+
+#include <QPainter>
+#include <cmath>
+
+namespace lirka::proc::gui
+{
+const QColor GraphicsBase::mValidityColorValid(170, 218, 24);
+const QColor GraphicsBase::mValidityColorWarning(255, 207, 40);
+const QColor GraphicsBase::mValidityColorError(206, 0, 11);
+const QColor GraphicsBase::mValidityColorUnknown(0, 76, 249);
+const QColor GraphicsBase::mColorTargetGroup(125, 125, 255);
+const QColor GraphicsBase::mColorGroupBeingLeft(200, 200, 200);
+const QColor GraphicsBase::mColorSearchResult(0, 127, 255);
+const QColor GraphicsBase::mDefaultFillColor(Qt::white);
+const QColor GraphicsBase::mDefaultOutlineColor(Qt::black);
+const QSizeF GraphicsBase::M_MINIMUM_SIZE(50, 20);
+
+GraphicsBase::GraphicsBase(double width, double height, unsigned int group, unsigned int connectToMask, BaseShape shape)
+  : mBaseShape(shape),
+    mWidth(new lirka::aux::DoubleParameter(this, "width", 120)),
+    mHeight(new lirka::aux::DoubleParameter(this, "height", 50)),
+    mGroupBits(group),
+    mConnectToMask(connectToMask)
+{
+  mWidth->setValue(width);
+  mHeight->setValue(height);
+  setZValue(1);
+  setFlag(ItemSendsGeometryChanges);
+  updateShape();
+}
+
+GraphicsBase::~GraphicsBase()
+{
+  while (!mConnections.empty())
+    delete mConnections.front(); // which takes itself out of both ends' lists
+  deleteResizeHandles();
+  if (Scene* const scene = getArchitectureScene())
+    scene->forget(this);
+}
+
+Scene* GraphicsBase::getArchitectureScene() const { return dynamic_cast<Scene*>(scene()); }
+
+// Connecting
+
+ConnectValidity GraphicsBase::canConnectTo(GraphicsBase* target)
+{
+  return (target->mGroupBits & mConnectToMask) != 0 && target != this ? CONNECT_YES : CONNECT_NO;
+}
+
+QPointF GraphicsBase::getConnectionAnchorRelative()
+{
+  const QRectF bounds = boundingRect();
+  return QPointF(bounds.width(), bounds.height()) * 0.5;
+}
+
+void GraphicsBase::highlightConnectionTarget(GraphicsBase* source)
+{
+  switch (source->canConnectTo(this))
+  {
+  case CONNECT_YES: return setHighlightMode(HIGHLIGHT_CONNECT_VALID);
+  case CONNECT_ERROR: return setHighlightMode(HIGHLIGHT_CONNECT_ERROR);
+  case CONNECT_WARNING: return setHighlightMode(HIGHLIGHT_CONNECT_WARNING);
+  default: return setHighlightMode(HIGHLIGHT_NONE);
+  }
+}
+
+void GraphicsBase::setReadOnly(bool readOnly)
+{
+  mIsReadOnly = readOnly;
+  if (readOnly)
+    deleteResizeHandles();
+}
+
+// Size and place
+
+void GraphicsBase::setWidth(double width)
+{
+  prepareGeometryChange();
+  mWidth->setValue(width);
+  emitChangedEventToScene(false);
+  sizeChanged();
+}
+
+void GraphicsBase::setHeight(double height)
+{
+  prepareGeometryChange();
+  mHeight->setValue(height);
+  emitChangedEventToScene(false);
+  sizeChanged();
+}
+
+void GraphicsBase::setSize(double width, double height)
+{
+  prepareGeometryChange();
+  mHeight->setValue(height);
+  mWidth->setValue(width);
+  sizeChanged();
+}
+
+void GraphicsBase::setBounds(const QRectF& bounds)
+{
+  prepareGeometryChange();
+  const QSizeF margin = boundingRect().size() - QSizeF(width(), height());
+  mWidth->setValue(bounds.width() - margin.width());
+  mHeight->setValue(bounds.height() - margin.height());
+  setPos(pos() - boundingRect().topLeft() + bounds.topLeft());
+  sizeChanged();
+}
+
+void GraphicsBase::snapToGrid() { setPos(pos() + QPointF(1, 1)); }
+
+QPointF GraphicsBase::snapped(const QPointF& position)
+{
+  const double size = lirka::aux::Singleton<Settings>::getInstance()->getSnapGridSize();
+  return QPointF(std::floor(position.x() / size + 0.5) * size, std::floor(position.y() / size + 0.5) * size);
+}
+
+void GraphicsBase::setResizeable(bool resizeable)
+{
+  mIsResizeable = resizeable;
+  deleteResizeHandles();
+}
+
+void GraphicsBase::updateResizeHandles(bool show)
+{
+  deleteResizeHandles();
+  if (!show || !canResize() || !scene())
+    return;
+  for (const ResizeHandle::Direction direction : ResizeHandle::directions())
+    mResizeHandles.push_back(new ResizeHandle(this, mResizeHandles, direction));
+}
+
+void GraphicsBase::deleteResizeHandles()
+{
+  for (const ResizeHandle* handle : mResizeHandles)
+    delete handle;
+  mResizeHandles.clear();
+}
+
+QVariant GraphicsBase::itemChange(GraphicsItemChange change, const QVariant& value)
+{
+  if (change == ItemPositionChange)
+  {
+    const Scene* const scene = getArchitectureScene();
+    return mSnapsToGrid && scene && scene->getSnapToGrid() ? snapped(value.toPointF()) : value;
+  }
+  if (change == ItemPositionHasChanged)
+    positionHasChanged();
+  if (change == ItemSelectedHasChanged)
+  {
+    if (!value.toBool())
+      deleteResizeHandles();
+    itemSelected(value.toBool());
+  }
+  if (change == ItemSceneHasChanged)
+    itemSceneHasChanged();
+  return QGraphicsItem::itemChange(change, value);
+}
+
+void GraphicsBase::positionHasChanged()
+{
+  updateConnections();
+  for (ResizeHandle* handle : mResizeHandles)
+    handle->updatePosition();
+  if (mGroupBits != GRAPHICS_GROUP_NONE)
+    emitChangedEventToScene(false);
+}
+
+void GraphicsBase::emitChangedEventToScene(bool force)
+{
+  if (Scene* const scene = getArchitectureScene(); scene && (force || !isDataItem()))
+    scene->emitSceneChanged();
+}
+
+// Colours
+
+void GraphicsBase::setFillColor(const QColor& color)
+{
+  mFillColor = color;
+  QGraphicsItem::update();
+}
+
+void GraphicsBase::setOutlineColor(const QColor& color)
+{
+  mOutlineColor = color;
+  QGraphicsItem::update();
+}
+
+void GraphicsBase::setHighlightMode(HighlightMode mode)
+{
+  mHighlightMode = mode;
+  QGraphicsItem::update();
+}
+
+void GraphicsBase::setFillStyle(Qt::BrushStyle style, bool update)
+{
+  mFillStyle = style;
+  repaintIf(update);
+}
+
+void GraphicsBase::setOverrideFillColor(const QColor& color, bool update)
+{
+  mOverrideFillColor = color;
+  repaintIf(update);
+}
+
+void GraphicsBase::unsetOverrideFillColor(bool update)
+{
+  mOverrideFillColor.reset();
+  repaintIf(update);
+}
+
+void GraphicsBase::setOverrideFillStyle(Qt::BrushStyle style, bool update)
+{
+  mOverrideFillStyle = style;
+  repaintIf(update);
+}
+
+void GraphicsBase::unsetOverrideFillStyle(bool update)
+{
+  mOverrideFillStyle.reset();
+  repaintIf(update);
+}
+
+const QColor& GraphicsBase::getValidityColor(ConnectValidity validity)
+{
+  switch (validity)
+  {
+  case CONNECT_YES: return mValidityColorValid;
+  case CONNECT_WARNING: return mValidityColorWarning;
+  case CONNECT_UNKNOWN: return mValidityColorUnknown;
+  default: return mValidityColorError;
+  }
+}
+
+QPen GraphicsBase::getOutlinePen() const
+{
+  const QColor colors[] = {mOutlineColor,     mValidityColorValid,  mValidityColorWarning, mValidityColorError,
+                           mColorTargetGroup, mColorGroupBeingLeft, mColorSearchResult};
+  return QPen(colors[mHighlightMode], mHighlightMode == HIGHLIGHT_NONE ? 1 : 2,
+              isSelected() ? Qt::DashLine : Qt::SolidLine);
+}
+
+QBrush GraphicsBase::getOutlineBrush() const
+{
+  if (mHighlightMode == HIGHLIGHT_TARGET_GROUP)
+    return getTargetGroupBrush();
+  if (mHighlightMode == HIGHLIGHT_GROUP_BEING_LEFT)
+    return getLeavingGroupBrush();
+  QColor color = mOverrideFillColor.value_or(mFillColor);
+  if (mIsReadOnly && color.hsvHue() < 0)
+    color.setHsv(-1, color.hsvSaturation(), std::max(0, color.value() - 30));
+  else if (mIsReadOnly)
+    color.setHsv(color.hsvHue(), color.hsvSaturation() / 2, color.value());
+  color.setAlpha(255);
+  return QBrush(color, mOverrideFillStyle.value_or(mFillStyle));
+}
+
+void GraphicsBase::paintBackgroundColor(QPixmap& pixmap, QBrush brush)
+{
+  if (brush.style() != Qt::SolidPattern)
+  {
+    pixmap.fill(nonsolidBrushBackgroundColor(brush));
+    brush.setColor(nonsolidBrushForegroundColor(brush));
+  }
+  QPainter(&pixmap).fillRect(pixmap.rect(), brush);
+}
+
+// Drawing
+
+void GraphicsBase::setBaseShape(BaseShape shape)
+{
+  mBaseShape = shape;
+  updateShape();
+}
+
+void GraphicsBase::updateShape()
+{
+  const double w = width(), h = height();
+  mShapePath = QPainterPath();
+  switch (mBaseShape)
+  {
+  case BASE_SHAPE_RECT:
+  case BASE_SHAPE_ROUNDED_RECT:
+  case BASE_SHAPE_CIRCLE: return;
+  case BASE_SHAPE_DIAMOND:
+    return mShapePath.addPolygon(
+      QPolygonF(QVector<QPointF>{{0, h / 2}, {w / 2, h}, {w, h / 2}, {w / 2, 0}, {0, h / 2}}));
+  case BASE_SHAPE_CROSS:
+    mShapePath.addPolygon(QPolygonF(QVector<QPointF>{{0, h}, {w, 0}}));
+    return mShapePath.addPolygon(QPolygonF(QVector<QPointF>{{0, 0}, {w, h}}));
+  }
+  LIRKA_THROW(lirka::aux::UnhandledValueException, "Unhandled shape in lirka::proc::gui::GraphicsBase::updateShape()");
+}
+
+void GraphicsBase::paint(QPainter* painter, const QStyleOptionGraphicsItem* option, QWidget* widget)
+{
+  paintFrame(painter, option, widget);
+}
+
+void GraphicsBase::paintFrame(QPainter* painter, const QStyleOptionGraphicsItem*, QWidget*)
+{
+  painter->save();
+  QBrush brush = getOutlineBrush();
+  if (brush.style() != Qt::SolidPattern) // The pattern is drawn in white on the colour.
+  {
+    painter->setPen(Qt::NoPen);
+    painter->setBrush(nonsolidBrushBackgroundColor(brush));
+    drawShape(painter);
+    brush.setColor(nonsolidBrushForegroundColor(brush));
+  }
+  painter->setBrush(brush);
+  painter->setPen(getOutlinePen());
+  if (mBaseShape == BASE_SHAPE_DIAMOND || mBaseShape == BASE_SHAPE_CROSS)
+    updateShape();
+  drawShape(painter);
+  painter->restore();
+}
+
+void GraphicsBase::drawShape(QPainter* painter) const
+{
+  const QRectF bounds(0, 0, width(), height());
+  switch (mBaseShape)
+  {
+  case BASE_SHAPE_RECT: return painter->drawRect(bounds);
+  case BASE_SHAPE_ROUNDED_RECT: return painter->drawRoundedRect(bounds, 4, 4);
+  case BASE_SHAPE_CIRCLE: return painter->drawEllipse(bounds);
+  default: return painter->drawPath(mShapePath);
+  }
+}
+
+// Lines
+
+void GraphicsBase::addConnection(Connection* connection)
+{
+  emitChangedEventToScene(true);
+  mConnections.push_back(connection);
+}
+
+void GraphicsBase::removeConnection(Connection* connection)
+{
+  const auto found = std::find(mConnections.begin(), mConnections.end(), connection);
+  if (found != mConnections.end())
+    mConnections.erase(found);
+  emitChangedEventToScene(false);
+}
+
+bool GraphicsBase::hasGuiConnectionTo(const GraphicsBase* target) const
+{
+  return std::any_of(mConnections.begin(), mConnections.end(), [&](const Connection* connection) {
+    return connection->getSource() == this && connection->getTarget() == target;
+  });
+}
+
+void GraphicsBase::removeAllConnections()
+{
+  disconnect();
+  while (!mConnections.empty())
+    delete mConnections.front();
+}
+
+void GraphicsBase::updateConnections()
+{
+  for (QGraphicsItem* child : childItems())
+    if (auto* const item = dynamic_cast<GraphicsBase*>(child))
+      item->updateConnections();
+  for (Connection* connection : mConnections)
+    connection->update();
+}
+
+// The file
+
+void GraphicsBase::readConfiguration(const lirka::aux::ConfigurationNode& node)
+{
+  Configurable::readConfiguration(node);
+  const bool snaps = std::exchange(mSnapsToGrid, false); // A stored position is taken as it is.
+  setPos(node.get("positionX", 0.0), node.get("positionY", 0.0));
+  mSnapsToGrid = snaps;
+}
+
+void GraphicsBase::writeConfiguration(lirka::aux::ConfigurationNode& node) const
+{
+  Configurable::writeConfiguration(node);
+  node.put("positionX", pos().x());
+  node.put("positionY", pos().y());
+}
+}

@@ -1,0 +1,270 @@
+#include "processing/gui/Group.h"
+
+#include "processing/ExternalData.h"
+#include "processing/OwnedData.h"
+#include "processing/Trigger.h"
+#include "processing/gui/Connection.h"
+#include "processing/gui/DataSlotItem.h"
+#include "processing/gui/Decoration.h"
+#include "processing/gui/Scene.h"
+#include "processing/gui/StepItem.h"
+#include "processing/gui/TriggerItem.h"
+#include "processing/sinks/GroupSink.h"
+#include "processing/sources/GroupSource.h"
+
+#include <QGraphicsTextItem>
+
+namespace lirka::proc::gui
+{
+using lirka::aux::BoolParameter;
+using lirka::aux::DoubleParameter;
+using lirka::aux::Parameter;
+
+Group::Group(QMainWindow* mainWindow, Scene* scene, double width, double height, const GroupPtr& group)
+  : Connectable(width, height, GRAPHICS_GROUP_GROUP, mainWindow),
+    mpScene(scene),
+    mpNameDisplay(new QGraphicsTextItem(this)),
+    mSmartMode(new BoolParameter(this, "smart mode", false)),
+    mIsCollapsed(new BoolParameter(this, "collapsed", false)),
+    mGeometryLocked(new BoolParameter(this, "lock geometry", false)),
+    mUncollapsedWidth(new DoubleParameter(this, "uncollapsed width", width)),
+    mUncollapsedHeight(new DoubleParameter(this, "uncollapsed height", height))
+{
+  setFlags(flags() | ItemIsMovable | ItemIsSelectable);
+  setAcceptDrops(true);
+  bind(group ? group : boost::make_shared<proc::Group>());
+  connect(mSmartMode.get(), &Parameter::valueChanged, this, &Group::applySmartMode);
+  connect(mIsCollapsed.get(), &Parameter::valueChanged, this, &Group::updateCollapsedness);
+  connect(mGeometryLocked.get(), &Parameter::valueChanged, this, &Group::geometryLockChanged);
+}
+
+Group::~Group()
+{
+  if (Scene* const scene = getArchitectureScene())
+    scene->removeGroupItem(this);
+}
+
+void Group::setGroup(const GroupPtr& group)
+{
+  QObject::disconnect(mGroup.get(), nullptr, this, nullptr);
+  mGroupRelay.dropConnections();
+  mIsCollapsed->setValue(false);
+  bind(group);
+}
+
+void Group::bind(const GroupPtr& group)
+{
+  mGroup = group;
+  setElement(group);
+  setConnectable(group);
+  linkedChanged(group->isLinked());
+  groupNameChanged();
+  updateCollapsedness();
+  connect(group->getParameter("name").get(), &Parameter::valueChanged, this, &Group::groupNameChanged);
+  connect(group.get(), &proc::Group::loopedChanged, this, [this] { updateDecorations(); });
+  connect(group.get(), &proc::Group::stepNameChanged, this,
+          [this](const std::string&, const std::string& to) { elementNameChanged(to); });
+  const auto keep = [this](const auto& connection) { mGroupRelay.keep(connection); };
+  keep(group->connectToLinkedChangedSignal(mGroupRelay.each([this](bool isLinked) { linkedChanged(isLinked); })));
+  keep(group->connectToNewElementAddedSignal(
+    mGroupRelay.each([this](const ElementPtr& element) { processElementAddedSignal(element); })));
+  keep(group->connectToElementRemovedSignal(
+    mGroupRelay.each([this](const ConstElementPtr& element) { processElementRemovedSignal(element); })));
+  keep(group->connectToDataConnectionChangedSignal(
+    mGroupRelay.each([this](const ConstDataSlotPtr& source, const ConstDataSlotPtr& target, Change change) {
+      checkDataConnection(source, target, change);
+    })));
+  keep(group->connectToTriggerConnectionChangedSignal(
+    mGroupRelay.each([this](const TriggerPtr& trigger, const TriggerablePtr& triggerable, bool isAdded) {
+      checkTriggerConnection(trigger, triggerable, isAdded);
+    })));
+}
+
+void Group::setScene(Scene* scene)
+{
+  LIRKA_ASSERT(this->mpScene == scene || this->mpScene == NULL);
+  mpScene = scene;
+}
+
+bool Group::isRootGroup() const { return mpScene && mpScene->getRootGroup().get() == this; }
+
+void Group::reset() { mGroup->callReset(); }
+
+void Group::linkedChanged(bool isLinked)
+{
+  setOutlineColor(isLinked ? QColor(0, 0, 128) : mDefaultOutlineColor);
+  if (isLinked && !mLinkedDecoration)
+    addDecoration(mLinkedDecoration = boost::make_shared<Decoration>(
+                    this, ":/decorations/linked.svg",
+                    "This is a linked group, i.e., it will be loaded from its original file every time the "
+                    "architecture is loaded.",
+                    Qt::white));
+  if (!isLinked && mLinkedDecoration)
+    removeDecoration(std::exchange(mLinkedDecoration, nullptr));
+  setResizeable(!isLinked && !isCollapsed());
+  for (QGraphicsItem* child : childItems())
+    if (auto* const item = dynamic_cast<GraphicsBase*>(child); item && !dynamic_cast<DataSlotItem*>(child))
+      item->setReadOnly(isLinked);
+}
+
+// Elements
+
+void Group::itemSceneHasChanged()
+{
+  if (scene())
+    addElementsToGroup();
+}
+
+void Group::addElementsToGroup()
+{
+  for (const auto& [name, element] : proc::Group::ElementMap(mGroup->getElements()))
+    processElementAddedSignal(element);
+}
+
+void Group::setNextElementUiConfiguration(const ElementPtr& element, const lirka::aux::ConfigurationNode& configuration)
+{
+  mNextElementUiConfigurations[element.get()] = configuration;
+}
+
+GraphicsBase* Group::makeItemFor(const ElementPtr& element)
+{
+  const auto addConnector = [this](std::vector<DataSlotItem*>& items, const DataSlotPtr& slot) {
+    auto* const item = new DataSlotItem(nullptr, slot);
+    mpScene->addItem(item);
+    items.push_back(item);
+    return item;
+  };
+  if (const auto source = boost::dynamic_pointer_cast<sources::GroupSource>(element))
+  {
+    const DataSlotPtr slot = source->getOutputSlot("output");
+    return getSourceConnectorItem(slot) ? nullptr : addConnector(mSourceConnectorItems, slot);
+  }
+  if (const auto sink = boost::dynamic_pointer_cast<sinks::GroupSink>(element))
+  {
+    const DataSlotPtr slot = sink->getInputSlot("input");
+    return getSinkConnectorItem(slot) ? nullptr : addConnector(mSinkConnectorItems, slot);
+  }
+  if (mpScene->getGraphicsItemFor(element))
+    return nullptr;
+  if (const auto step = boost::dynamic_pointer_cast<Step>(element))
+    mpScene->addProcessingStep(step, QPointF());
+  else if (const auto group = boost::dynamic_pointer_cast<proc::Group>(element))
+    mpScene->addGroup(QPointF(), group);
+  else if (const auto trigger = boost::dynamic_pointer_cast<Trigger>(element))
+    mpScene->addTrigger(trigger, QPointF());
+  return mpScene->getGraphicsItemFor(element);
+}
+
+void Group::processElementAddedSignal(const ElementPtr& element)
+{
+  if (!mpScene)
+    return;
+  GraphicsBase* const item = makeItemFor(element);
+  if (!item)
+    return;
+  if (scene() && !isRootGroup())
+    item->setParentItem(this);
+  if (mGroup->isLinked())
+    item->setReadOnly(true);
+  takeStoredConfiguration(element, item);
+  if (dynamic_cast<DataSlotItem*>(item))
+    updateConnectorPositions();
+  if (isCollapsed())
+    item->hide();
+  if (boost::dynamic_pointer_cast<Trigger>(element))
+    clearTriggerColorCache();
+  if (auto* const connectable = dynamic_cast<Connectable*>(item))
+    connectable->updateTriggerColorState();
+}
+
+void Group::takeStoredConfiguration(const ElementPtr& element, GraphicsBase* item)
+{
+  const auto stored = mNextElementUiConfigurations.find(element.get());
+  if (stored == mNextElementUiConfigurations.end())
+    return;
+  item->readConfiguration(stored->second);
+  mNextElementUiConfigurations.erase(stored);
+}
+
+void Group::processElementRemovedSignal(const ConstElementPtr& element)
+{
+  if (!mpScene)
+    return;
+  if (boost::dynamic_pointer_cast<const sources::GroupSource>(element))
+    return removeConnectorItem(true, element->getName());
+  if (boost::dynamic_pointer_cast<const sinks::GroupSink>(element))
+    return removeConnectorItem(false, element->getName());
+  delete mpScene->getGraphicsItemFor(element);
+  if (boost::dynamic_pointer_cast<const Trigger>(element))
+    clearTriggerColorCache();
+}
+
+void Group::elementNameChanged(const std::string& to)
+{
+  if (boost::dynamic_pointer_cast<Trigger>(mGroup->getElement(GroupPath(to))))
+    clearTriggerColorCache();
+}
+
+// Moving elements here
+
+bool Group::canAddAny(const QList<QGraphicsItem*>& items) const
+{
+  const auto canAdd = [this](const QGraphicsItem* item) {
+    const auto* const connectable = dynamic_cast<const Connectable*>(item);
+    return connectable && connectable->getElement()->getGroup() != mGroup;
+  };
+  return !mGroup->isLinked() && std::any_of(items.begin(), items.end(), canAdd);
+}
+
+void Group::collectMoved(Element* item, std::list<MovedElement>& moved)
+{
+  for (QGraphicsItem* child : item->childItems())
+    if (auto* const element = dynamic_cast<Element*>(child))
+      collectMoved(element, moved);
+  moved.push_back({item->getElement(), item->scenePos(), {}});
+  item->writeConfiguration(moved.back().configuration);
+}
+
+void Group::addElements(const std::list<QGraphicsItem*>& items)
+{
+  std::list<MovedElement> moved;
+  std::list<ElementPtr> elements;
+  for (QGraphicsItem* item : items)
+  {
+    auto* const element = dynamic_cast<Element*>(item);
+    if (!element && !dynamic_cast<Connection*>(item))
+      LIRKA_THROW(lirka::aux::UnhandledTypeException,
+                  "lirka::proc::gui::Group::addElements cannot handle this type of QGraphicsItem.");
+    if (!element)
+      continue;
+    collectMoved(element, moved);
+    elements.push_back(element->getElement());
+  }
+  mHoldFitToContents = true;
+  const lirka::aux::CallOnScopeExit release([this] { mHoldFitToContents = false; });
+  makeNamesFree(elements);
+  mGroup->add(elements);
+  for (auto element = moved.rbegin(); element != moved.rend(); ++element) // outer items before those inside them
+    putBack(*element);
+}
+
+void Group::makeNamesFree(const std::list<ElementPtr>& elements)
+{
+  for (const ElementPtr& element : elements)
+    if (mGroup->nameExists(GroupPath(element->getName())) && element->getGroup() != mGroup)
+      element->setName(mGroup->getUniqueIdentifier(element->getName()));
+}
+
+void Group::putBack(const MovedElement& moved)
+{
+  Element* const item = mpScene->getGraphicsItemFor(moved.element);
+  if (!item)
+    return;
+  item->readConfiguration(moved.configuration);
+  item->setPos(item->parentItem() ? item->parentItem()->mapFromScene(moved.scenePosition) : moved.scenePosition);
+  if (auto* const group = dynamic_cast<Group*>(item))
+    group->restoreConnections();
+}
+}
+
+#include "processing/gui/moc_Group.cpp"

@@ -1,0 +1,153 @@
+#pragma once
+
+#include "processing/Group.h"
+#include "processing/gui/Connectable.h"
+#include "processing/gui/Scene.h"
+
+#include <QPointer>
+
+class QGraphicsTextItem;
+
+namespace lirka::proc::sources
+{
+class GroupSource;
+}
+
+namespace lirka::proc::gui
+{
+/// The item of a group. It alone makes and deletes the items of the group's elements and the lines between them, as the
+/// group's signals tell; commands and menus change the group and look the items up afterwards.
+///
+/// The item of the root group never enters the scene: its elements' items lie there at the top, and it is held by
+/// shared pointers. Those of nested groups belong to the scene like all items. The sources are split by theme:
+/// Group.cpp (elements), GroupLines, GroupColors, GroupGeometry.
+class Group : public Connectable
+{
+  Q_OBJECT
+
+public:
+  /// Without a group, the item makes one.
+  Group(QMainWindow* mainWindow, Scene* scene, double width, double height, const GroupPtr& group);
+  ~Group() override;
+
+  const GroupPtr& getGroup() { return mGroup; }
+  ConstGroupPtr getGroup() const { return mGroup; }
+  /// The caller lets addElementsToGroup() follow.
+  void setGroup(const GroupPtr& group);
+  void setScene(Scene* scene);
+  Scene* getScene() const { return mpScene; }
+  bool isRootGroup() const;
+
+  // Elements
+  void addElementsToGroup();
+  void setNextElementUiConfiguration(const ElementPtr& element, const lirka::aux::ConfigurationNode& configuration);
+  /// Moves elements from other groups into this one. Their new items take the places of the old ones.
+  void addElements(const std::list<QGraphicsItem*>& items);
+  bool canAddAny(const QList<QGraphicsItem*>& items) const;
+
+  // Lines
+  bool getSmartConnection() const { return mSmartMode->getValue(); }
+  void restoreConnections();
+  /// These are null, or throw, when there is no such connector.
+  DataSlotItem* getSourceConnectorItem(const ConstDataSlotPtr& slot) const;
+  DataSlotItem* getSinkConnectorItem(const ConstDataSlotPtr& slot) const;
+  DataSlotItem* getSlotItemFor(const boost::shared_ptr<const sources::GroupSource>& connector) const;
+
+  // Colours of looped triggers, which all groups take from the root
+  bool showsTriggerColors() const { return mShowTriggerColors; }
+  void toggleTriggerColors(bool show);
+  QBrush getColorFor(const ConstLoopedTriggerPtr& trigger) const;
+  void updateTriggerColorState() override;
+
+  // Geometry
+  static constexpr double M_EXPANDED_ICON_SIZE = 20;
+  static constexpr double M_EXPANDED_SLOT_OFFSET = 25;
+  static constexpr double M_COLLAPSED_ICON_SIZE = M_ICON_SIZE;
+  bool isCollapsed() const { return mIsCollapsed->getValue(); }
+  void fitToContents(bool grow);
+  void sizeChanged() override;
+  bool canResize() const override { return !mGeometryLocked->getValue() && Connectable::canResize(); }
+  bool canBeDragged() const override { return !mGeometryLocked->getValue() && Connectable::canBeDragged(); }
+
+  bool manualDeletionRequiresConfirmation() const override { return !mGroup->getElements().empty(); }
+  bool canShowTriggerChains() const override { return mGroup->isLooped(); }
+  bool supportsDisplayMode(unsigned int mode) const override { return mode == DisplayMode::HIDE_IN_CONNECTIONS; }
+  void itemSceneHasChanged() override;
+
+public Q_SLOTS:
+  void setCollapsed(bool collapsed);
+  double getUncollapsedWidth() const { return mUncollapsedWidth->getValue(); }
+  double getUncollapsedHeight() const { return mUncollapsedHeight->getValue(); }
+  void setLockGeometry(bool lock = true);
+  void toggleSmartConnectionMode(bool smart);
+  void reset();
+
+Q_SIGNALS:
+  void triggerColorsChanged();
+
+protected:
+  void slotRemoved(unsigned int role, const std::string& name) override;
+
+private:
+  void bind(const GroupPtr& group);
+  void groupNameChanged();
+  void linkedChanged(bool isLinked);
+  void elementNameChanged(const std::string& to);
+
+  // Elements
+  void processElementAddedSignal(const ElementPtr& element);
+  void processElementRemovedSignal(const ConstElementPtr& element);
+  /// Makes what shows the element. Null for an element that is shown already.
+  GraphicsBase* makeItemFor(const ElementPtr& element);
+  void takeStoredConfiguration(const ElementPtr& element, GraphicsBase* item);
+  struct MovedElement
+  {
+    ElementPtr element;
+    QPointF scenePosition;
+    lirka::aux::ConfigurationNode configuration;
+  };
+  static void collectMoved(Element* item, std::list<MovedElement>& moved);
+  void makeNamesFree(const std::list<ElementPtr>& elements);
+  void putBack(const MovedElement& moved);
+
+  // Lines
+  using Change = proc::Group::ConnectionChange;
+  void checkDataConnection(const ConstDataSlotPtr& source, const ConstDataSlotPtr& target, Change change);
+  void checkTriggerConnection(const TriggerPtr& trigger, const TriggerablePtr& triggerable, bool isAdded);
+  DataSlotItem* findItemOf(const ConstDataSlotPtr& slot) const;
+  static void deleteLine(GraphicsBase* source, const GraphicsBase* target);
+  static bool isSmart(const Scene* scene);
+  void applySmartMode();
+  void updateConnectorPositions();
+  void removeConnectorItem(bool isSource, const std::string& name);
+
+  // Colours
+  void clearTriggerColorCache();
+  void updateAllElementsTriggerColorState();
+  void assignColors() const;
+
+  // Geometry
+  void updateCollapsedness();
+  void updateTextBounds();
+  void updateIconBounds();
+  void geometryLockChanged();
+  std::vector<Connectable*> listContents() const;
+
+  GroupPtr mGroup;
+  QPointer<Scene> mpScene;
+  std::vector<DataSlotItem*> mSourceConnectorItems;
+  std::vector<DataSlotItem*> mSinkConnectorItems;
+  std::map<const proc::Element*, lirka::aux::ConfigurationNode> mNextElementUiConfigurations;
+  mutable std::map<const LoopedTrigger*, QBrush> mTriggerColors; // of the root's item
+  DecorationPtr mLinkedDecoration;
+  bool mHoldFitToContents = false;
+  bool mShowTriggerColors = false;
+  QGraphicsTextItem* const mpNameDisplay;
+  const boost::intrusive_ptr<lirka::aux::BoolParameter> mSmartMode;
+  const boost::intrusive_ptr<lirka::aux::BoolParameter> mIsCollapsed;
+  const boost::intrusive_ptr<lirka::aux::BoolParameter> mGeometryLocked;
+  const boost::intrusive_ptr<lirka::aux::DoubleParameter> mUncollapsedWidth;
+  const boost::intrusive_ptr<lirka::aux::DoubleParameter> mUncollapsedHeight;
+  Relay mGroupRelay;
+};
+}

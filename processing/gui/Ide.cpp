@@ -1,0 +1,173 @@
+#include "processing/gui/Ide.h"
+
+#include "auxiliaries/CommandLineParser.h"
+#include "auxiliaries/jsonFile.h"
+#include "processing/exceptions.h"
+#include "processing/gui/Group.h"
+#include "processing/gui/View.h"
+#include "processing/gui/layout/ForceDirectedLayout.h"
+#include "processing/gui/showException.h"
+#include "processing/undoRedo/UndoStack.h"
+
+#include <QCloseEvent>
+#include <QFileDialog>
+#include <QMenuBar>
+#include <QMessageBox>
+#include <boost/property_tree/json_parser.hpp>
+
+namespace lirka::proc::gui
+{
+undoRedo::UndoStack* Ide::pUndoStack = nullptr;
+
+Ide::Ide(const lirka::aux::CommandLineParser&) : mpProcessingDrawer(new View(this))
+{
+  pUndoStack = new undoRedo::UndoStack(this);
+  setCentralWidget(mpProcessingDrawer);
+  resize(983, 762);
+  mpProcessingDrawer->setMainWindow(this);
+  connect(mpProcessingDrawer, &View::fileDropped, this, [this](const QString& path) {
+    if (checkSave())
+      loadFile(path);
+  });
+  buildMenus();
+  setGroup(makeRootItem());
+  displayFilename("unnamed file");
+}
+
+Ide::~Ide()
+{
+  mGroup->getGroup()->stopTriggers(true);
+  pUndoStack = nullptr;
+}
+
+void Ide::addCommandLineOptionsTo(lirka::aux::CommandLineParser& parser)
+{
+  parser.defineFlag("no-log",
+                    "Don't redirect log messages to the user interface. May help debugging if too many log messages "
+                    "cause the UI to lock up.",
+                    'l', "");
+  parser.defineFlag("no-plugins", "Start without loading any plugins.", 'p', "");
+}
+
+void Ide::buildMenus()
+{
+  QMenu* const file = menuBar()->addMenu("File");
+  file->addAction("New", this, &Ide::newFile);
+  file->addSeparator();
+  file->addAction("Save", this, &Ide::save, QKeySequence("Ctrl+S"));
+  file->addAction("Save as...", this, &Ide::saveAs, QKeySequence("Ctrl+Shift+S"));
+  file->addAction("Open file...", this, &Ide::load, QKeySequence("Ctrl+O"));
+  file->addSeparator();
+  file->addAction("Exit", this, &QWidget::close);
+  QMenu* const edit = menuBar()->addMenu("Edit");
+  edit->addAction("Undo", pUndoStack, &QUndoStack::undo, QKeySequence("Ctrl+Z"));
+  edit->addAction("Redo", pUndoStack, &QUndoStack::redo, QKeySequence("Ctrl+Y"));
+  QMenu* const simulation = menuBar()->addMenu("Simulation");
+  simulation->addAction("Start/Pause simulation", this, &Ide::toggleRunning, QKeySequence("Space"));
+}
+
+void Ide::toggleRunning()
+{
+  const GroupPtr group = mGroup->getGroup();
+  if (group->isAnyTriggerRunning())
+    group->stopTriggers(false);
+  else
+    group->startTriggers(false);
+}
+
+// Architectures
+
+Ide::GroupItemPtr Ide::makeRootItem()
+{
+  if (mGroup)
+    mGroup->getGroup()->stopTriggers(true);
+  pUndoStack->clear();
+  mpProcessingDrawer->resetViewport();
+  const auto item = boost::make_shared<Group>(this, mpProcessingDrawer->getScene(), 250, 250, GroupPtr());
+  item->getGroup()->setName("root");
+  mpProcessingDrawer->getScene()->setGroup(item);
+  return item;
+}
+
+void Ide::setGroup(const GroupItemPtr& item)
+{
+  mGroup = item;
+  connect(mpProcessingDrawer->getScene(), &Scene::sceneChanged, this, [this] { setWindowModified(true); });
+  setWindowModified(false);
+}
+
+void Ide::displayFilename(const QString& name) { setWindowTitle("lirka - " + name + "[*]"); }
+
+void Ide::newFile()
+{
+  if (!checkSave())
+    return;
+  setGroup(makeRootItem());
+  mFileName.clear();
+  displayFilename("unnamed file");
+}
+
+void Ide::load()
+{
+  const QString path = QFileDialog::getOpenFileName(this, "Select which file to load", "", "architecture (*.json)");
+  if (!path.isEmpty() && checkSave())
+    loadFile(path);
+}
+
+void Ide::loadFile(const QString& path)
+{
+  const GroupItemPtr item = makeRootItem();
+  mFileName = path;
+  try
+  {
+    lirka::aux::ConfigurationNode tree;
+    boost::property_tree::read_json(path.toStdString(), tree);
+    item->getGroup()->readConfiguration(tree);
+    layout::ForceDirectedLayout layout;
+    layout.setGroup(item.get());
+    layout.arrange();
+  }
+  catch (...)
+  {
+    mFileName.clear(); // What was not read must not be overwritten.
+    showCurrentException(this);
+  }
+  setGroup(item);
+  displayFilename(path);
+}
+
+bool Ide::save()
+{
+  if (mFileName.isEmpty())
+    return saveAs();
+  lirka::aux::ConfigurationNode tree;
+  mGroup->getGroup()->writeConfiguration(tree);
+  lirka::aux::writeJsonFile(mFileName.toStdString(), tree);
+  setWindowModified(false);
+  return true;
+}
+
+bool Ide::saveAs()
+{
+  const QString path = QFileDialog::getSaveFileName(this, "Select where to save", "", "architecture (*.json)");
+  if (path.isEmpty())
+    return false;
+  mFileName = path;
+  displayFilename(path);
+  return save();
+}
+
+bool Ide::checkSave()
+{
+  if (!isWindowModified())
+    return true;
+  const auto answer =
+    QMessageBox::question(this, "Save changes?", "There are unsaved changes. Do you want to close them?",
+                          QMessageBox::Save | QMessageBox::Discard | QMessageBox::Cancel);
+  return answer == QMessageBox::Save ? save() : answer == QMessageBox::Discard;
+}
+
+void Ide::closeEvent(QCloseEvent* event) { event->setAccepted(checkSave()); }
+}
+
+#include "processing/gui/moc_Ide.cpp"

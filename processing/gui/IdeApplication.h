@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QApplication>
+#include <memory>
+
+namespace lirka::proc::gui
+{
+class Ide;
+
+/// The editor as a program: construct it with the command line and run exec().
+class IdeApplication : public QApplication
+{
+  Q_OBJECT
+
+public:
+  IdeApplication(int& argc, char** argv);
+  ~IdeApplication() override;
+
+  int exec();
+  /// Shows what handlers of events throw, and goes on.
+  bool notify(QObject* receiver, QEvent* event) override;
+  Ide* getIde() const { return mpIde.get(); }
+
+private:
+  std::unique_ptr<Ide> mpIde;
+};
+}

@@ -1,0 +1,342 @@
+#include "processing/gui/Scene.h"
+
+#include "auxiliaries/Log.h"
+#include "auxiliaries/stringFunctions.h"
+#include "processing/Group.h"
+#include "processing/Step.h"
+#include "processing/Trigger.h"
+#include "processing/gui/Group.h"
+#include "processing/gui/Settings.h"
+#include "processing/gui/StepItem.h"
+#include "processing/gui/StickyNote.h"
+#include "processing/gui/TriggerItem.h"
+#include "processing/gui/View.h"
+#include "processing/gui/showException.h"
+
+#include <QGraphicsSceneDragDropEvent>
+#include <QKeyEvent>
+
+namespace lirka::proc::gui
+{
+Scene::Scene(View* view, QObject* parent, QMainWindow* mainWindow)
+  : QGraphicsScene(parent),
+    mView(view),
+    mMainWindow(mainWindow),
+    mSnapsToGrid(lirka::aux::Singleton<Settings>::getInstance()->snapToGrid())
+{
+  connect(this, &QGraphicsScene::selectionChanged, this, &Scene::itemSelected);
+  resetBackgroundColor();
+}
+
+Scene::~Scene()
+{
+  disconnect(this, &QGraphicsScene::selectionChanged, this, &Scene::itemSelected);
+  clear(); // while the maps live that items leave
+}
+
+void Scene::reset()
+{
+  mDropTargetItem = nullptr;
+  clear();
+}
+
+void Scene::setMode(MODE mode, const QString& text)
+{
+  mMode = mode;
+  mModeText = text;
+}
+
+void Scene::setTriggerDisplayMode(TRIGGER_CONNECTION_MODE mode)
+{
+  mTriggerDisplayMode = mode;
+  handleTriggerModeChange();
+}
+
+void Scene::handleTriggerModeChange()
+{
+  for (const auto& [element, item] : mElementMap)
+    if (dynamic_cast<TriggerItem*>(item))
+      item->setVisible(mTriggerDisplayMode == TRIGGER_CONNECTIONS_SHOWN);
+}
+
+void Scene::setSnapToGrid(bool snap)
+{
+  mSnapsToGrid = snap;
+  resetBackgroundColor();
+}
+
+void Scene::resetBackgroundColor()
+{
+  if (!mSnapsToGrid)
+    return setBackgroundBrush(Qt::white);
+  const double scale = lirka::aux::Singleton<Settings>::getInstance()->getSnapGridSize() * 0.125;
+  QBrush grid(QColor(230, 230, 230), Qt::CrossPattern);
+  grid.setTransform(QTransform::fromScale(scale, scale).translate(3, 4));
+  setBackgroundBrush(grid);
+}
+
+// Items
+
+void Scene::enter(const proc::Element* element, Element* item)
+{
+  addItem(item);
+  mElementMap[element] = item;
+}
+
+void Scene::leave(const proc::Element* element)
+{
+  mElementMap.erase(element);
+  emitSceneChanged();
+}
+
+void Scene::addProcessingStep(const StepPtr& step, const QPointF& position)
+{
+  auto* const item = new StepItem(step, mMainWindow);
+  item->setPos(position);
+  addStepItem(item);
+}
+
+void Scene::addTrigger(const TriggerPtr& trigger, const QPointF& position)
+{
+  auto* const item = new TriggerItem(trigger);
+  addTriggerItem(item);
+  item->setPos(position);
+}
+
+Group* Scene::addGroup(const QPointF& position, const GroupPtr& group)
+{
+  auto* const item = new Group(mMainWindow, this, 400, 150, group);
+  addGroupItem(item);
+  item->setPos(position);
+  return item;
+}
+
+void Scene::addStepItem(StepItem* item) { enter(item->getElement().get(), item); }
+
+void Scene::addTriggerItem(TriggerItem* item)
+{
+  enter(item->getElement().get(), item);
+  item->setVisible(mTriggerDisplayMode == TRIGGER_CONNECTIONS_SHOWN);
+}
+
+void Scene::addGroupItem(Group* item)
+{
+  item->setScene(this);
+  enter(item->getElement().get(), item);
+}
+
+void Scene::removeStepItem(StepItem* item) { leave(item->getElement().get()); }
+void Scene::removeTriggerItem(TriggerItem* item) { leave(item->getElement().get()); }
+void Scene::removeGroupItem(Group* item) { leave(item->getElement().get()); }
+
+StickyNote* Scene::addStickyNote(float x, float y, float width, float height, const std::string& text, int fontSize,
+                                 const QColor& color)
+{
+  auto* const note = new StickyNote(this, x, y, width, height, text);
+  note->setFontSize(fontSize);
+  note->setColor(color);
+  mStickyNotes.push_back(note);
+  addItem(note);
+  return note;
+}
+
+void Scene::addStickyNote()
+{
+  addStickyNote(static_cast<float>(mLastMousePosition.x()), static_cast<float>(mLastMousePosition.y()), 120, 70, "", 10,
+                QColor(255, 255, 110));
+}
+
+void Scene::removeStickyNote(StickyNote* note)
+{
+  removeItem(note);
+  // It may be handling the key that removes it.
+  QMetaObject::invokeMethod(
+    this, [note] { delete note; }, Qt::QueuedConnection);
+  mStickyNotes.erase(std::remove(mStickyNotes.begin(), mStickyNotes.end(), note), mStickyNotes.end());
+  emitSceneChanged();
+}
+
+void Scene::forget(const GraphicsBase* item)
+{
+  mStickyNotes.erase(std::remove(mStickyNotes.begin(), mStickyNotes.end(), item), mStickyNotes.end());
+  const auto isIt = [&](const auto& pressed) { return pressed.first == item; };
+  mPressPositions.erase(std::remove_if(mPressPositions.begin(), mPressPositions.end(), isIt), mPressPositions.end());
+  if (mDropTargetItem == item)
+    mDropTargetItem = nullptr;
+  if (mLineSource != item)
+    return;
+  mLine = nullptr; // The item takes its children along.
+  endConnectMode();
+}
+
+// Finding items
+
+Element* Scene::getGraphicsItemFor(const proc::Element* element) const
+{
+  const auto item = mElementMap.find(element);
+  if (item != mElementMap.end())
+    return item->second;
+  return mRootGroup && element && mRootGroup->getElement().get() == element ? mRootGroup.get() : nullptr;
+}
+
+StepItem* Scene::getStepItemFor(const ConstStepPtr& step) const
+{
+  return dynamic_cast<StepItem*>(getGraphicsItemFor(step));
+}
+
+TriggerItem* Scene::getTriggerItemFor(const ConstTriggerPtr& trigger) const
+{
+  return dynamic_cast<TriggerItem*>(getGraphicsItemFor(trigger));
+}
+
+Group* Scene::getGroupFor(const ConstGroupPtr& group) const { return dynamic_cast<Group*>(getGraphicsItemFor(group)); }
+
+std::vector<std::string> Scene::namesOf(const std::string& path) const
+{
+  std::string root = groupPathOf(mRootGroup->getGroup());
+  root += root.empty() ? "" : ".";
+  std::vector<std::string> names;
+  if (path.compare(0, root.size(), root) == 0)
+    lirka::aux::split(path.substr(root.size()), ".", names);
+  return names;
+}
+
+GroupPtr Scene::getGroupOfElementByFullPath(const std::string& path) const
+{
+  std::vector<std::string> names = namesOf(path);
+  if (names.empty())
+    return GroupPtr();
+  names.pop_back();
+  GroupPtr group = mRootGroup->getGroup();
+  for (const std::string& name : names)
+    if (group)
+      group = group->contains(name) ? group->getElementAs<proc::Group>(GroupPath(name)) : GroupPtr();
+  return group;
+}
+
+Element* Scene::getElementByFullPath(const std::string& path) const
+{
+  const GroupPtr group = getGroupOfElementByFullPath(path);
+  const std::string name = path.substr(path.rfind('.') + 1);
+  return group && group->contains(name) ? getGraphicsItemFor(group->getElement(GroupPath(name))) : nullptr;
+}
+
+std::string Scene::groupPathOf(const ConstGroupPtr& group) { return group->isRoot() ? "" : group->getFullPath(); }
+
+Group* Scene::getGroupItemAt(const std::string& path) const
+{
+  return path == groupPathOf(mRootGroup->getGroup()) ? mRootGroup.get()
+                                                     : dynamic_cast<Group*>(getElementByFullPath(path));
+}
+
+QList<QGraphicsItem*> Scene::getSelectedParents() const
+{
+  Items parents;
+  for (QGraphicsItem* item : selectedItems())
+  {
+    const QGraphicsItem* ancestor = item->parentItem();
+    while (ancestor && !ancestor->isSelected())
+      ancestor = ancestor->parentItem();
+    if (!ancestor)
+      parents.push_back(item);
+  }
+  return parents;
+}
+
+// Creating elements
+
+ElementPtr Scene::createElement(const GroupPtr& group, const std::string& classId, const QPointF& position)
+{
+  return createElement(group, classId, classId.substr(classId.rfind('.') + 1), position);
+}
+
+ElementPtr Scene::createElement(const GroupPtr& group, const std::string& classId, const std::string& name,
+                                const QPointF& position)
+{
+  try
+  {
+    const std::string uniqueName = group->getUniqueIdentifier(name);
+    group->create(classId, uniqueName);
+    const ElementPtr element = group->getElement(GroupPath(uniqueName));
+    if (Element* const item = getGraphicsItemFor(element))
+      item->setPos(position);
+    return element;
+  }
+  catch (const lirka::aux::ExceptionBase&)
+  {
+    showCurrentException(mMainWindow);
+    return ElementPtr();
+  }
+}
+
+// Selection
+
+void Scene::itemSelected()
+{
+  const Items selected = selectedItems();
+  for (QGraphicsItem* item : selected)
+    if (auto* const base = dynamic_cast<GraphicsBase*>(item))
+      base->updateResizeHandles(selected.size() == 1);
+}
+
+void Scene::selectAll()
+{
+  for (QGraphicsItem* item : items())
+    item->setSelected(true);
+}
+
+void Scene::selectNone() { clearSelection(); }
+
+// Events
+
+void Scene::helpEvent(QGraphicsSceneHelpEvent* event)
+{
+  for (QGraphicsItem* item : items(event->scenePos()))
+    if (auto* const base = dynamic_cast<GraphicsBase*>(item))
+      base->updateToolTip();
+  QGraphicsScene::helpEvent(event);
+}
+
+void Scene::keyPressEvent(QKeyEvent* event)
+{
+  event->ignore(); // until an item takes it, such as a note that is being written
+  QGraphicsScene::keyPressEvent(event);
+  if (event->isAccepted() || (event->key() != Qt::Key_Delete && event->key() != Qt::Key_Backspace))
+    return;
+  deleteSelectedElements(event->modifiers() & Qt::ControlModifier);
+  event->accept();
+}
+
+// What no item takes is for the root group, whose own item lies in no scene.
+
+void Scene::dragEnterEvent(QGraphicsSceneDragDropEvent* event)
+{
+  QGraphicsScene::dragEnterEvent(event);
+  if (mRootGroup)
+    sendEvent(mRootGroup.get(), event);
+}
+
+void Scene::dragMoveEvent(QGraphicsSceneDragDropEvent* event)
+{
+  QGraphicsScene::dragMoveEvent(event);
+  if (!event->isAccepted() && mRootGroup)
+    sendEvent(mRootGroup.get(), event);
+}
+
+void Scene::dragLeaveEvent(QGraphicsSceneDragDropEvent* event)
+{
+  QGraphicsScene::dragLeaveEvent(event);
+  if (!event->isAccepted() && mRootGroup)
+    sendEvent(mRootGroup.get(), event);
+}
+
+void Scene::dropEvent(QGraphicsSceneDragDropEvent* event)
+{
+  event->setAccepted(false);
+  QGraphicsScene::dropEvent(event);
+  if (!event->isAccepted() && mRootGroup)
+    sendEvent(mRootGroup.get(), event);
+}
+}
+
+#include "processing/gui/moc_Scene.cpp"

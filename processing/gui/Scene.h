@@ -1,0 +1,185 @@
+#pragma once
+
+#include "processing/gui/classes.h"
+
+#include <QGraphicsScene>
+#include <QPointer>
+#include <map>
+
+class QMainWindow;
+class QMenu;
+
+namespace lirka::proc::gui
+{
+/// The scene on which users see and edit one architecture. It knows the item of every element and takes every event of
+/// mouse and keys; what changes the architecture goes through undo commands. The sources are split by theme: Scene.cpp
+/// (items), SceneMouse.cpp (drawing lines and moving items), SceneEditing.cpp (deleting, menus, imports).
+class Scene : public QGraphicsScene
+{
+  Q_OBJECT
+
+public:
+  enum MODE
+  {
+    MODE_SELECT = 0,
+    MODE_CONNECT = 1, // a line is being drawn
+    MODE_MOVE_OUTPUT_SLOTS = 2
+  };
+  enum TRIGGER_CONNECTION_MODE
+  {
+    TRIGGER_CONNECTIONS_HIDDEN = 0,
+    TRIGGER_CONNECTIONS_SHOWN = 1
+  };
+  using GroupItemPtr = boost::shared_ptr<Group>;
+
+  Scene(View* view, QObject* parent, QMainWindow* mainWindow);
+  ~Scene() override;
+
+  MODE getMode() const { return mMode; }
+  void setMode(MODE mode, const QString& text);
+  TRIGGER_CONNECTION_MODE getTriggerDisplayMode() const { return mTriggerDisplayMode; }
+  void setTriggerDisplayMode(TRIGGER_CONNECTION_MODE mode);
+  void handleTriggerModeChange();
+  bool getSnapToGrid() const { return mSnapsToGrid; }
+  void setSnapToGrid(bool snap);
+  bool getDataSlotPositioningEnabled() const { return mIsPositioningSlots; }
+  void setDataSlotPositioningEnabled(bool isEnabled) { mIsPositioningSlots = isEnabled; }
+  bool isDragging() const { return mIsDragging; }
+  View* getParentView() const { return mView; }
+  QMainWindow* getMainWindow() const { return mMainWindow; }
+  void setMainWindow(QMainWindow* window) { mMainWindow = window; }
+
+  const GroupItemPtr& getRootGroup() const { return mRootGroup; }
+  void setGroup(const GroupItemPtr& root) { mRootGroup = root; }
+
+  // Items. An item is known from these calls until its own destructor removes it.
+  void addProcessingStep(const StepPtr& step, const QPointF& position);
+  void addTrigger(const TriggerPtr& trigger, const QPointF& position);
+  Group* addGroup(const QPointF& position, const GroupPtr& group);
+  StickyNote* addStickyNote(float x, float y, float width, float height, const std::string& text, int fontSize,
+                            const QColor& color);
+  /// Where the mouse was last.
+  void addStickyNote();
+  void addStepItem(StepItem* item);
+  void addTriggerItem(TriggerItem* item);
+  void addGroupItem(Group* item);
+  void removeStepItem(StepItem* item);
+  void removeTriggerItem(TriggerItem* item);
+  void removeGroupItem(Group* item);
+  void removeStickyNote(StickyNote* note);
+  const std::vector<StickyNote*>& getStickyNotes() const { return mStickyNotes; }
+  /// Every item tells when it ends: nothing here may name it any longer.
+  void forget(const GraphicsBase* item);
+  /// Deletes all items.
+  void reset();
+
+  // Finding items. These are null for what has none.
+  Element* getGraphicsItemFor(const proc::Element* element) const;
+  Element* getGraphicsItemFor(const ConstElementPtr& element) const { return getGraphicsItemFor(element.get()); }
+  StepItem* getStepItemFor(const ConstStepPtr& step) const;
+  TriggerItem* getTriggerItemFor(const ConstTriggerPtr& trigger) const;
+  Group* getGroupFor(const ConstGroupPtr& group) const;
+  /// Full paths begin below the root of the architecture, also in the scene of a nested group.
+  GroupPtr getGroupOfElementByFullPath(const std::string& path) const;
+  Element* getElementByFullPath(const std::string& path) const;
+  /// Those of groupPathOf().
+  Group* getGroupItemAt(const std::string& path) const;
+  static std::string groupPathOf(const ConstGroupPtr& group);
+  /// The selected items that lie in no other selected one.
+  QList<QGraphicsItem*> getSelectedParents() const;
+
+  // Editing
+  /// Shows a dialog, and returns null, when that fails.
+  ElementPtr createElement(const GroupPtr& group, const std::string& classId, const QPointF& position);
+  ElementPtr createElement(const GroupPtr& group, const std::string& classId, const std::string& name,
+                           const QPointF& position);
+  /// Makes what a line between two items stands for; with a connector, a small group between two slots.
+  void createConnection(GraphicsBase* source, GraphicsBase* target, bool withConnector);
+  void deleteSelectedElements(bool skipConfirmation);
+  void deleteElements(const QList<QGraphicsItem*>& items, bool skipConfirmation);
+  void selectAll();
+  void selectNone();
+  void snapAllItemsToGrid();
+  void exportSvg(const QString& fileName);
+  /// Items call it when the architecture has come to differ from its file.
+  void emitSceneChanged() { Q_EMIT sceneChanged(); }
+  void resetBackgroundColor();
+
+Q_SIGNALS:
+  void sceneChanged();
+
+public Q_SLOTS:
+  void itemSelected();
+  void importGroup(bool link);
+  void importStep();
+
+protected:
+  void contextMenuEvent(QGraphicsSceneContextMenuEvent* event) override;
+  void dragEnterEvent(QGraphicsSceneDragDropEvent* event) override;
+  void dragMoveEvent(QGraphicsSceneDragDropEvent* event) override;
+  void dragLeaveEvent(QGraphicsSceneDragDropEvent* event) override;
+  void dropEvent(QGraphicsSceneDragDropEvent* event) override;
+  void helpEvent(QGraphicsSceneHelpEvent* event) override;
+  void keyPressEvent(QKeyEvent* event) override;
+  void mousePressEvent(QGraphicsSceneMouseEvent* event) override;
+  void mouseMoveEvent(QGraphicsSceneMouseEvent* event) override;
+  void mouseReleaseEvent(QGraphicsSceneMouseEvent* event) override;
+
+private:
+  using Items = QList<QGraphicsItem*>;
+
+  void enter(const proc::Element* element, Element* item);
+  void leave(const proc::Element* element);
+  /// The names of a path from below this scene's root group on; throws when the path leads elsewhere.
+  std::vector<std::string> namesOf(const std::string& path) const;
+
+  // Drawing a line
+  bool isHandScrolling() const;
+  bool beginLine(const Items& items);
+  void startConnectMode(GraphicsBase* source);
+  void endConnectMode();
+  void moveLine(const QGraphicsSceneMouseEvent& event);
+  GraphicsBase* findTarget(const QPointF& scenePosition) const;
+  void explainTarget(const GraphicsBase* target, const QPoint& screenPosition) const;
+  void finishLine(QGraphicsSceneMouseEvent* event);
+  void connectSlots(DataSlotItem* source, DataSlotItem* target);
+  void connectThroughGroup(DataSlotItem* source, DataSlotItem* target);
+
+  // Moving items
+  void prepareMove(const Items& items);
+  void finishMove();
+  void highlightTargetGroups(const QPointF& scenePosition);
+  void clearTargetHighlights();
+  QStringList getGroupCoordinates(const QPointF& scenePosition) const;
+
+  // Editing
+  bool confirmDeletion(const Items& items) const;
+  void multiItemContextMenuEvent(QGraphicsSceneContextMenuEvent* event);
+  void fillMoveMenu(QMenu* menu, const GroupPtr& group);
+  /// Lets users choose one of the elements in a file; empty when they choose none.
+  QString chooseFile(const QString& title) const;
+  std::string chooseElement(const QString& fileName, const std::string& kind) const;
+
+  MODE mMode = MODE_SELECT;
+  TRIGGER_CONNECTION_MODE mTriggerDisplayMode = TRIGGER_CONNECTIONS_SHOWN;
+  QString mModeText;
+  GroupItemPtr mRootGroup;
+  View* const mView;
+  QMainWindow* mMainWindow;
+  bool mSnapsToGrid;
+  bool mIsPositioningSlots = false;
+  QPoint mLastMousePosition;
+
+  std::map<const proc::Element*, Element*> mElementMap;
+  std::vector<StickyNote*> mStickyNotes;
+
+  QGraphicsLineItem* mLine = nullptr; // a child of its source
+  GraphicsBase* mLineSource = nullptr;
+  Connection* mPickedUpLine = nullptr;
+
+  bool mIsDragging = false;
+  std::vector<std::pair<GraphicsBase*, QPointF>> mPressPositions;
+  Group* mDropTargetItem = nullptr; // null for the root group, too
+  GroupPtr mDropTargetGroup;
+};
+}

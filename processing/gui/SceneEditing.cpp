@@ -1,0 +1,204 @@
+#include "auxiliaries/DirectoryParameter.h"
+#include "processing/Group.h"
+#include "processing/LoopedTrigger.h"
+#include "processing/gui/ConnectableIconView.h"
+#include "processing/gui/Connection.h"
+#include "processing/gui/ConnectionAnchor.h"
+#include "processing/gui/DataSlotItem.h"
+#include "processing/gui/Group.h"
+#include "processing/gui/Scene.h"
+#include "processing/gui/Settings.h"
+#include "processing/gui/View.h"
+#include "processing/undoRedo/commands/CreateDeleteConnection.h"
+#include "processing/undoRedo/commands/CreateDeleteElement.h"
+
+#include <QClipboard>
+#include <QFileDialog>
+#include <QGraphicsSceneContextMenuEvent>
+#include <QGuiApplication>
+#include <QInputDialog>
+#include <QMenu>
+#include <QMessageBox>
+#include <QPainter>
+#include <QSvgGenerator>
+#include <boost/property_tree/json_parser.hpp>
+
+namespace lirka::proc::gui
+{
+using namespace undoRedo::commands;
+
+// Deleting
+
+void Scene::deleteSelectedElements(bool skipConfirmation)
+{
+  if (!selectedItems().isEmpty())
+    deleteElements(selectedItems(), skipConfirmation);
+}
+
+bool Scene::confirmDeletion(const Items& items) const
+{
+  const auto mustAsk = [](const QGraphicsItem* item) {
+    const auto* const base = dynamic_cast<const GraphicsBase*>(item);
+    return base && base->manualDeletionRequiresConfirmation();
+  };
+  return std::none_of(items.begin(), items.end(), mustAsk)
+         || QMessageBox::question(mMainWindow, "Really delete the selected elements?",
+                                  "Do you really want to delete the selected element(s)? (Hold CTRL when deleting to "
+                                  "suppress this dialog)",
+                                  QMessageBox::Yes | QMessageBox::No, QMessageBox::No)
+              == QMessageBox::Yes;
+}
+
+void Scene::deleteElements(const Items& items, bool skipConfirmation)
+{
+  if (!skipConfirmation && !confirmDeletion(items))
+    return;
+  const undoRedo::Macro macro("Deleted selected Elements");
+  for (QGraphicsItem* item : items)
+    if (auto* const connection = dynamic_cast<Connection*>(item); connection && connection->isDeleteable())
+      undoRedo::push(std::make_unique<CreateDeleteConnection>(connection, false, false));
+  std::vector<std::string> paths; // Deleting one item may take others along.
+  for (QGraphicsItem* item : items)
+    if (const auto* const element = dynamic_cast<const Element*>(item); element && !element->isReadOnly())
+      paths.push_back(element->getElement()->getFullPath());
+  for (const std::string& path : paths)
+    if (Element* const item = getElementByFullPath(path))
+      undoRedo::push(std::make_unique<CreateDeleteElement>(item, this));
+}
+
+// Menus
+
+void Scene::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)
+{
+  if (selectedItems().size() > 1)
+    return multiItemContextMenuEvent(event);
+  event->ignore();
+  QGraphicsScene::contextMenuEvent(event);
+  if (event->isAccepted())
+    return;
+  QMenu menu;
+  menu.addAction("import group from file ...", [this] { importGroup(false); });
+  menu.addAction("link group from file ...", [this] { importGroup(true); });
+  menu.addAction("import step from file ...", [this] { importStep(); });
+  menu.addSeparator();
+  menu.addAction("add sticky note", [this] { addStickyNote(); });
+  menu.addAction("copy coordinates", [this] {
+    QGuiApplication::clipboard()->setText(QString("%1, %2").arg(mLastMousePosition.x()).arg(mLastMousePosition.y()));
+  });
+  if (mIsPositioningSlots)
+    menu.addAction("move output data slots",
+                   [this] { mMode = mMode == MODE_MOVE_OUTPUT_SLOTS ? MODE_SELECT : MODE_MOVE_OUTPUT_SLOTS; });
+  menu.exec(event->screenPos());
+  event->accept();
+}
+
+void Scene::multiItemContextMenuEvent(QGraphicsSceneContextMenuEvent* event)
+{
+  std::vector<ConnectablePtr> looped;
+  for (QGraphicsItem* item : selectedItems())
+    if (auto* const connectable = dynamic_cast<Connectable*>(item))
+      if (const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(connectable->getConnectable());
+          triggerable && triggerable->isLooped())
+        looped.push_back(connectable->getConnectable());
+  const auto assign = [looped](const TriggerPtr& trigger) {
+    for (const ConnectablePtr& connectable : looped)
+      Connectable::assignTrigger(trigger, connectable);
+  };
+  QMenu menu;
+  menu.addAction("delete", [this] { deleteSelectedElements(false); });
+  QMenu* const triggers = menu.addMenu("assign to trigger");
+  triggers->setEnabled(!looped.empty());
+  if (!looped.empty())
+    Connectable::buildConnectTriggerMenu(triggers, mRootGroup.get(), assign, std::nullopt);
+  menu.exec(event->screenPos());
+  event->accept();
+}
+
+// Imports
+
+QString Scene::chooseFile(const QString& title) const
+{
+  const auto settings = lirka::aux::Singleton<Settings>::getInstance();
+  return QFileDialog::getOpenFileName(mMainWindow, title,
+                                      (settings->lastArchitectureLoadDialogDirectory()->getValue().path()),
+                                      "json (*.json)", nullptr, QFileDialog::DontUseNativeDialog);
+}
+
+std::string Scene::chooseElement(const QString& fileName, const std::string& kind) const
+{
+  lirka::aux::ConfigurationNode file;
+  boost::property_tree::read_json(fileName.toStdString(), file);
+  QStringList names;
+  static const lirka::aux::ConfigurationNode nothing;
+  for (const auto& [key, element] : file.get_child(kind, nothing))
+    names.push_back(QString::fromStdString(kind == "groups" ? key : element.get<std::string>("name")));
+  if (names.isEmpty())
+  {
+    const QString what = QString::fromStdString(kind);
+    QMessageBox::warning(mMainWindow, "No " + what + " found", "Could not find any " + what + " in file " + fileName);
+    return "";
+  }
+  bool isChosen = false;
+  const QString name = QInputDialog::getItem(mMainWindow, "Select an element to add to your architecture.", "", names,
+                                             0, false, &isChosen);
+  return isChosen ? name.toStdString() : "";
+}
+
+void Scene::importGroup(bool link)
+{
+  const QString file = chooseFile("Select from which file to load a group");
+  const std::string name = file.isEmpty() ? "" : chooseElement(file, "groups");
+  if (name.empty())
+    return;
+  if (link)
+    mRootGroup->getGroup()->createLinkedGroup(name, file.toStdString());
+  else
+    mRootGroup->getGroup()->importGroupFromFile(name, lirka::aux::Path(file.toStdString()));
+}
+
+void Scene::importStep()
+{
+  const QString file = chooseFile("Select from which file to load a step");
+  const std::string name = file.isEmpty() ? "" : chooseElement(file, "steps");
+  if (!name.empty())
+    mRootGroup->getGroup()->importStepFromFile(name, file.toStdString());
+}
+
+// The whole scene
+
+void Scene::snapAllItemsToGrid()
+{
+  if (!lirka::aux::Singleton<Settings>::getInstance()->snapToGrid())
+    return;
+  for (QGraphicsItem* item : items())
+    if (auto* const base = dynamic_cast<GraphicsBase*>(item); base && !dynamic_cast<DataSlotItem*>(item))
+      base->snapToGrid();
+  for (QGraphicsItem* item : items())
+    if (const auto* const connection = dynamic_cast<const Connection*>(item))
+      for (ConnectionAnchor* anchor : connection->getConnectionAnchorPoints())
+        anchor->snapToGrid(true);
+}
+
+void Scene::exportSvg(const QString& fileName)
+{
+  std::vector<ConnectableIconView*> icons;
+  for (QGraphicsItem* item : items())
+    if (auto* const icon = dynamic_cast<ConnectableIconView*>(item))
+      icons.push_back(icon);
+  for (ConnectableIconView* icon : icons)
+    icon->prepareSvgExport();
+  QSvgGenerator generator;
+  generator.setFileName(fileName);
+  generator.setSize(sceneRect().size().toSize());
+  generator.setViewBox(sceneRect());
+  QPainter painter;
+  const bool isWritable = painter.begin(&generator);
+  if (isWritable)
+    render(&painter);
+  painter.end();
+  for (ConnectableIconView* icon : icons)
+    icon->unprepareSvgExport();
+  if (!isWritable)
+    LIRKA_THROW(lirka::aux::InvalidPathException, "Could not write the file \"" + fileName.toStdString() + "\".");
+}
+}

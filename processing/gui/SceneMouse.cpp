@@ -1,0 +1,299 @@
+#include "processing/ExternalData.h"
+#include "processing/Group.h"
+#include "processing/OwnedData.h"
+#include "processing/Trigger.h"
+#include "processing/gui/Connection.h"
+#include "processing/gui/DataSlotItem.h"
+#include "processing/gui/Group.h"
+#include "processing/gui/ResizeHandle.h"
+#include "processing/gui/Scene.h"
+#include "processing/gui/TriggerItem.h"
+#include "processing/gui/View.h"
+#include "processing/undoRedo/commands/CreateDeleteConnection.h"
+#include "processing/undoRedo/commands/MoveElement.h"
+
+#include <QGraphicsSceneMouseEvent>
+#include <QToolTip>
+
+namespace lirka::proc::gui
+{
+using namespace undoRedo::commands;
+
+bool Scene::isHandScrolling() const { return mView && mView->dragMode() == QGraphicsView::ScrollHandDrag; }
+
+void Scene::mousePressEvent(QGraphicsSceneMouseEvent* event)
+{
+  const bool isLeft = event->button() == Qt::LeftButton && !isHandScrolling();
+  const Items under = items(event->scenePos());
+  if (!isLeft || under.isEmpty())
+    return QGraphicsScene::mousePressEvent(event);
+  if (mMode == MODE_MOVE_OUTPUT_SLOTS && under.size() < 2)
+    mMode = MODE_SELECT;
+  if (mMode == MODE_SELECT && beginLine(under))
+    return event->accept();
+  QGraphicsScene::mousePressEvent(event);
+  prepareMove(under);
+}
+
+// Drawing a line
+
+/// From a slot or trigger, or by pulling the only line off an input.
+bool Scene::beginLine(const Items& items)
+{
+  for (QGraphicsItem* item : items)
+    if (auto* const base = dynamic_cast<GraphicsBase*>(item); base && base->canConnect() && !base->isReadOnly())
+    {
+      startConnectMode(base);
+      return true;
+    }
+  for (QGraphicsItem* item : items)
+    if (auto* const input = dynamic_cast<DataSlotItem*>(item); input && !input->isReadOnly()
+                                                               && input->getSlot()->getRole() == DataRole::INPUT
+                                                               && input->getNumberOfConnections() == 1)
+    {
+      mPickedUpLine = input->getConnections().front();
+      startConnectMode(mPickedUpLine->getSource());
+      return true;
+    }
+  return false;
+}
+
+void Scene::startConnectMode(GraphicsBase* source)
+{
+  mView->setMode(MODE_CONNECT, "");
+  mLineSource = source;
+  const QPointF anchor = source->getConnectionAnchorRelative();
+  mLine = new QGraphicsLineItem(QLineF(anchor, anchor), source);
+  mLine->setZValue(-1);
+  for (QGraphicsItem* item : items())
+    if (auto* const base = dynamic_cast<GraphicsBase*>(item))
+      base->highlightConnectionTarget(source);
+}
+
+void Scene::endConnectMode()
+{
+  delete std::exchange(mLine, nullptr);
+  mLineSource = nullptr;
+  mPickedUpLine = nullptr;
+  for (QGraphicsItem* item : items())
+  {
+    auto* const base = dynamic_cast<GraphicsBase*>(item);
+    if (base && base->getHighlightMode() >= GraphicsBase::HIGHLIGHT_CONNECT_VALID
+        && base->getHighlightMode() <= GraphicsBase::HIGHLIGHT_CONNECT_ERROR)
+      base->setHighlightMode(GraphicsBase::HIGHLIGHT_NONE);
+    if (auto* const connectable = dynamic_cast<Connectable*>(item))
+      connectable->demagnetizeSlots();
+  }
+  mView->setMode(MODE_SELECT, "");
+}
+
+GraphicsBase* Scene::findTarget(const QPointF& scenePosition) const
+{
+  for (QGraphicsItem* item : items(scenePosition))
+    if (auto* const base = dynamic_cast<GraphicsBase*>(item); base && mLineSource->canConnectTo(base) != CONNECT_NO)
+      return base;
+  return nullptr;
+}
+
+void Scene::moveLine(const QGraphicsSceneMouseEvent& event)
+{
+  if (Connection* const pickedUp = std::exchange(mPickedUpLine, nullptr))
+    undoRedo::push(std::make_unique<CreateDeleteConnection>(pickedUp, false, false));
+  if (!mLine)
+    return;
+  for (const auto& [element, item] : mElementMap)
+    if (auto* const connectable = dynamic_cast<Connectable*>(item);
+        connectable && mLineSource->canConnectTo(connectable) != CONNECT_YES)
+      connectable->magnetizeSlots(event.scenePos());
+  GraphicsBase* const target = findTarget(event.scenePos());
+  explainTarget(target, event.screenPos());
+  const QPointF end = target ? target->getConnectionAnchorInScene() : event.scenePos();
+  mLine->setLine(QLineF(mLine->line().p1(), mLineSource->mapFromScene(end)));
+}
+
+void Scene::explainTarget(const GraphicsBase* target, const QPoint& screenPosition) const
+{
+  QString text;
+  if (const auto* const slot = dynamic_cast<const DataSlotItem*>(target))
+  {
+    const std::string info = slot->getSlot()->getValidityInfo();
+    text = QString::fromStdString(info.empty() ? "connecting to: " + slot->getName()
+                                               : slot->getName() + " reports: " + info);
+  }
+  QToolTip::showText(screenPosition, text, mView);
+}
+
+void Scene::finishLine(QGraphicsSceneMouseEvent* event)
+{
+  GraphicsBase* const source = mLineSource;
+  GraphicsBase* const target = findTarget(event->scenePos());
+  const bool isClick = !target && items(event->scenePos()).contains(source);
+  endConnectMode();
+  if (target)
+    undoRedo::push(
+      std::make_unique<CreateDeleteConnection>(source, target, true, event->modifiers() & Qt::ShiftModifier));
+  if (!isClick)
+    return;
+  if (!(event->modifiers() & Qt::ControlModifier))
+    clearSelection();
+  source->setSelected(true);
+}
+
+void Scene::createConnection(GraphicsBase* source, GraphicsBase* target, bool withConnector)
+{
+  if (source->scene() != this || target->scene() != this || source->canConnectTo(target) == CONNECT_NO)
+    return;
+  auto* const output = dynamic_cast<DataSlotItem*>(source);
+  auto* const input = dynamic_cast<DataSlotItem*>(target);
+  if (output && input)
+    return withConnector ? connectThroughGroup(output, input) : connectSlots(output, input);
+  const auto* const trigger = dynamic_cast<TriggerItem*>(source);
+  const auto* const element = dynamic_cast<Element*>(target);
+  if (!trigger || !element)
+    return;
+  if (const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element->getElement()))
+    trigger->getTrigger()->getGroup()->connectTrigger(trigger->getTrigger(), triggerable);
+}
+
+void Scene::connectSlots(DataSlotItem* source, DataSlotItem* target)
+{
+  proc::Group::connectAcrossGroups(boost::dynamic_pointer_cast<OwnedData>(source->getSlot()),
+                                   boost::dynamic_pointer_cast<ExternalData>(target->getSlot()));
+}
+
+void Scene::connectThroughGroup(DataSlotItem* source, DataSlotItem* target)
+{
+  const auto output = boost::dynamic_pointer_cast<OwnedData>(source->getSlot());
+  const auto input = boost::dynamic_pointer_cast<ExternalData>(target->getSlot());
+  const GroupPtr outer = output->getParentPtr()->getGroup();
+  const QPointF distance = target->scenePos() - source->scenePos();
+  const auto group =
+    boost::dynamic_pointer_cast<proc::Group>(createElement(outer, "lirka.processing.Group", "connector", QPointF()));
+  if (!group)
+    return;
+  if (Group* const item = getGroupFor(group))
+  {
+    const QPointF middle = source->scenePos() + distance / 2;
+    item->setSize(std::max(std::abs(distance.x()) - 75, 50.0), 75);
+    item->setPos((item->parentItem() ? item->parentItem()->mapFromScene(middle) : middle)
+                 - QPointF(item->width(), item->height()) / 2);
+  }
+  group->addConnector("input", true);
+  group->addConnector("output", false);
+  group->connectSlots("input.output", "output.input");
+  outer->connectSlots(output, group->getInputSlot("input"));
+  proc::Group::connectAcrossGroups(group->getOutputSlot("output"), input);
+  if (Group* const item = getGroupFor(group))
+    item->setDisplayMode(Connectable::DisplayMode::HIDE_IN_CONNECTIONS, true);
+}
+
+// Moving items
+
+void Scene::prepareMove(const Items& under)
+{
+  mPressPositions.clear();
+  if (under.isEmpty() || dynamic_cast<ResizeHandle*>(under.first()))
+    return;
+  const auto isGrip = [](QGraphicsItem* item) {
+    const auto* const base = dynamic_cast<const GraphicsBase*>(item);
+    return base && base->isSelected() && base->canBeDragged();
+  };
+  if (std::none_of(under.begin(), under.end(), isGrip))
+    return;
+  for (QGraphicsItem* item : getSelectedParents())
+    if (auto* const base = dynamic_cast<GraphicsBase*>(item); base && !base->isReadOnly())
+      mPressPositions.emplace_back(base, base->pos());
+  mIsDragging = true;
+  mView->startScrollTimer();
+}
+
+void Scene::mouseMoveEvent(QGraphicsSceneMouseEvent* event)
+{
+  if (mMode == MODE_CONNECT)
+    moveLine(*event);
+  else
+    QGraphicsScene::mouseMoveEvent(event);
+  mLastMousePosition =
+    QPoint(static_cast<int>(event->scenePos().x()), static_cast<int>(event->scenePos().y())); // towards zero
+  if (mView)
+    mView->setCoordinatesDisplay(getGroupCoordinates(event->scenePos()));
+  if (mIsDragging)
+    highlightTargetGroups(event->scenePos());
+}
+
+QStringList Scene::getGroupCoordinates(const QPointF& scenePosition) const
+{
+  const auto list = [](const std::string& name, const QPointF& position) {
+    return QStringList{QString::fromStdString(name), QString::number(position.x()), QString::number(position.y())};
+  };
+  for (QGraphicsItem* item : items(scenePosition))
+    if (const auto* const group = dynamic_cast<const Group*>(item))
+      return list(group->getGroup()->getName(), group->mapFromScene(mLastMousePosition));
+  return list("root", scenePosition);
+}
+
+void Scene::highlightTargetGroups(const QPointF& scenePosition)
+{
+  clearTargetHighlights();
+  const Items moving = getSelectedParents();
+  for (QGraphicsItem* item : items(scenePosition))
+  {
+    auto* const group = dynamic_cast<Group*>(item);
+    if (!group || std::any_of(moving.begin(), moving.end(), [&](auto* other) {
+          return other == item || other->isAncestorOf(item);
+        }))
+      continue;
+    if (!group->canAddAny(moving))
+      return;
+    mDropTargetItem = group;
+    mDropTargetGroup = group->getGroup();
+    group->setHighlightMode(GraphicsBase::HIGHLIGHT_TARGET_GROUP);
+    break;
+  }
+  if (!mDropTargetItem && mRootGroup && mRootGroup->canAddAny(moving))
+  {
+    mDropTargetGroup = mRootGroup->getGroup();
+    setBackgroundBrush(GraphicsBase::getTargetGroupBrush());
+  }
+  for (QGraphicsItem* item : moving)
+    if (auto* const left = dynamic_cast<Group*>(item->parentItem()); left && mDropTargetGroup)
+      left->setHighlightMode(GraphicsBase::HIGHLIGHT_GROUP_BEING_LEFT);
+    else if (!left && mDropTargetItem)
+      setBackgroundBrush(GraphicsBase::getLeavingGroupBrush());
+}
+
+void Scene::clearTargetHighlights()
+{
+  mDropTargetItem = nullptr;
+  mDropTargetGroup.reset();
+  resetBackgroundColor();
+  for (const auto& [element, item] : mElementMap)
+    if (item->getHighlightMode() == GraphicsBase::HIGHLIGHT_TARGET_GROUP
+        || item->getHighlightMode() == GraphicsBase::HIGHLIGHT_GROUP_BEING_LEFT)
+      item->setHighlightMode(GraphicsBase::HIGHLIGHT_NONE);
+}
+
+void Scene::mouseReleaseEvent(QGraphicsSceneMouseEvent* event)
+{
+  if (mMode == MODE_CONNECT)
+    return finishLine(event);
+  QGraphicsScene::mouseReleaseEvent(event);
+  if (mView)
+    mView->stopScrollTimer();
+  if (mIsDragging)
+    finishMove();
+}
+
+void Scene::finishMove()
+{
+  mIsDragging = false;
+  const GroupPtr target = mDropTargetGroup;
+  const auto pressed = std::exchange(mPressPositions, {});
+  clearTargetHighlights();
+  const auto hasMoved = [](const auto& item) { return item.first->pos() != item.second; };
+  if (std::none_of(pressed.begin(), pressed.end(), hasMoved))
+    return;
+  const undoRedo::Macro macro("Moved selected elements");
+  undoRedo::push(std::make_unique<MoveElement>(pressed, target, this));
+}
+}

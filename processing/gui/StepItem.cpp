@@ -1,0 +1,198 @@
+#include "processing/gui/StepItem.h"
+
+#include "processing/ElementDeclaration.h"
+#include "processing/Step.h"
+#include "processing/gui/DataSlotItem.h"
+#include "processing/gui/Scene.h"
+#include "processing/gui/Settings.h"
+#include "processing/gui/milliseconds.h"
+
+#include <QGraphicsDropShadowEffect>
+#include <QGraphicsSceneContextMenuEvent>
+#include <QMenu>
+#include <QPainter>
+
+namespace lirka::proc::gui
+{
+namespace
+{
+struct StateLook
+{
+  QColor outline, fill;
+  Qt::BrushStyle style;
+};
+
+/// Null for a step that works, or has not been asked to.
+const StateLook* lookOf(Triggerable::State state)
+{
+  static const std::map<Triggerable::State, StateLook> looks = {
+    {Triggerable::STATE_CAUTION, {QColor(200, 200, 30), QColor(233, 233, 51), Qt::BDiagPattern}},
+    {Triggerable::STATE_START_FAULT, {Qt::red, QColor(255, 175, 175), Qt::BDiagPattern}},
+    {Triggerable::STATE_BLOCKED, {Qt::red, QColor(255, 175, 175), Qt::SolidPattern}},
+    {Triggerable::STATE_FAULT, {Qt::red, QColor(255, 175, 175), Qt::SolidPattern}},
+  };
+  const auto look = looks.find(state);
+  return look == looks.end() ? nullptr : &look->second;
+}
+
+QString shortClassNameOf(const StepPtr& step)
+{
+  const auto declarations = lirka::aux::Singleton<ElementDeclarationManager>::getInstance();
+  return QString::fromStdString(declarations->getDeclarationOf(step)->getClassNameWithoutNamespace());
+}
+}
+
+StepItem::StepItem(const StepPtr& step, QMainWindow* mainWindow)
+  : Connectable(124, 40, GRAPHICS_GROUP_STEP, mainWindow),
+    mStep(step),
+    mName(QString::fromStdString(step->getName())),
+    mClassName(shortClassNameOf(step)),
+    mIsLooped(step->isLooped())
+{
+  setElement(step);
+  setConnectable(step);
+  resetDisplayMode(true);
+  mStateRelay.keep(step->connectToStateChanged(mStateRelay.latest([this] { updateStepState(); })));
+  connect(step.get(), &Step::nameChanged, this, &StepItem::handleStepNameChanged);
+  setFlags(flags() | ItemIsMovable | ItemIsSelectable);
+  updateStepState();
+  if (!lirka::aux::Singleton<Settings>::getInstance()->useGraphicsItemShadowEffects())
+    return;
+  auto* const shadow = new QGraphicsDropShadowEffect;
+  shadow->setBlurRadius(5);
+  shadow->setOffset(3, 3);
+  setGraphicsEffect(shadow);
+}
+
+StepItem::~StepItem()
+{
+  if (Scene* const scene = getArchitectureScene())
+    scene->removeStepItem(this);
+}
+
+bool StepItem::hasGuiConnection(const std::string& output, const StepItem* other, const std::string& input) const
+{
+  return getSlotItem(DataRole::OUTPUT, output)->hasGuiConnectionTo(other->getSlotItem(DataRole::INPUT, input));
+}
+
+void StepItem::reset() { mStep->callReset(); }
+
+void StepItem::handleStepNameChanged()
+{
+  mName = QString::fromStdString(mStep->getName());
+  QGraphicsItem::update();
+}
+
+void StepItem::updateStepState()
+{
+  const StateLook* const look = lookOf(mStep->getState());
+  unsetOverrideFillColor(false);
+  unsetOverrideFillStyle(false);
+  setOutlineColor(look ? look->outline : mDefaultOutlineColor);
+  if (!look)
+    return;
+  setOverrideFillStyle(look->style, false);
+  setOverrideFillColor(look->fill, true);
+}
+
+// Drawing
+
+void StepItem::displayModeChanged() { setIconBounds(getContentsPadding(), 0, M_ICON_SIZE); }
+
+void StepItem::paint(QPainter* painter, const QStyleOptionGraphicsItem* option, QWidget* widget)
+{
+  paintFrame(painter, option, widget);
+  if (getDisplayMode() != DisplayMode::ICON_AND_TEXT)
+    return;
+  painter->save();
+  const double padding = getContentsPadding();
+  const int x = static_cast<int>(2 * padding + M_ICON_SIZE);
+  const int space = static_cast<int>(width() - M_ICON_SIZE - 2.5 * padding);
+  QFont font = painter->font();
+  font.setPointSize(9);
+  font.setWeight(QFont::DemiBold);
+  painter->setFont(font);
+  const QFontMetrics nameMetrics(font);
+  const bool isLong = nameMetrics.horizontalAdvance(mName) >= space;
+  painter->drawText(QRect(x, isLong ? 2 : 5, space, 2 * nameMetrics.lineSpacing() + 2), Qt::TextWrapAnywhere, mName);
+  font.setPointSize(7);
+  font.setWeight(QFont::Light);
+  painter->setFont(font);
+  const QFontMetrics classMetrics(font);
+  const int classSpace = space - (mIsLooped ? 14 : 0); // which the badge takes
+  painter->drawText(QRect(x, 28, classSpace, classMetrics.lineSpacing() + 2), Qt::AlignLeft,
+                    classMetrics.elidedText(mClassName, Qt::ElideRight, classSpace));
+  painter->restore();
+}
+
+// Tool tip
+
+QString StepItem::measurementRow(unsigned int id) const
+{
+  const bool has = mStep->hasTimeMeasurement(id);
+  return QString("<tr><td></td><td>%1</td><td align=\"right\">%2</td><td align=\"right\">%3</td></tr>")
+    .arg(QString::fromStdString(mStep->getTimeMeasurementName(id)),
+         has ? milliseconds(mStep->getLastTimeMeasurement(id)) : "n/a",
+         has ? milliseconds(mStep->getTimeMeasurementAverage(id)) : "n/a");
+}
+
+void StepItem::updateToolTip()
+{
+  const auto escaped = [](const std::string& text) { return QString::fromStdString(text).toHtmlEscaped(); };
+  QString text = "<table><nobr><tr><td>Step: </td><td>" + mClassName + "</td></tr><tr><td>Class: </td><td><b>"
+                 + escaped(mStep->getFullPath()) + "</b></td></tr><tr><td>Implementation: </td><td><div><tt>"
+                 + escaped(getDeclaration()->getClassName()) + "</tt></div></td></tr></nobr>";
+  if (mStep->hasComment())
+    text +=
+      "<tr></tr><tr><td>Comments: </td><td><div><i>" + escaped(mStep->getCommentString()) + "</i></div></td></tr>";
+  text += "</table><hr /><b>Measurements:</b><table><tr><td></td><td></td><td>last</td><td>average</td></tr>";
+  for (unsigned int id = 0; id < mStep->getNumberOfTimeMeasurements(); ++id)
+    text += measurementRow(id);
+  setToolTip(text + "</table>" + escaped(mStep->getStateAnnotation()));
+}
+
+// Menu
+
+void StepItem::fillActionsMenu(QMenu* menu)
+{
+  menu->setEnabled(!mStep->getActions().empty());
+  for (const auto& action : mStep->getActions())
+    menu->addAction(QString::fromStdString(action.first), [this, name = action.first] { mStep->callAction(name); });
+}
+
+void StepItem::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)
+{
+  event->accept();
+  Scene* const scene = getArchitectureScene();
+  if (scene && scene->selectedItems().size() > 1)
+    return;
+  QMenu menu;
+  menu.addAction("reset", this, &StepItem::reset);
+  const QAction* const remove = menu.addAction("delete");
+  menu.addSeparator();
+  QMenu* const actions = menu.addMenu(QIcon(":/menus/actions.svg"), "actions");
+  fillActionsMenu(actions);
+  const bool isAsked = QGuiApplication::keyboardModifiers() != Qt::ControlModifier;
+  if (menu.exec(event->screenPos()) == remove && scene)
+    scene->deleteElements({this}, !isAsked);
+}
+
+// The file
+
+void StepItem::readConfiguration(const lirka::aux::ConfigurationNode& node)
+{
+  GraphicsBase::readConfiguration(node);
+  const auto style = node.find("display style");
+  setDisplayMode(style == node.not_found() ? getDisplayMode() : DisplayMode::type().get(style->second.data()).id(),
+                 true);
+}
+
+void StepItem::writeConfiguration(lirka::aux::ConfigurationNode& node) const
+{
+  node.put("step", mStep->getName());
+  node.put("display style", DisplayMode::type().get(getDisplayMode()).name());
+  GraphicsBase::writeConfiguration(node);
+}
+}
+
+#include "processing/gui/moc_StepItem.cpp"

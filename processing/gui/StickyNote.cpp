@@ -1,0 +1,148 @@
+#include "processing/gui/StickyNote.h"
+
+#include "processing/gui/Scene.h"
+#include "processing/gui/Settings.h"
+
+#include <QColorDialog>
+#include <QGraphicsProxyWidget>
+#include <QGraphicsSceneContextMenuEvent>
+#include <QKeyEvent>
+#include <QMenu>
+#include <QPainter>
+
+namespace lirka::proc::gui
+{
+namespace
+{
+constexpr int MARGIN = 10;
+}
+
+StickyNote::StickyNote(Scene* scene, float x, float y, float width, float height, const std::string& text)
+  : GraphicsBase(width, height, GRAPHICS_GROUP_UNKNOWN, GRAPHICS_GROUP_NONE, BASE_SHAPE_RECT),
+    mText(new QTextEdit(QString::fromStdString(text).toHtmlEscaped())),
+    mProxy(new QGraphicsProxyWidget(this)),
+    mScene(scene)
+{
+  mText->setPlainText(QString::fromStdString(text));
+  mText->setFrameStyle(QFrame::NoFrame);
+  mProxy->setWidget(mText);
+  mProxy->setPos(MARGIN, MARGIN);
+  setPos(x, y);
+  setZValue(0);
+  setFlags(flags() | ItemIsMovable | ItemIsSelectable | ItemIsFocusable);
+  setColor(mColor);
+  sizeChanged();
+  QObject::connect(mText, &QTextEdit::textChanged, mText, [this] { tellScene(); });
+}
+
+StickyNote::~StickyNote() { tellScene(); }
+
+void StickyNote::tellScene() const
+{
+  if (mScene)
+    mScene->emitSceneChanged();
+}
+
+void StickyNote::sizeChanged()
+{
+  mText->setFixedSize(static_cast<int>(width()) - 2 * MARGIN, static_cast<int>(height()) - 2 * MARGIN);
+}
+
+void StickyNote::setFontSize(int size)
+{
+  QFont font = mText->font();
+  font.setPointSize(size);
+  mText->setFont(font);
+  tellScene();
+}
+
+void StickyNote::setColor(const QColor& color)
+{
+  mColor = color;
+  QPalette palette = mText->palette();
+  palette.setBrush(QPalette::Base, color);
+  mText->setPalette(palette);
+  QGraphicsItem::update();
+  tellScene();
+}
+
+void StickyNote::paint(QPainter* painter, const QStyleOptionGraphicsItem*, QWidget*)
+{
+  const QRectF bounds = boundingRect();
+  painter->setBrush(mColor);
+  painter->setPen(isSelected() ? Qt::DashLine : Qt::SolidLine);
+  painter->drawRect(bounds);
+  painter->setBrush(Qt::black);
+  painter->drawPolygon(QPolygonF(
+    {bounds.bottomRight(), bounds.bottomRight() - QPointF(MARGIN, 0), bounds.bottomRight() - QPointF(0, MARGIN)}));
+}
+
+// The mouse resizes the note by its lower right corner.
+
+void StickyNote::mousePressEvent(QGraphicsSceneMouseEvent* event)
+{
+  const QPointF distance = event->pos() - boundingRect().bottomRight();
+  mIsResizing = std::abs(distance.x()) < 8 && std::abs(distance.y()) < 8;
+  if (!mIsResizing)
+    GraphicsBase::mousePressEvent(event);
+}
+
+void StickyNote::mouseMoveEvent(QGraphicsSceneMouseEvent* event)
+{
+  if (!mIsResizing)
+    return GraphicsBase::mouseMoveEvent(event);
+  const double newWidth = std::trunc(event->pos().x()), newHeight = std::trunc(event->pos().y());
+  setSize(newWidth > 120 ? newWidth : width(), newHeight > 70 ? newHeight : height());
+}
+
+void StickyNote::mouseReleaseEvent(QGraphicsSceneMouseEvent* event)
+{
+  if (!std::exchange(mIsResizing, false))
+    return GraphicsBase::mouseReleaseEvent(event);
+  tellScene();
+}
+
+void StickyNote::keyPressEvent(QKeyEvent* event)
+{
+  const bool deletes = event->key() == Qt::Key_Delete || event->key() == Qt::Key_Backspace;
+  if (!deletes || !isSelected() || mText->hasFocus())
+    return GraphicsBase::keyPressEvent(event);
+  event->accept();
+  mScene->removeStickyNote(this); // which deletes this when the event has been handled
+}
+
+// Menu
+
+void StickyNote::fillColorMenu(QMenu* menu)
+{
+  for (const auto& color : lirka::aux::Singleton<Settings>::getInstance()->getUserDefinedColors())
+  {
+    if (!color->hasName())
+      continue;
+    QPixmap sample(16, 16);
+    sample.fill(color->toQColor());
+    menu->addAction(sample, QString::fromStdString(color->getName()), [this, color] { setColor(color->toQColor()); });
+  }
+  menu->addAction("other", [this] {
+    if (const QColor color = QColorDialog::getColor(mColor); color.isValid())
+      setColor(color);
+  });
+}
+
+void StickyNote::fillFontMenu(QMenu* menu)
+{
+  const std::pair<const char*, int> sizes[] = {{"xs", 6},     {"small", 8}, {"normal", 10},
+                                               {"large", 14}, {"xl", 20},   {"xxl", 40}};
+  for (const auto& [name, size] : sizes)
+    menu->addAction(name, [this, size = size] { setFontSize(size); });
+}
+
+void StickyNote::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)
+{
+  QMenu menu;
+  fillColorMenu(menu.addMenu("color"));
+  fillFontMenu(menu.addMenu("font size"));
+  menu.exec(event->screenPos());
+  event->accept();
+}
+}

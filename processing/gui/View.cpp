@@ -1,0 +1,222 @@
+#include "processing/gui/View.h"
+
+#include <QFileInfo>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QMimeData>
+#include <QMouseEvent>
+#include <QPushButton>
+#include <QScrollBar>
+#include <QSlider>
+#include <QUrl>
+#include <cmath>
+
+namespace lirka::proc::gui
+{
+namespace
+{
+constexpr double LEAST_ZOOM = 0.05;
+constexpr double MOST_ZOOM = 5;
+constexpr int EDGE = 40;
+
+QPushButton* addButton(QBoxLayout* layout, const QString& text, int width)
+{
+  auto* const button = new QPushButton(text);
+  button->setMaximumSize(width, 20);
+  layout->addWidget(button);
+  return button;
+}
+}
+
+View::View(QWidget* parent) : QGraphicsView(parent)
+{
+  setDragMode(RubberBandDrag);
+  setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
+  setViewportUpdateMode(MinimalViewportUpdate);
+  setResizeAnchor(AnchorViewCenter);
+  setTransformationAnchor(AnchorUnderMouse);
+  setAcceptDrops(true);
+  buildZoomBar();
+  mScrollTimer.setInterval(100);
+  connect(&mScrollTimer, &QTimer::timeout, this, [this] {
+    horizontalScrollBar()->setValue(horizontalScrollBar()->value()
+                                    + horizontalScrollBar()->singleStep() * mScrollDirection.x());
+    verticalScrollBar()->setValue(verticalScrollBar()->value()
+                                  + verticalScrollBar()->singleStep() * mScrollDirection.y());
+  });
+  resetViewport();
+}
+
+View::~View() { delete mScene; }
+
+void View::resetViewport()
+{
+  const auto triggers = mScene ? mScene->getTriggerDisplayMode() : Scene::TRIGGER_CONNECTIONS_SHOWN;
+  const Scene* const former = mScene;
+  mScene = new Scene(this, nullptr, mMainWindow);
+  setScene(mScene);
+  mScene->setTriggerDisplayMode(triggers);
+  delete former;
+}
+
+void View::setMainWindow(QMainWindow* window)
+{
+  mMainWindow = window;
+  mScene->setMainWindow(window);
+}
+
+void View::setMode(Scene::MODE mode, const QString& text)
+{
+  setDragMode(mode == Scene::MODE_CONNECT ? NoDrag : RubberBandDrag);
+  if (mode == Scene::MODE_CONNECT)
+    startScrollTimer();
+  else if (!mScene->isDragging())
+    stopScrollTimer();
+  mScene->setMode(mode, text);
+}
+
+// Zooming
+
+void View::buildZoomBar()
+{
+  auto* const bar = new QWidget;
+  auto* const layout = new QHBoxLayout(bar);
+  layout->setContentsMargins(0, 0, 0, 0);
+  QPushButton* const smaller = addButton(layout, "-", 20);
+  layout->addWidget(mZoomSlider = new QSlider(Qt::Horizontal));
+  QPushButton* const larger = addButton(layout, "+", 20);
+  layout->addWidget(mZoomLabel = new QLabel("100%"));
+  connect(addButton(layout, "100%", 50), &QPushButton::clicked, this, &View::resetZoomLevel);
+  QPushButton* const full = addButton(layout, "Full", 50);
+  full->setToolTip("Shows the full architecture by adapting the zoom level accordingly.");
+  connect(full, &QPushButton::clicked, this, &View::fitZoomToArchitecture);
+  mZoomSlider->setRange(static_cast<int>(LEAST_ZOOM * 100), static_cast<int>(MOST_ZOOM * 100));
+  mZoomSlider->setPageStep(5);
+  mZoomSlider->setValue(100);
+  connect(mZoomSlider, &QSlider::valueChanged, this, &View::setZoomLevel);
+  for (const auto& [button, change] :
+       {std::pair(smaller, &View::decreaseZoomLevel), std::pair(larger, &View::increaseZoomLevel)})
+  {
+    button->setAutoRepeat(true);
+    connect(button, &QPushButton::clicked, this, change);
+  }
+  for (const int width : {50, 40, 40})
+  {
+    layout->addWidget(mCoordinates.emplace_back(new QLabel));
+    mCoordinates.back()->setMinimumWidth(width);
+  }
+  addScrollBarWidget(bar, Qt::AlignRight);
+  setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOn);
+  setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);
+}
+
+void View::setCoordinatesDisplay(const QStringList& texts)
+{
+  for (size_t i = 0; i < mCoordinates.size(); ++i)
+    mCoordinates[i]->setText(texts.value(static_cast<int>(i)));
+}
+
+void View::zoomTo(double level)
+{
+  level = std::clamp(level, LEAST_ZOOM, MOST_ZOOM);
+  scale(level / mZoomLevel, level / mZoomLevel);
+  mZoomLevel = level;
+  const int percent = static_cast<int>(std::lround(level * 100));
+  const QSignalBlocker blocker(mZoomSlider);
+  mZoomSlider->setValue(percent);
+  mZoomLabel->setText(QString("%1%").arg(percent));
+  Q_EMIT zoomLevelChanged(level);
+}
+
+void View::setZoomLevel(int percent) { zoomTo(percent / 100.0); }
+void View::increaseZoomLevel() { mZoomSlider->setValue(mZoomSlider->value() + mZoomSlider->pageStep()); }
+void View::decreaseZoomLevel() { mZoomSlider->setValue(mZoomSlider->value() - mZoomSlider->pageStep()); }
+
+void View::fitZoomToArchitecture()
+{
+  const QRectF bounds = mScene->itemsBoundingRect();
+  if (bounds.isEmpty())
+    return;
+  const double before = transform().m22();
+  fitInView(bounds, Qt::KeepAspectRatio);
+  mZoomLevel *= transform().m22() / before;
+  zoomTo(mZoomLevel);
+  centerOn(bounds.center());
+}
+
+void View::wheelEvent(QWheelEvent* event)
+{
+  if (event->modifiers() & Qt::ControlModifier)
+    zoomTo(std::trunc((event->angleDelta().y() / 6000.0 + mZoomLevel) * 100 + 1e-6) / 100);
+  else
+    QGraphicsView::wheelEvent(event);
+}
+
+// Moving. Qt moves with the left button, so the middle one stands in for it.
+
+void View::mousePressEvent(QMouseEvent* event)
+{
+  if (event->button() != Qt::MiddleButton)
+    return QGraphicsView::mousePressEvent(event);
+  setDragMode(ScrollHandDrag);
+  QMouseEvent left(event->type(), event->localPos(), Qt::LeftButton, event->buttons() | Qt::LeftButton,
+                   event->modifiers());
+  QGraphicsView::mousePressEvent(&left);
+}
+
+void View::mouseReleaseEvent(QMouseEvent* event)
+{
+  if (event->button() != Qt::MiddleButton)
+    return QGraphicsView::mouseReleaseEvent(event);
+  QMouseEvent left(event->type(), event->localPos(), Qt::LeftButton, event->buttons() & ~Qt::LeftButton,
+                   event->modifiers());
+  QGraphicsView::mouseReleaseEvent(&left);
+  setDragMode(RubberBandDrag);
+}
+
+void View::startScrollTimer() { mScrollTimer.start(); }
+void View::stopScrollTimer() { mScrollTimer.stop(); }
+
+void View::mouseMoveEvent(QMouseEvent* event)
+{
+  const auto direction = [](int place, int size) { return place < EDGE ? -1 : place > size - EDGE ? 1 : 0; };
+  mScrollDirection = QPoint(direction(event->x(), width()), direction(event->y(), height()));
+  QGraphicsView::mouseMoveEvent(event);
+}
+
+// Files
+
+QString View::draggedFile(const QMimeData& data)
+{
+  const QString text = data.hasUrls() ? data.urls().first().toLocalFile() : data.text().simplified();
+  const QString name = text.startsWith("file://") ? QUrl(text).toLocalFile() : text;
+  return QFileInfo(name).isFile() ? name : "";
+}
+
+void View::dragEnterEvent(QDragEnterEvent* event)
+{
+  if (draggedFile(*event->mimeData()).isEmpty())
+    QGraphicsView::dragEnterEvent(event);
+  else
+    event->acceptProposedAction();
+}
+
+void View::dragMoveEvent(QDragMoveEvent* event)
+{
+  if (draggedFile(*event->mimeData()).isEmpty())
+    QGraphicsView::dragMoveEvent(event);
+  else
+    event->acceptProposedAction();
+}
+
+void View::dropEvent(QDropEvent* event)
+{
+  const QString file = draggedFile(*event->mimeData());
+  if (file.isEmpty())
+    return QGraphicsView::dropEvent(event);
+  event->acceptProposedAction();
+  Q_EMIT fileDropped(file);
+}
+}
+
+#include "processing/gui/moc_View.cpp"

@@ -1,0 +1,76 @@
+#pragma once
+
+#include "processing/gui/Scene.h"
+
+#include <QGraphicsView>
+#include <QTimer>
+
+class QLabel;
+class QMimeData;
+class QSlider;
+
+namespace lirka::proc::gui
+{
+/// Shows the scene of an architecture, which it owns: zooming with Ctrl and the wheel or the bar below, moving with the
+/// middle button, and scrolling when something is dragged to an edge.
+class View : public QGraphicsView
+{
+  Q_OBJECT
+
+public:
+  explicit View(QWidget* parent = nullptr);
+  ~View() override;
+
+  Scene* getScene() const { return mScene; }
+  void setMainWindow(QMainWindow* window);
+  /// Puts an empty scene in the place of the present one.
+  void resetViewport();
+
+  void setMode(Scene::MODE mode, const QString& text);
+  void startScrollTimer();
+  void stopScrollTimer();
+  void showTriggerConnections() { mScene->setTriggerDisplayMode(Scene::TRIGGER_CONNECTIONS_SHOWN); }
+  void hideTriggerConnections() { mScene->setTriggerDisplayMode(Scene::TRIGGER_CONNECTIONS_HIDDEN); }
+  /// The name of a group and the place in it.
+  void setCoordinatesDisplay(const QStringList& texts);
+  /// 1 shows everything at its own size.
+  double getZoomLevel() const { return mZoomLevel; }
+
+public Q_SLOTS:
+  void setZoomLevel(int percent);
+  void resetZoomLevel() { setZoomLevel(100); }
+  void increaseZoomLevel();
+  void decreaseZoomLevel();
+  void fitZoomToArchitecture();
+
+Q_SIGNALS:
+  void zoomLevelChanged(double newZoomLevel);
+  /// For the main window, which asks about unsaved changes before it opens another architecture.
+  void fileDropped(const QString& fileName);
+
+protected:
+  void mousePressEvent(QMouseEvent* event) override;
+  void mouseReleaseEvent(QMouseEvent* event) override;
+  void mouseMoveEvent(QMouseEvent* event) override;
+  void wheelEvent(QWheelEvent* event) override;
+  void dragEnterEvent(QDragEnterEvent* event) override;
+  void dragMoveEvent(QDragMoveEvent* event) override;
+  void dropEvent(QDropEvent* event) override;
+
+private:
+  void buildZoomBar();
+  void zoomTo(double level);
+  void scrollAtEdges();
+  /// Empty unless a file is dragged.
+  static QString draggedFile(const QMimeData& data);
+
+  Scene* mScene = nullptr;
+  QMainWindow* mMainWindow = nullptr;
+  QSlider* mZoomSlider;
+  QLabel* mZoomLabel;
+  std::vector<QLabel*> mCoordinates;
+  double mZoomLevel = 1;
+  QTimer mScrollTimer;
+  QPoint mScrollDirection;
+};
+}

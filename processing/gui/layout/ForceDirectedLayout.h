@@ -1,0 +1,28 @@
+#pragma once
+
+#include "processing/gui/layout/Layout.h"
+
+#include <QPointF>
+#include <map>
+#include <string>
+
+namespace lirka::proc::gui::layout
+{
+/// Lets connected elements attract and all elements repel each other. What is not connected stays in its place.
+/// The same group with the same factor always gets the same picture.
+class ForceDirectedLayout : public Layout
+{
+public:
+  void setGroup(Group* group) override;
+  void arrange() override;
+  /// Puts the elements back to where they were when the group was set.
+  void reset();
+
+  double getAttractionForceFactor() const { return mAttractionForceFactor; }
+  void setAttractionForceFactor(double factor) { mAttractionForceFactor = factor; }
+
+private:
+  double mAttractionForceFactor = 6;
+  std::map<std::string, QPointF> mSavedPositions;
+};
+}

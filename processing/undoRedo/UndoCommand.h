@@ -1,0 +1,48 @@
+#pragma once
+
+#include "processing/undoRedo/UndoStack.h"
+
+#include <QPointer>
+#include <QUndoCommand>
+
+namespace lirka::aux
+{
+class Parameter;
+}
+
+namespace lirka::proc::gui
+{
+class Scene;
+}
+
+namespace lirka::proc::undoRedo
+{
+/// Base of all edits. Other edits replace elements and items, so a command keeps their full paths and names, never
+/// pointers, and finds them anew each time it runs.
+class UndoCommand : public QUndoCommand
+{
+public:
+  explicit UndoCommand(gui::Scene* scene);
+
+  void redo() final;
+  void undo() final;
+  int id() const override;
+  /// Successive commands with the same one may merge. Initially, it is made of the paths from before the change.
+  virtual std::string getMacroIdentifier(bool) const { return ""; }
+
+  /// Whether an edit is under way: what it changes is no edit of its own.
+  static bool isRunning();
+  /// The scene in whose history a change belongs that a widget makes to a parameter; null when it belongs in none.
+  static gui::Scene* sceneIfUndoable(const lirka::aux::Parameter* parameter, const QObject* editor);
+
+protected:
+  /// That of the main window when its own has been closed. Null without one.
+  gui::Scene* scene() const;
+
+private:
+  virtual void redoAction() = 0;
+  virtual void undoAction() = 0;
+
+  const QPointer<gui::Scene> mScene;
+};
+}

@@ -1,0 +1,51 @@
+#include "processing/undoRedo/UndoStack.h"
+
+#include "processing/undoRedo/UndoCommand.h"
+
+#include <QPointer>
+
+namespace lirka::proc::undoRedo
+{
+namespace
+{
+QPointer<UndoStack> theStack;
+
+UndoStack* stackUnlessEditing() { return UndoCommand::isRunning() ? nullptr : UndoStack::current(); }
+}
+
+UndoStack::UndoStack(QObject* parent) : QUndoStack(parent)
+{
+  setUndoLimit(3000);
+  theStack = this;
+}
+
+UndoStack::~UndoStack() = default;
+
+UndoStack* UndoStack::current() { return theStack; }
+
+int UndoStack::idIndex(const std::string& identifier)
+{
+  return mIds.emplace(identifier, static_cast<int>(mIds.size()) + 1).first->second;
+}
+
+void push(std::unique_ptr<UndoCommand> command)
+{
+  UndoStack* const stack = stackUnlessEditing();
+  if (!stack)
+    return command->redo();
+  stack->push(command.get()); // which runs it first
+  command.release();
+}
+
+Macro::Macro(const QString& text) : mStack(stackUnlessEditing())
+{
+  if (mStack)
+    mStack->beginMacro(text);
+}
+
+Macro::~Macro()
+{
+  if (mStack)
+    mStack->endMacro();
+}
+}

@@ -1,0 +1,83 @@
+#include "processing/undoRedo/commands/CreateDeleteConnection.h"
+
+#include "processing/ExternalData.h"
+#include "processing/OwnedData.h"
+#include "processing/Trigger.h"
+#include "processing/gui/Connection.h"
+#include "processing/gui/DataSlotItem.h"
+#include "processing/gui/Group.h"
+#include "processing/gui/Scene.h"
+#include "processing/gui/TriggerItem.h"
+
+namespace lirka::proc::undoRedo::commands
+{
+using namespace gui;
+
+CreateDeleteConnection::End::End(const GraphicsBase* item)
+{
+  if (const auto* const element = dynamic_cast<const gui::Element*>(item))
+    path = element->getElement()->getFullPath();
+  const auto* const slotItem = dynamic_cast<const DataSlotItem*>(item);
+  if (!slotItem)
+    return;
+  const ConstDataSlotPtr slot = slotItem->getSlot();
+  const proc::Connectable* const owner = slot->getParentPtr();
+  const bool isInside = !slotItem->getOwner(); // as only connectors are
+  path = isInside ? Scene::groupPathOf(owner->getGroup()) : owner->getFullPath();
+  connector = isInside ? owner->getName() : "";
+  slotName = slot->getName();
+  role = slot->getRole();
+}
+
+GraphicsBase* CreateDeleteConnection::End::findIn(const Scene& scene) const
+{
+  gui::Element* const item = connector.empty() ? scene.getElementByFullPath(path) : scene.getGroupItemAt(path);
+  if (slotName.empty() || !item)
+    return item;
+  if (connector.empty())
+    return dynamic_cast<gui::Connectable*>(item)->getSlotItem(role, slotName);
+  auto* const group = dynamic_cast<gui::Group*>(item);
+  const auto element =
+    group ? group->getGroup()->getElementAs<proc::Connectable>(GroupPath(connector)) : ConnectablePtr();
+  if (!element)
+    return nullptr;
+  const DataSlotPtr slot = element->getSlot(role, slotName);
+  return role == DataRole::OUTPUT ? group->getSourceConnectorItem(slot) : group->getSinkConnectorItem(slot);
+}
+
+CreateDeleteConnection::CreateDeleteConnection(const gui::Connection* line, bool create, bool withConnector)
+  : CreateDeleteConnection(line->getSource(), line->getTarget(), create, withConnector)
+{}
+
+CreateDeleteConnection::CreateDeleteConnection(GraphicsBase* source, GraphicsBase* target, bool create,
+                                               bool withConnector)
+  : UndoCommand(dynamic_cast<Scene*>(target->scene())),
+    mSource(source),
+    mTarget(target),
+    mCreates(create),
+    mWithConnector(withConnector)
+{
+  setText(QString::fromStdString((create ? "Added connection: " : "Removed connection: ") + mSource.path + "-> "
+                                 + mTarget.path));
+}
+
+void CreateDeleteConnection::apply(bool create) const
+{
+  Scene* const scene = this->scene();
+  GraphicsBase* const source = scene ? mSource.findIn(*scene) : nullptr;
+  GraphicsBase* const target = scene ? mTarget.findIn(*scene) : nullptr;
+  if (!source || !target)
+    return;
+  if (create)
+    scene->createConnection(source, target, mWithConnector);
+  else
+    disconnect(source, target);
+}
+
+void CreateDeleteConnection::disconnect(GraphicsBase* source, GraphicsBase* target)
+{
+  for (gui::Connection* line : source->getConnections())
+    if (line->getSource() == source && line->getTarget() == target)
+      return line->disconnectUnderlying();
+}
+}

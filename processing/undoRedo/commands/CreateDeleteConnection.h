@@ -1,0 +1,38 @@
+#pragma once
+
+#include "processing/gui/classes.h"
+#include "processing/undoRedo/UndoCommand.h"
+
+namespace lirka::proc::undoRedo::commands
+{
+/// Connects two slots, or a trigger with what it triggers, or takes such a connection away.
+class CreateDeleteConnection : public UndoCommand
+{
+public:
+  CreateDeleteConnection(const gui::Connection* line, bool create, bool withConnector);
+  CreateDeleteConnection(gui::GraphicsBase* source, gui::GraphicsBase* target, bool create, bool withConnector);
+
+private:
+  /// How to find an item again.
+  struct End
+  {
+    explicit End(const gui::GraphicsBase* item);
+    gui::GraphicsBase* findIn(const gui::Scene& scene) const;
+
+    std::string path;          // of the element; for the inner side of a connector, that of its group
+    std::string slotName = ""; // empty for an element as a whole
+    std::string connector = "";
+    unsigned int role = 0;
+  };
+
+  void redoAction() override { apply(mCreates); }
+  void undoAction() override { apply(!mCreates); }
+  void apply(bool create) const;
+  static void disconnect(gui::GraphicsBase* source, gui::GraphicsBase* target);
+
+  const End mSource;
+  const End mTarget;
+  const bool mCreates;
+  const bool mWithConnector;
+};
+}

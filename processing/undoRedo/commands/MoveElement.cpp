@@ -1,0 +1,63 @@
+#include "processing/undoRedo/commands/MoveElement.h"
+
+#include "processing/gui/Group.h"
+#include "processing/gui/Scene.h"
+
+namespace lirka::proc::undoRedo::commands
+{
+MoveElement::MoveElement(const std::vector<std::pair<gui::GraphicsBase*, QPointF>>& items, const GroupPtr& target,
+                         gui::Scene* scene)
+  : UndoCommand(scene)
+{
+  for (const auto& [item, before] : items)
+    if (const auto* const element = dynamic_cast<const gui::Element*>(item))
+    {
+      mMoved.push_back({element->getElement()->getFullPath(), before, item->pos()});
+      mSourcePath = gui::Scene::groupPathOf(element->getElement()->getGroup());
+    }
+  mTargetPath = target ? gui::Scene::groupPathOf(target) : mSourcePath;
+}
+
+void MoveElement::redoAction()
+{
+  moveTo(mTargetPath);
+  for (Moved& moved : mMoved)
+    if (gui::Element* const item = scene()->getElementByFullPath(moved.path))
+    {
+      if (mIsFirst)
+        moved.after = item->pos(); // in the new group's coordinates
+      item->setPos(moved.after);
+    }
+  mIsFirst = false;
+}
+
+void MoveElement::undoAction()
+{
+  moveTo(mSourcePath);
+  for (const Moved& moved : mMoved)
+    if (gui::Element* const item = scene()->getElementByFullPath(moved.path))
+      item->setPos(moved.before);
+}
+
+void MoveElement::moveTo(const std::string& groupPath)
+{
+  if (mSourcePath == mTargetPath)
+    return;
+  gui::Scene* const scene = this->scene();
+  std::list<QGraphicsItem*> items;
+  std::vector<ElementPtr> elements;
+  for (const Moved& moved : mMoved)
+    if (gui::Element* const item = scene->getElementByFullPath(moved.path))
+    {
+      items.push_back(item);
+      elements.push_back(item->getElement());
+    }
+  gui::Group* const group = scene->getGroupItemAt(groupPath);
+  LIRKA_ASSERT(group != nullptr);
+  if (items.size() != mMoved.size())
+    return;
+  group->addElements(items);
+  for (size_t i = 0; i < elements.size(); ++i)
+    mMoved[i].path = elements[i]->getFullPath();
+}
+}

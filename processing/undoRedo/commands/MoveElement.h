@@ -1,0 +1,37 @@
+#pragma once
+
+#include "processing/gui/classes.h"
+#include "processing/undoRedo/UndoCommand.h"
+
+#include <QPointF>
+#include <vector>
+
+namespace lirka::proc::undoRedo::commands
+{
+/// Moves items to other places, and their elements perhaps to another group.
+class MoveElement : public UndoCommand
+{
+public:
+  /// The items, where they were before users dragged them to where they are now, and the group that they were dropped
+  /// on, which may be null.
+  MoveElement(const std::vector<std::pair<gui::GraphicsBase*, QPointF>>& items, const GroupPtr& target,
+              gui::Scene* scene);
+
+private:
+  struct Moved
+  {
+    std::string path;
+    QPointF before;
+    QPointF after;
+  };
+
+  void redoAction() override;
+  void undoAction() override;
+  void moveTo(const std::string& groupPath);
+
+  std::vector<Moved> mMoved;
+  std::string mSourcePath;
+  std::string mTargetPath;
+  bool mIsFirst = true;
+};
+}

@@ -1,0 +1,122 @@
+#include "processing/gui/Scene.h"
+
+#include "processing/Group.h"
+#include "processing/gui/Connection.h"
+#include "processing/gui/DataSlotItem.h"
+#include "processing/gui/Group.h"
+#include "processing/gui/StepItem.h"
+#include "processing/gui/View.h"
+#include "processing/undoRedo/UndoStack.h"
+#include "tests/LogRecorder.h"
+
+#include <QApplication>
+#include <QMouseEvent>
+#include <gtest/gtest.h>
+
+using namespace lirka::proc;
+
+namespace
+{
+/// A view with the scene of an empty architecture, and the history of what its users do.
+class SceneTest : public testing::Test
+{
+protected:
+  SceneTest()
+  {
+    view.resize(1000, 700);
+    view.show();
+    rootItem->getGroup()->setName("root");
+    scene()->setGroup(rootItem);
+    root()->create("lirka.processing.sources.GaussInput", "source");
+    root()->create("lirka.processing.steps.Sum", "sum");
+    item("source")->setPos(0, 0);
+    item("sum")->setPos(200, 100);
+    view.setSceneRect(-100, -100, 900, 600);
+  }
+
+  gui::Scene* scene() const { return view.getScene(); }
+  GroupPtr root() const { return rootItem->getGroup(); }
+  gui::Connectable* item(const std::string& path) const
+  {
+    return dynamic_cast<gui::Connectable*>(scene()->getElementByFullPath(path));
+  }
+  gui::DataSlotItem* output() const { return item("source")->getSlotItem(DataRole::OUTPUT, "Gauss input"); }
+  gui::DataSlotItem* input() const { return item("sum")->getSlotItems(DataRole::INPUT).begin()->second; }
+
+  void mouse(QEvent::Type type, const QPointF& scenePosition, Qt::MouseButtons buttons)
+  {
+    const QPoint place = view.mapFromScene(scenePosition);
+    QMouseEvent event(type, place, view.viewport()->mapToGlobal(place),
+                      type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton, buttons, Qt::NoModifier);
+    QApplication::sendEvent(view.viewport(), &event);
+  }
+  void drag(const QPointF& from, const QPointF& to)
+  {
+    mouse(QEvent::MouseButtonPress, from, Qt::LeftButton);
+    mouse(QEvent::MouseMove, (from + to) / 2, Qt::LeftButton);
+    mouse(QEvent::MouseMove, to, Qt::LeftButton);
+    mouse(QEvent::MouseButtonRelease, to, Qt::NoButton);
+  }
+
+  const LogRecorder log;
+  undoRedo::UndoStack stack{nullptr};
+  gui::View view;
+  const boost::shared_ptr<gui::Group> rootItem =
+    boost::make_shared<gui::Group>(nullptr, view.getScene(), 250, 250, GroupPtr());
+};
+}
+
+TEST_F(SceneTest, followsTheArchitecture)
+{
+  root()->connectSlots("source.Gauss input", "sum." + input()->getName());
+  ASSERT_TRUE(output()->hasGuiConnectionTo(input()));
+  root()->create("lirka.processing.Group", "inner");
+  const auto inner = root()->getElementAs<Group>(GroupPath("inner"));
+  inner->add(std::list<ElementPtr>{root()->getElement(GroupPath("sum"))});
+  ASSERT_TRUE(item("inner.sum"));
+  EXPECT_EQ(item("inner"), item("inner.sum")->parentItem());
+  EXPECT_EQ(1, output()->getNumberOfConnections()) << "to the new connector of the group";
+  root()->remove(inner);
+  EXPECT_EQ(nullptr, scene()->getElementByFullPath("inner"));
+  EXPECT_EQ(0, output()->getNumberOfConnections());
+}
+
+TEST_F(SceneTest, drawsLinesWithTheMouseAndTakesThemBack)
+{
+  int changes = 0;
+  QObject::connect(scene(), &gui::Scene::sceneChanged, [&] { ++changes; });
+  drag(output()->getConnectionAnchorInScene(), input()->getConnectionAnchorInScene());
+  EXPECT_EQ(1, root()->getDataConnections().size());
+  EXPECT_TRUE(output()->hasGuiConnectionTo(input()));
+  EXPECT_GT(changes, 0);
+  stack.undo();
+  EXPECT_TRUE(root()->getDataConnections().empty());
+  EXPECT_EQ(0, output()->getNumberOfConnections());
+  stack.redo();
+  EXPECT_EQ(1, root()->getDataConnections().size());
+  drag(input()->getConnectionAnchorInScene(), QPointF(500, 400)); // pulls the line off
+  EXPECT_TRUE(root()->getDataConnections().empty());
+}
+
+TEST_F(SceneTest, movesItemsWithTheMouseAndPutsThemBack)
+{
+  const QPointF place = item("sum")->pos(), middle = item("sum")->sceneBoundingRect().center();
+  drag(middle, middle + QPointF(60, 40));
+  EXPECT_EQ(place + QPointF(60, 40), item("sum")->pos());
+  EXPECT_EQ(1, stack.count());
+  stack.undo();
+  EXPECT_EQ(place, item("sum")->pos());
+  drag(middle, middle);
+  EXPECT_EQ(1, stack.count()) << "A click is no edit.";
+}
+
+TEST_F(SceneTest, bringsDeletedElementsBack)
+{
+  drag(output()->getConnectionAnchorInScene(), input()->getConnectionAnchorInScene());
+  item("sum")->setSelected(true);
+  scene()->deleteSelectedElements(true);
+  EXPECT_FALSE(root()->contains("sum"));
+  stack.undo();
+  ASSERT_TRUE(root()->contains("sum"));
+  EXPECT_EQ(QPointF(200, 100), item("sum")->pos());
+}
