@@ -1,0 +1,81 @@
+#include "auxiliaries/gui/MatrixPlotDispatcher.h"
+
+#include "auxiliaries/Exceptions.h"
+#include "auxiliaries/gui/toMatData.h"
+
+namespace lirka::aux::gui
+{
+MatrixPlotDispatcher::MatrixPlotDispatcher(const std::string& name, const std::string& place,
+                                           const std::vector<CreatePlot>& plots, QWidget* parent)
+  : PlotDispatcher(parent),
+    mName(name),
+    mPlace(place),
+    mPlots(plots)
+{}
+
+void MatrixPlotDispatcher::plot(ConstDataPtr data, const std::string& title)
+{
+  mData = toMatData(data, "Cannot cast to lirka::aux::MatData in lirka::aux::gui::" + mPlace + ".");
+  mTitle = title;
+  exchangeWidget(nullptr);
+  exchangeWidget(createWidget());
+}
+
+QWidget* MatrixPlotDispatcher::createWidget()
+{
+  QReadLocker lock(&mData->getLock());
+  const bool isEmpty = mData->isEmpty();
+  const unsigned int dimensionality = mData->getDimensionality();
+  const int dimensions = mData->getData().dims;
+  lock.unlock();
+  if (isEmpty)
+    return createButton(mName + " can not handle empty matrices.");
+  if (dimensionality >= mPlots.size() || !mPlots[dimensionality])
+    return createButton(mName + " can not handle a matrix with the given dimensionality (" + std::to_string(dimensions)
+                        + ").");
+  PlotInterface* const plot = mPlots[dimensionality](mData, mTitle);
+  connect(plot, &PlotInterface::dataChanged, this, &MatrixPlotDispatcher::processChangedData);
+  return plot;
+}
+
+QWidget* MatrixPlotDispatcher::createButton(const std::string& explanation)
+{
+  auto* const button = new QPushButton;
+  // Buttons do not wrap their own text.
+  auto* const text = new QLabel(QString::fromStdString(explanation)
+                                + "\nPress here to refresh the plot after you have changed the dimensionality.");
+  text->setWordWrap(true);
+  text->setAlignment(Qt::AlignCenter);
+  text->setAttribute(Qt::WA_TransparentForMouseEvents);
+  button->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+  (new QVBoxLayout(button))->addWidget(text);
+  connect(button, &QPushButton::pressed, this, &MatrixPlotDispatcher::processChangedData, Qt::QueuedConnection);
+  return button;
+}
+
+/// Nobody who could catch an exception waits for a signal, so it is shown instead.
+void MatrixPlotDispatcher::processChangedData()
+try
+{
+  plotAgain();
+}
+catch (const InvalidPlotData& problem)
+{
+  exchangeWidget(createButton(problem.getMessage()));
+}
+
+void MatrixPlotDispatcher::plotAgain()
+{
+  if (!getMultiPlot())
+    return plot(mData, mTitle);
+  const DataTitleMap shown = getMultiPlot()->getDataTitleMap();
+  if (shown.empty())
+    return;
+  plot(shown.begin()->first, shown.begin()->second);
+  for (auto entry = std::next(shown.begin()); entry != shown.end(); ++entry)
+    if (canAppend(entry->first))
+      append(entry->first, entry->second);
+    else
+      detach(entry->first);
+}
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "auxiliaries/MatData.h"
+#include "auxiliaries/gui/PlotDispatcher.h"
+
+#include <vector>
+
+namespace lirka::aux::gui
+{
+/// Chooses among plots by the number of dimensions of a matrix, and again when the plot cannot follow its data any
+/// more. A button with an explanation stands in where there is no plot.
+class MatrixPlotDispatcher : public PlotDispatcher
+{
+public:
+  void plot(ConstDataPtr data, const std::string& title) override;
+
+protected:
+  using CreatePlot = PlotInterface* (*)(ConstDataPtr data, const std::string& title);
+  template<class Plot> static PlotInterface* create(ConstDataPtr data, const std::string& title)
+  {
+    return new Plot(data, title);
+  }
+
+  /// The plots for no, one, two and more dimensions, null where there is none. The name begins explanations, the place
+  /// ends the refusal of data that is no matrix.
+  MatrixPlotDispatcher(const std::string& name, const std::string& place, const std::vector<CreatePlot>& plots,
+                       QWidget* parent);
+
+private:
+  QWidget* createWidget();
+  QWidget* createButton(const std::string& explanation);
+  void processChangedData();
+  void plotAgain();
+
+  const std::string mName;
+  const std::string mPlace;
+  const std::vector<CreatePlot> mPlots;
+  ConstMatDataPtr mData;
+  std::string mTitle;
+};
+}

@@ -1,0 +1,136 @@
+#include "auxiliaries/annotation/Depth.h"
+#include "auxiliaries/gui/PlotManager.h"
+#include "auxiliaries/gui/QwtMatrixPlot.h"
+#include "tests/auxiliaries/gui/LinePlotTester.h"
+
+#include <QLabel>
+#include <QLayout>
+#include <QPushButton>
+#include <boost/property_tree/ptree.hpp>
+
+using namespace lirka::aux;
+using gui::MultiPlotInterface;
+
+namespace
+{
+std::unique_ptr<MultiPlotInterface> create(const std::string& name)
+{
+  if (name == "QwtMatrixPlot")
+    return std::make_unique<gui::QwtMatrixPlot>();
+  const auto declaration = Singleton<gui::PlotManager>::getInstance()->getDeclaration("lirka.aux.gui." + name);
+  return std::unique_ptr<MultiPlotInterface>(dynamic_cast<MultiPlotInterface*>(declaration->createPlot()));
+}
+
+QWidget* widgetIn(const QWidget& plot) { return plot.layout()->itemAt(0)->widget(); }
+
+/// The class of the plot inside, or the first line of the text in its place.
+std::string contentOf(const QWidget& plot)
+{
+  const QWidget& content = *widgetIn(plot);
+  if (dynamic_cast<const gui::PlotInterface*>(&content))
+    return replaceAll(unmangleName(typeid(content)), "lirka::aux::gui::", "");
+  return content.findChild<QLabel*>()->text().section('\n', 0, 0).toStdString();
+}
+
+MatDataPtr dataOf(const std::vector<int>& sizes, int type = CV_32F)
+{
+  return sizes.empty() ? boost::make_shared<MatData>()
+                       : boost::make_shared<MatData>(cv::Mat(sizes, type, cv::Scalar::all(1)));
+}
+}
+
+TEST(MatrixPlotTest, choosesByTheNumberOfDimensions)
+{
+  struct Row
+  {
+    const char* plot;
+    std::vector<int> sizes;
+    const char* content;
+  };
+  const std::vector<Row> rows{
+    {"MatrixPlot", {1, 1}, "QCHistoryPlot0D"},
+    {"MatrixPlot", {10, 1}, "QCLinePlot"},
+    {"MatrixPlot", {10, 10}, "ImagePlot"},
+    {"MatrixPlot", {4, 5, 6}, "MatrixSlicePlot3D"},
+    {"MatrixPlot", {2, 2, 2, 2}, "The matrix plot widget can not handle a matrix with the given dimensionality (4)."},
+    {"MatrixPlot", {}, "The matrix plot widget can not handle empty matrices."},
+    {"QCMatrixPlot", {1, 10}, "QCLinePlot"},
+    {"QwtMatrixPlot", {1, 1}, "The qwt matrix plot widget can not handle a matrix with the given dimensionality (2)."},
+    {"MatDataPlot", {1, 1}, "MatrixPlot"},
+  };
+  for (const Row& row : rows)
+  {
+    const auto plot = create(row.plot);
+    plot->plot(dataOf(row.sizes), "data");
+    EXPECT_EQ(row.content, contentOf(*plot)) << row.plot;
+  }
+}
+
+TEST(MatrixPlotTest, showsPicturesAsSuchWhateverTheirSize)
+{
+  const MatDataPtr depth = dataOf({1, 5});
+  depth->setAnnotation(boost::make_shared<annotation::Depth>());
+  for (const MatDataPtr& data : {depth, dataOf({1, 5}, CV_8UC3)})
+  {
+    const auto plot = create("MatDataPlot");
+    plot->plot(data, "data");
+    EXPECT_EQ("ImagePlot", contentOf(*plot));
+  }
+}
+
+TEST(MatrixPlotTest, refusesWhatIsNoMatrixAndKeepsItsPlot)
+{
+  for (const char* name : {"MatDataPlot", "MatrixPlot"})
+  {
+    const auto plot = create(name);
+    plot->plot(dataOf({10, 1}), "data");
+    const QWidget* const before = widgetIn(*plot);
+    EXPECT_THROW(plot->plot(boost::make_shared<Data>(), "data"), gui::InvalidPlotData);
+    EXPECT_EQ(before, widgetIn(*plot));
+  }
+}
+
+TEST(MatrixPlotTest, followsItsDataFromOnePlotToTheNext)
+{
+  const MatDataPtr data = dataOf({});
+  const auto plot = create("MatrixPlot");
+  plot->plot(data, "data");
+  plot->show();
+  data->setData(cv::Mat1f::ones(10, 1));
+  Q_EMIT static_cast<QPushButton*>(widgetIn(*plot))->pressed();
+  LinePlotTester::expectSoon("QCLinePlot", [&] { return contentOf(*plot); });
+  data->setData(cv::Mat1f::ones(10, 10));
+  LinePlotTester::expectSoon("ImagePlot", [&] { return contentOf(*plot); });
+}
+
+TEST(MatrixPlotTest, keepsTheOtherLinesWhenOneIsNoLineAnyMore)
+{
+  std::vector<MatDataPtr> lines{dataOf({10, 1}), dataOf({10, 1}), dataOf({10, 1})};
+  std::sort(lines.begin(), lines.end(), boost::owner_less<MatDataPtr>()); // The first one decides about the plot.
+  const auto plot = create("MatrixPlot");
+  plot->plot(lines[0], "first");
+  plot->append(lines[1], "second");
+  plot->append(lines[2], "third");
+  plot->show();
+  lines[1]->setData(cv::Mat1f::ones(10, 10));
+  const auto countLines = [&] { return static_cast<QWidget&>(*plot).findChild<QCustomPlot*>()->graphCount(); };
+  LinePlotTester::expectSoon(2, countLines);
+  EXPECT_EQ(1, plot->getDataTitleMap().count(lines[2]));
+  EXPECT_EQ(0, plot->getDataTitleMap().count(lines[1]));
+  const QPointer<QWidget> lasting = widgetIn(*plot);
+  lines[0]->setData(cv::Mat1f::ones(3, 1));
+  const LinePlotTester tester(plot.get());
+  tester.expectSoon(3u, [&] { return tester.pointsOf(0).size(); });
+  EXPECT_TRUE(lasting) << "The plot was made anew again.";
+}
+
+TEST(MatrixPlotTest, storesTheSettingsOfThePlotInside)
+{
+  const auto plot = create("MatDataPlot");
+  ConfigurationNode settings;
+  plot->writeConfiguration(settings);
+  EXPECT_TRUE(settings.empty());
+  plot->plot(dataOf({10, 1}), "data");
+  plot->writeConfiguration(settings);
+  EXPECT_EQ(1, settings.count("autoscaling"));
+}
