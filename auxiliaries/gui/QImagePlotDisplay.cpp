@@ -16,7 +16,6 @@ QImagePlot::ImageDisplay::ImageDisplay(QImagePlot& plot) : QLabel("no data"), mP
 void QImagePlot::ImageDisplay::showContent(const Content& content)
 {
   mImage = content.image;
-  mScaledImage = QImage();
   setText(content.text);
   update();
 }
@@ -34,10 +33,14 @@ void QImagePlot::ImageDisplay::paintEvent(QPaintEvent* event)
   if (mImage.isNull())
     return QLabel::paintEvent(event);
   const QRect area = getPictureArea();
-  if (mScaledImage.size() != area.size())
-    mScaledImage = mImage.scaled(area.size(), Qt::IgnoreAspectRatio,
-                                 mPlot.isSmoothScaling() ? Qt::SmoothTransformation : Qt::FastTransformation);
-  QPainter(this).drawImage(area.topLeft(), mScaledImage);
+  QPainter painter(this);
+  painter.setRenderHint(QPainter::SmoothPixmapTransform, mPlot.isSmoothScaling());
+  // Painters are fast, but leave out thin lines of pictures that shrink.
+  const bool isShrinking = area.width() < mImage.width() || area.height() < mImage.height();
+  if (isShrinking && mPlot.isSmoothScaling())
+    painter.drawImage(area.topLeft(), mImage.scaled(area.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+  else
+    painter.drawImage(area, mImage);
 }
 
 void QImagePlot::ImageDisplay::mousePressEvent(QMouseEvent* event)

@@ -25,6 +25,5 @@ private:
 
   QImagePlot& mPlot;
   QImage mImage;
-  QImage mScaledImage;
 };
 }

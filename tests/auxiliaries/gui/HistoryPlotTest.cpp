@@ -28,18 +28,18 @@ TEST(HistoryPlotTest, movesVectorsToTheLeft)
   const auto data = boost::make_shared<MatData>((cv::Mat1f(1, 3) << 0, 1, 0));
   plot.plot(data, "vector");
   PictureTester tester(plot);
-  const auto columns = [&](int first, int count) {
+  const auto phases = [&] { // from left to right
     const QStringList colors = tester.colorsOf(3, 150);
-    QStringList result;
-    for (int column = first; column < first + count; ++column)
-      result << colors[column] + colors[150 + column] + colors[300 + column];
-    return result;
+    QStringList columns;
+    for (int column = 0; column < 150; ++column)
+      columns << colors[column] + colors[150 + column] + colors[300 + column];
+    columns.removeDuplicates();
+    return columns;
   };
   const QString rest = ZERO + ZERO + ZERO, former = ZERO + ONE + ZERO, latter = ONE + ZERO + ZERO;
-  ASSERT_TRUE(waitWithEvents([&] { return columns(146, 4) == QStringList{rest, rest, former, former}; }));
+  ASSERT_TRUE(waitWithEvents([&] { return phases() == QStringList{rest, former}; }));
   tester.set(*data, (cv::Mat1f(3, 1) << 1, 0, 0));
-  EXPECT_TRUE(waitWithEvents([&] { return columns(148, 2) == QStringList{former, latter}; }));
-  EXPECT_EQ(rest, columns(0, 1).front());
+  EXPECT_TRUE(waitWithEvents([&] { return phases() == QStringList{rest, former, latter}; }));
 }
 
 TEST(HistoryPlotTest, refusesAllButVectors)

@@ -83,7 +83,9 @@ TEST(ImagePlotTest, waitsForCamerasThatBeginLater)
   PictureTester tester(plot);
   const auto data = boost::make_shared<MatData>();
   plot.plot(data, "camera");
-  ASSERT_TRUE(waitWithEvents([&, ticks = 0]() mutable { return ++ticks > 200; }));
+  int conversions = 0;
+  QObject::connect(&plot, &gui::ThreadedPlot::conversionFailedSignal, &plot, [&] { ++conversions; });
+  ASSERT_TRUE(waitWithEvents([&] { return conversions > 0; }));
   EXPECT_TRUE(tester.shows("no image loaded"));
   data->lockForWrite();
   data->setAnnotation(ColorSpace::gray());
