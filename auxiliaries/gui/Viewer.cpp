@@ -77,6 +77,18 @@ void Viewer::changeCameraOrientation(double azimuth, double elevation)
     {std::cos(azimuth) * std::cos(elevation), std::sin(azimuth) * std::cos(elevation), std::sin(elevation)});
 }
 
+qglviewer::Vec Viewer::findPointUnder(const QPoint& pixel)
+{
+  // The camera looks at the depths of the picture that is bound.
+  makeCurrent();
+  if (!isVisible() && mHiddenPicture)
+    mHiddenPicture->bind();
+  bool isFound = false;
+  const qglviewer::Vec point = camera()->pointUnderPixel(pixel, isFound);
+  QOpenGLFramebufferObject::bindDefault();
+  return point;
+}
+
 // Drawing
 
 void Viewer::init()

@@ -43,6 +43,9 @@ public:
   /// Both angles are radians. The camera stays upright.
   void changeCameraOrientation(double azimuth, double elevation);
 
+  /// The place in the scene that is seen at a pixel, counted from the top left. Call it after the first picture.
+  qglviewer::Vec findPointUnder(const QPoint& pixel);
+
   /// Names the viewer in stored configurations.
   std::string getViewerLabel() const { return mLabel; }
   void setViewerLabel(const std::string& label) { mLabel = label; }

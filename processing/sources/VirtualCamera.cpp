@@ -1,0 +1,280 @@
+#include "auxiliaries/Log.h"
+#include "auxiliaries/MatData.h"
+#include "auxiliaries/VectorParameter.h"
+#include "auxiliaries/gl/GlobalScene.h"
+#include "auxiliaries/gui/Viewer.h"
+#include "auxiliaries/lockedValue.h"
+#include "processing/ElementDeclarationTemplate.h"
+#include "processing/ExternalData.h"
+#include "processing/OwnedData.h"
+#include "processing/Step.h"
+#include "processing/matrices.h"
+
+#include <QApplication>
+#include <QBasicTimer>
+
+namespace lirka::proc::sources
+{
+namespace
+{
+using aux::gui::Viewer;
+using ViewerPtr = boost::shared_ptr<Viewer>;
+
+/// The last reference to a step may fall on the thread that drives it, where no window can end.
+void endWhereItLives(Viewer* viewer)
+{
+  if (viewer->thread() == QThread::currentThread())
+    delete viewer;
+  else
+    viewer->deleteLater();
+}
+
+bool canOpenWindows()
+{
+  const auto* const application = qobject_cast<QApplication*>(QCoreApplication::instance());
+  return application && application->thread() == QThread::currentThread() && Viewer::canDraw();
+}
+
+/// Null where there is no OpenGL, of which the user is told once.
+ViewerPtr openViewer()
+{
+  if (canOpenWindows())
+    return {new Viewer(aux::Singleton<aux::gl::GlobalScene>::getInstance(), false), &endWhereItLives};
+  [[maybe_unused]] static const bool isTold = [] {
+    aux::Singleton<aux::Log>::getInstance()->warning(
+      "There is no display with OpenGL here. The pictures of virtual cameras stay black.",
+      "lirka::proc::sources::VirtualCamera");
+    return true;
+  }();
+  return nullptr;
+}
+}
+
+/// Films the scene in which other steps show shapes and robots. Its window stays on top of others, and the user can
+/// move the camera there.
+class VirtualCamera : public Step
+{
+public:
+  VirtualCamera() : Step(true)
+  {
+    mPosition->setValue(2, 1);
+    mPairCount->markAdvanced(true);
+    declareSizing({mSizes, mPairCount});
+    onChangeOf({mSizes}, &VirtualCamera::resizePicture);
+    onChangeOf({mPosition}, &VirtualCamera::moveCamera);
+    onChangeOf({mHorizontal, mVertical}, &VirtualCamera::turnCamera);
+    onChangeOf({mPairCount}, &VirtualCamera::updatePairs);
+    registerFunction(
+      "show/hide viewport",
+      [this] {
+        if (mViewer)
+          mViewer->toggleVisible();
+      },
+      false);
+    if (mViewer)
+      startFilming();
+  }
+
+  ~VirtualCamera() override
+  {
+    if (mViewer)
+      mViewer->deregisterGrabber(mPictureLock);
+  }
+
+private:
+  void startFilming()
+  {
+    connect(mViewer.get(), &Viewer::cameraMoved, this, &VirtualCamera::followCamera);
+    connect(mViewer.get(), &Viewer::updated, this, &VirtualCamera::showPicture);
+    mViewer->setWindowTitle("virtual camera");
+    mViewer->setWindowFlags(Qt::WindowStaysOnTopHint);
+    mViewer->setFixedSize(pictureSize());
+    mViewer->show();
+    mViewer->startRedrawing();
+    moveCamera();
+    turnCamera();
+  }
+
+  // The picture
+
+  QSize pictureSize() const
+  {
+    const std::vector<unsigned int> sizes = aux::lockedValue(mSizes);
+    const auto sizeAt = [&](size_t i) {
+      return static_cast<int>(i < sizes.size() ? std::clamp(sizes[i], 1u, LARGEST_SIZE) : USUAL_SIZE);
+    };
+    return {sizeAt(1), sizeAt(0)};
+  }
+
+  void resizePicture()
+  {
+    const QSize size = pictureSize();
+    changeData([&] { mPicture->setData(cv::Mat::zeros(size.height(), size.width(), CV_8UC3)); });
+    if (mViewer)
+      mViewer->setFixedSize(size);
+  }
+
+  void compute(const Arguments&) override
+  {
+    if (mViewer)
+      showPicture();
+  }
+
+  void showPicture()
+  {
+    cv::Mat picture;
+    {
+      const QReadLocker locker(mPictureLock);
+      picture = mViewer->grabImage().clone();
+    }
+    if (picture.empty()) // Nothing has been drawn yet.
+      return;
+    // Not every desktop gives a window the size that it wants.
+    const int rows = pictureSize().height(), missing = std::max(0, rows - picture.rows);
+    cv::copyMakeBorder(picture, picture, 0, missing, 0, 0, cv::BORDER_CONSTANT);
+    changeData([&] { mPicture->setData(picture.rowRange(0, rows)); });
+  }
+
+  // The camera
+
+  static double angleIn(const aux::DoubleVectorParameter& parameter)
+  {
+    const std::vector<double> angles = aux::lockedValue(&parameter);
+    return angles.empty() ? 0 : angles.front();
+  }
+
+  void moveCamera()
+  {
+    std::vector<double> position = aux::lockedValue(mPosition);
+    position.resize(3);
+    if (mViewer)
+      mViewer->changeCameraPosition(position[0], position[1], position[2]);
+  }
+
+  void turnCamera()
+  {
+    if (mViewer)
+      mViewer->changeCameraOrientation(angleIn(*mHorizontal), angleIn(*mVertical));
+  }
+
+  void followCamera()
+  {
+    // Each change of a parameter moves the camera, so both are read first.
+    const qglviewer::Vec position = mViewer->camera()->position(), direction = mViewer->camera()->viewDirection();
+    store({position.x, position.y, position.z}, *mPosition);
+    const double z = std::clamp<double>(direction.z, -1, 1);
+    store({std::asin(z)}, *mVertical);
+    if (std::abs(z) < 1)
+      store({std::atan2(direction.y, direction.x)}, *mHorizontal);
+  }
+
+  /// Within the parameter's limits. A file may have left it with another number of entries.
+  static void store(std::vector<double> values, aux::DoubleVectorParameter& parameter)
+  {
+    for (double& value : values)
+      value = std::clamp(value, parameter.getLowerLimit(), parameter.getUpperLimit());
+    parameter.setValue(values, true);
+  }
+
+  // Places in the scene under given pixels
+
+  static std::string nameOfPoint(size_t i) { return "trafo" + std::to_string(i + 1); }
+  static std::string nameOfPixel(size_t i) { return nameOfPoint(i) + " in"; }
+
+  void updatePairs()
+  {
+    const size_t count = aux::lockedValue(mPairCount), before = mPoints.size();
+    resizeOutputs(mPoints, count, nameOfPoint);
+    changeData([&] {
+      for (size_t i = before; i < count; ++i)
+        mPoints[i]->setData(cv::Mat::zeros(3, 1, CV_32F));
+    });
+    resizeInputs(mPixels, count, nameOfPixel, DataSlot::Check());
+    if (count == 0 || !mViewer)
+      mPointTimer.stop();
+    else
+      mPointTimer.start(500, Qt::CoarseTimer, this);
+  }
+
+  void inputConnectionChanged(const std::string& name) override
+  {
+    changeData([&] {
+      for (size_t i = 0; i < mPoints.size(); ++i)
+        if (name == nameOfPixel(i) && mPoints[i]->isEmpty() == bool(getMatrixInput(name)))
+          mPoints[i]->setData(getMatrixInput(name) ? cv::Mat::zeros(3, 1, CV_32F) : cv::Mat());
+    });
+  }
+
+  void timerEvent(QTimerEvent*) override { findPoints(); }
+  void reset() override
+  {
+    QMetaObject::invokeMethod(this, &VirtualCamera::findPoints, Qt::QueuedConnection); // by the thread with the window
+  }
+
+  /// Nothing for an input that holds none within the picture.
+  std::optional<QPoint> pixelAt(size_t i) const
+  {
+    const aux::ConstMatDataPtr input = getMatrixInput(nameOfPixel(i));
+    if (!input) // The first pixel stands for an input that was never connected.
+      return mPoints[i]->isEmpty() ? std::nullopt : std::make_optional(QPoint(0, 0));
+    if (input->getData().dims != 2 || input->getData().channels() != 1 || input->getData().total() < 2)
+      return std::nullopt;
+    cv::Mat_<double> numbers = asColumn(input->getData());
+    const double column = std::trunc(numbers(0)), row = std::trunc(numbers(1));
+    const bool isInPicture = column >= 0 && column < mViewer->width() && row >= 0 && row < mViewer->height();
+    return isInPicture ? std::make_optional(QPoint(static_cast<int>(column), static_cast<int>(row))) : std::nullopt;
+  }
+
+  void findPoints()
+  {
+    if (!mViewer || !mViewer->isValid())
+      return;
+    std::map<size_t, QPoint> pixels;
+    changeData([&] {
+      for (size_t i = 0; i < mPoints.size(); ++i)
+        if (const std::optional<QPoint> pixel = pixelAt(i))
+          pixels[i] = *pixel;
+    });
+    // Nobody waits for the data while the graphics card answers.
+    std::map<size_t, qglviewer::Vec> points;
+    for (const auto& [i, pixel] : pixels)
+      points[i] = mViewer->findPointUnder(pixel);
+    changeData([&] {
+      for (const auto& [i, point] : points)
+        if (!mPoints[i]->isEmpty())
+          for (int axis = 0; axis < 2; ++axis)
+            writable(*mPoints[i]).at<float>(axis) = static_cast<float>(point[axis]);
+    });
+  }
+
+  static constexpr unsigned int USUAL_SIZE = 256, LARGEST_SIZE = 1024;
+
+  const aux::MatDataPtr mPicture =
+    declareMatrixOutput("Image Matrix (RGB)", cv::Mat::zeros(USUAL_SIZE, USUAL_SIZE, CV_8UC3));
+  const boost::intrusive_ptr<aux::UIntVectorParameter> mSizes =
+    new aux::UIntVectorParameter(this, "output sizes", 2, USUAL_SIZE, 0, LARGEST_SIZE, 10);
+  const boost::intrusive_ptr<aux::DoubleVectorParameter> mPosition =
+    new aux::DoubleVectorParameter(this, "camera position", 3, 0, -10, 10, .1);
+  const boost::intrusive_ptr<aux::DoubleVectorParameter> mHorizontal =
+    new aux::DoubleVectorParameter(this, "camera horizontal", 1, 0, -CV_PI, CV_PI, .01);
+  const boost::intrusive_ptr<aux::DoubleVectorParameter> mVertical =
+    new aux::DoubleVectorParameter(this, "camera vertical", 1, 0, -CV_PI / 2, CV_PI / 2, .01);
+  const boost::intrusive_ptr<aux::UIntParameter> mPairCount =
+    new aux::UIntParameter(this, "provide pixel to world transformation input/output pairs", 0, 0, 1000, .1);
+  std::vector<aux::MatDataPtr> mPoints;
+  std::vector<ExternalDataPtr> mPixels;
+  QBasicTimer mPointTimer;
+
+  const ViewerPtr mViewer = openViewer();
+  QReadWriteLock* const mPictureLock = mViewer ? mViewer->registerGrabber() : nullptr; // the viewer's own
+};
+
+namespace
+{
+[[maybe_unused]] const bool declared =
+  declareElement<VirtualCamera>({"lirka.processing.sources.VirtualCamera", "Sources", ":/steps/virtual_camera.svg",
+                                 "Outputs a matrix with a camera view (picture) of the virtual scene. NOTE: The "
+                                 "separately opened viewer window can be "
+                                 "closed, and reopened via the context menu."});
+}
+}

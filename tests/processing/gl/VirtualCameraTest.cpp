@@ -1,0 +1,114 @@
+#include "auxiliaries/LocalCoordinateFrame.h"
+#include "auxiliaries/gl/Block.h"
+#include "auxiliaries/gl/GlobalScene.h"
+#include "auxiliaries/gui/Viewer.h"
+#include "tests/processing/StepTester.h"
+#include "tests/waitFor.h"
+
+#include <QApplication>
+
+using namespace lirka;
+using namespace lirka::test;
+
+namespace
+{
+const char* const PICTURE = "Image Matrix (RGB)";
+const char* const PAIRS = "provide pixel to world transformation input/output pairs";
+
+class VirtualCameraTest : public ::testing::Test
+{
+protected:
+  VirtualCameraTest()
+  {
+    mScene->addObjectVisualization(mBlock);
+    // Looks down at the middle of the scene from 3 m.
+    parameter<aux::DoubleVectorParameter>("camera vertical")->setValue(std::vector<double>{-CV_PI / 2});
+    setPosition(0, 0, 3);
+  }
+  ~VirtualCameraTest() override { mScene->clear(); }
+
+  void setPosition(double x, double y, double z)
+  {
+    parameter<aux::DoubleVectorParameter>("camera position")->setValue(std::vector<double>{x, y, z});
+  }
+
+  template<class Parameter> boost::intrusive_ptr<Parameter> parameter(const char* name)
+  {
+    return boost::dynamic_pointer_cast<Parameter>(mCamera->getParameter(name));
+  }
+
+  aux::gui::Viewer& viewer()
+  {
+    for (QWidget* const window : QApplication::topLevelWidgets())
+      if (auto* const viewer = dynamic_cast<aux::gui::Viewer*>(window))
+        return *viewer;
+    throw std::runtime_error("There is no viewer.");
+  }
+
+  /// Lets the camera film until the condition comes true.
+  bool film(const std::function<bool()>& condition)
+  {
+    return waitFor([&] {
+      QCoreApplication::processEvents();
+      mCamera.trigger();
+      return condition();
+    });
+  }
+
+  /// Whether the blue block is in the middle of a picture of this size.
+  bool seesBlock(int rows, int columns)
+  {
+    const cv::Mat picture = mCamera.output(PICTURE);
+    return picture.size() == cv::Size(columns, rows) && picture.at<cv::Vec3b>(rows / 2, columns / 2)[0] > 100
+           && picture.at<cv::Vec3b>(rows / 2, columns / 2)[2] == 0;
+  }
+
+  const boost::shared_ptr<aux::gl::GlobalScene> mScene = aux::Singleton<aux::gl::GlobalScene>::getInstance();
+  const aux::gl::ObjectVisualizationPtr mBlock =
+    boost::make_shared<aux::gl::Block>(boost::make_shared<aux::LocalCoordinateFrame>(), 1, 1, 1, 0, 0, 1);
+  StepTester mCamera{"lirka.processing.sources.VirtualCamera"};
+};
+}
+
+TEST_F(VirtualCameraTest, filmsTheSceneWhetherOrNotItsWindowIsOpen)
+{
+  EXPECT_TRUE(film([&] { return seesBlock(256, 256); }));
+  parameter<aux::UIntVectorParameter>("output sizes")->setValue(std::vector<unsigned int>{120, 160});
+  EXPECT_TRUE(film([&] { return seesBlock(120, 160); }));
+  mCamera->callAction("show/hide viewport");
+  EXPECT_FALSE(viewer().isVisible());
+  mBlock->setVisibility(false);
+  EXPECT_TRUE(film([&] { return !seesBlock(120, 160); }));
+}
+
+TEST_F(VirtualCameraTest, keepsItsParametersAndItsWindowTogether)
+{
+  const auto position = parameter<aux::DoubleVectorParameter>("camera position");
+  const auto horizontal = parameter<aux::DoubleVectorParameter>("camera horizontal");
+  horizontal->setValue(0, .5);
+  viewer().changeCameraOrientation(1, -.25);
+  viewer().changeCameraPosition(14, 2, 3);
+  EXPECT_TRUE(film([&] { return viewer().camera()->position().x < 14; }));
+  EXPECT_EQ((std::vector<double>{10, 2, 3}), position->getValue()) << "This is as far as it goes.";
+  EXPECT_NEAR(10, viewer().camera()->position().x, 1e-6);
+  EXPECT_NEAR(1, horizontal->getValue()[0], 1e-6);
+  EXPECT_NEAR(-.25, parameter<aux::DoubleVectorParameter>("camera vertical")->getValue()[0], 1e-6);
+}
+
+TEST_F(VirtualCameraTest, findsThePlacesUnderPixels)
+{
+  const auto pairs = parameter<aux::UIntParameter>(PAIRS);
+  pairs->setValue(2);
+  const auto isNear = [&](const char* output, double x, double y) {
+    const cv::Mat place = mCamera.output(output);
+    return place.size() == cv::Size(1, 3) && std::abs(place.at<float>(0) - x) < .03
+           && std::abs(place.at<float>(1) - y) < .03 && place.at<float>(2) == 0;
+  };
+  // The camera sees 45 degrees, with x upwards and y to the left. An input without data stands for the first pixel.
+  mCamera.input("trafo1 in", cv::Mat(cv::Vec3f(128, 128, 0)));
+  EXPECT_TRUE(film([&] { return isNear("trafo1", 0, 0) && isNear("trafo2", 1.24, 1.24); }));
+  mCamera.disconnect("trafo1 in");
+  EXPECT_TRUE(mCamera.output("trafo1").empty());
+  pairs->setValue(0);
+  EXPECT_FALSE(mCamera->hasSlot(proc::DataRole::OUTPUT, "trafo1"));
+}
