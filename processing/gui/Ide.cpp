@@ -2,6 +2,7 @@
 
 #include "auxiliaries/CommandLineParser.h"
 #include "auxiliaries/jsonFile.h"
+#include "processing/auxiliaries/gui/Configurable.h"
 #include "processing/exceptions.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/View.h"
@@ -19,7 +20,9 @@ namespace lirka::proc::gui
 {
 undoRedo::UndoStack* Ide::pUndoStack = nullptr;
 
-Ide::Ide(const lirka::aux::CommandLineParser&) : mpProcessingDrawer(new View(this))
+Ide::Ide(const lirka::aux::CommandLineParser&)
+  : mpProcessingDrawer(new View(this)),
+    mpPropertyTable(new lirka::proc::aux::gui::Configurable)
 {
   pUndoStack = new undoRedo::UndoStack(this);
   setCentralWidget(mpProcessingDrawer);
@@ -29,6 +32,10 @@ Ide::Ide(const lirka::aux::CommandLineParser&) : mpProcessingDrawer(new View(thi
     if (checkSave())
       loadFile(path);
   });
+  auto* const settings = new QDockWidget("Settings");
+  settings->setObjectName("mpPropertiesWidget");
+  settings->setWidget(mpPropertyTable);
+  addDockWidget(Qt::RightDockWidgetArea, settings);
   buildMenus();
   setGroup(makeRootItem());
   displayFilename("unnamed file");
@@ -82,6 +89,7 @@ Ide::GroupItemPtr Ide::makeRootItem()
   if (mGroup)
     mGroup->getGroup()->stopTriggers(true);
   pUndoStack->clear();
+  mpPropertyTable->clear();
   mpProcessingDrawer->resetViewport();
   const auto item = boost::make_shared<Group>(this, mpProcessingDrawer->getScene(), 250, 250, GroupPtr());
   item->getGroup()->setName("root");
@@ -93,6 +101,12 @@ void Ide::setGroup(const GroupItemPtr& item)
 {
   mGroup = item;
   connect(mpProcessingDrawer->getScene(), &Scene::sceneChanged, this, [this] { setWindowModified(true); });
+  connect(mpProcessingDrawer->getScene(), &Scene::elementSelected, this, [this](Element* element) {
+    if (element)
+      mpPropertyTable->display(element->getElement(), element->isReadOnly());
+    else
+      mpPropertyTable->clear();
+  });
   setWindowModified(false);
 }
 

@@ -52,6 +52,7 @@ private:
   void toggleRunning();
 
   View* const mpProcessingDrawer;
+  lirka::proc::aux::gui::Configurable* const mpPropertyTable;
   GroupItemPtr mGroup;
   QString mFileName; // empty until there is one that may be overwritten
 };

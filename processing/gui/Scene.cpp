@@ -277,6 +277,7 @@ void Scene::itemSelected()
   for (QGraphicsItem* item : selected)
     if (auto* const base = dynamic_cast<GraphicsBase*>(item))
       base->updateResizeHandles(selected.size() == 1);
+  Q_EMIT elementSelected(selected.size() == 1 ? dynamic_cast<Element*>(selected.first()) : nullptr);
 }
 
 void Scene::selectAll()

@@ -107,6 +107,8 @@ public:
 
 Q_SIGNALS:
   void sceneChanged();
+  /// Null when none or several are selected.
+  void elementSelected(Element* element);
 
 public Q_SLOTS:
   void itemSelected();

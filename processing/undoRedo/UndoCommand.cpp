@@ -2,6 +2,7 @@
 
 #include "auxiliaries/CallOnScopeExit.h"
 #include "auxiliaries/NamedConfigurable.h"
+#include "processing/Element.h"
 #include "processing/gui/View.h"
 
 #include <QApplication>
@@ -36,12 +37,24 @@ bool UndoCommand::isRunning() { return runningCommands > 0; }
 
 void UndoCommand::redo()
 {
-  run([this] { redoAction(); });
+  runOrDrop([this] { redoAction(); });
 }
 
 void UndoCommand::undo()
 {
-  run([this] { undoAction(); });
+  runOrDrop([this] { undoAction(); });
+}
+
+/// An edit that has failed would fail again, and stand before all older ones.
+void UndoCommand::runOrDrop(const std::function<void()>& action)
+try
+{
+  run(action);
+}
+catch (...)
+{
+  setObsolete(true);
+  throw;
 }
 
 int UndoCommand::id() const
@@ -62,14 +75,18 @@ gui::Scene* UndoCommand::scene() const
 
 gui::Scene* UndoCommand::sceneIfUndoable(const lirka::aux::Parameter* parameter, const QObject* editor)
 {
-  if (!dynamic_cast<const lirka::aux::NamedConfigurable*>(parameter->getOwner()))
+  const auto* const owner = dynamic_cast<const Element*>(parameter->getNamedConfigurableOwner());
+  if (!owner || isRunning()) // What a running edit changes is no edit of its own.
     return nullptr;
   for (; editor; editor = editor->parent())
   {
     if (editor->inherits("lirka::proc::gui::ExperimentDialog"))
       return nullptr;
     if (isMainWindow(editor))
-      return sceneOf(editor);
+    {
+      gui::Scene* const scene = sceneOf(editor);
+      return scene && scene->getGraphicsItemFor(owner) ? scene : nullptr;
+    }
   }
   return nullptr;
 }

@@ -4,6 +4,7 @@
 
 #include <QPointer>
 #include <QUndoCommand>
+#include <functional>
 
 namespace lirka::aux
 {
@@ -42,6 +43,7 @@ protected:
 private:
   virtual void redoAction() = 0;
   virtual void undoAction() = 0;
+  void runOrDrop(const std::function<void()>& action);
 
   const QPointer<gui::Scene> mScene;
 };

@@ -1,0 +1,191 @@
+#include "processing/auxiliaries/gui/Configurable.h"
+
+#include "auxiliaries/ObjectListParameter.h"
+#include "auxiliaries/stringFunctions.h"
+#include "processing/Step.h"
+#include "processing/auxiliaries/gui/Parameter.h"
+#include "processing/undoRedo/commands/ChangeObjectListParameterValue.h"
+
+#include <QHeaderView>
+#include <QPushButton>
+#include <QScrollBar>
+#include <QTreeWidget>
+#include <set>
+
+namespace lirka::proc::aux::gui
+{
+namespace
+{
+const QString ADVANCED = "advanced";
+
+std::string headingFor(const lirka::aux::Configurable& configurable)
+{
+  const std::string name = lirka::aux::objectTypeToString(configurable);
+  return dynamic_cast<const Step*>(&configurable) ? name.substr(name.rfind(':') + 1)
+                                                  : lirka::aux::replaceAll(name, "::", ".");
+}
+
+/// The same row after a rebuild.
+QString pathOf(const QTreeWidgetItem& row) { return (row.parent() ? pathOf(*row.parent()) : "") + "/" + row.text(0); }
+
+/// Where users have opened the advanced parameters.
+std::set<QString> openedAdvanced(QTreeWidget& tree)
+{
+  std::set<QString> paths;
+  for (QTreeWidgetItemIterator row(&tree); *row; ++row)
+    if ((*row)->text(0) == ADVANCED && (*row)->isExpanded())
+      paths.insert(pathOf(**row));
+  return paths;
+}
+}
+
+Configurable::Configurable(QWidget* parent) : QWidget(parent), mTree(new QTreeWidget)
+{
+  auto* const layout = new QVBoxLayout(this);
+  layout->setContentsMargins(0, 0, 0, 0);
+  layout->addWidget(mTree);
+  mTree->setColumnCount(2);
+  mTree->setHeaderLabels({"Property", "Value"});
+  mTree->setAlternatingRowColors(true);
+  mTree->setSelectionMode(QAbstractItemView::NoSelection);
+  mTree->setVerticalScrollMode(QAbstractItemView::ScrollPerPixel);
+  mTree->header()->resizeSection(0, 150);
+  mTree->header()->setSectionResizeMode(1, QHeaderView::Stretch);
+}
+
+Configurable::~Configurable() = default;
+
+void Configurable::display(const lirka::aux::ConfigurablePtr& configurable, bool readOnly)
+{
+  show({configurable}, readOnly);
+}
+
+void Configurable::display(const std::vector<lirka::aux::ConfigurablePtr>& configurables)
+{
+  show(configurables, false);
+}
+
+void Configurable::show(const std::vector<lirka::aux::ConfigurablePtr>& configurables, bool readOnly)
+{
+  mRoots = configurables;
+  mIsReadOnly = readOnly;
+  mTree->verticalScrollBar()->setValue(0);
+  rebuild();
+}
+
+void Configurable::clear() { show({}, false); }
+
+/// An editor that has caused the change must end first.
+void Configurable::rebuildLater()
+{
+  QMetaObject::invokeMethod(
+    mContext.get(), [this] { rebuild(); }, Qt::QueuedConnection);
+}
+
+void Configurable::rebuild()
+{
+  const int scroll = mTree->verticalScrollBar()->value();
+  const std::set<QString> opened = openedAdvanced(*mTree);
+  mContext = std::make_unique<QObject>();
+  mRelay = std::make_unique<proc::gui::Relay>();
+  mTree->clear();
+  for (const lirka::aux::ConfigurablePtr& root : mRoots)
+  {
+    append(root, addHeading(mTree->invisibleRootItem(), QString::fromStdString(headingFor(*root)), true));
+    mRelay->keep(root->connectToTreeChangedSignal(mRelay->latest([this] { rebuildLater(); })));
+  }
+  for (QTreeWidgetItemIterator row(mTree); *row; ++row)
+    if (opened.count(pathOf(**row)))
+      (*row)->setExpanded(true);
+  mTree->verticalScrollBar()->setValue(scroll);
+}
+
+QTreeWidgetItem* Configurable::addHeading(QTreeWidgetItem* row, const QString& text, bool isRoot) const
+{
+  auto* const heading = new QTreeWidgetItem(row, {text});
+  QFont font = mTree->font();
+  font.setPointSize(font.pointSize() + (isRoot ? 2 : 1));
+  font.setBold(!isRoot);
+  heading->setFont(0, font);
+  heading->setExpanded(true);
+  if (isRoot)
+    heading->setFirstColumnSpanned(true);
+  else
+    for (const int column : {0, 1})
+    {
+      heading->setBackground(column, mTree->palette().dark());
+      heading->setForeground(column, mTree->palette().light());
+    }
+  return heading;
+}
+
+void Configurable::append(const lirka::aux::ConfigurablePtr& configurable, QTreeWidgetItem* row)
+{
+  auto* const advanced = new QTreeWidgetItem(row, {ADVANCED});
+  for (const lirka::aux::ParameterPtr& parameter : configurable->getParameters())
+    append(parameter, parameter->isAdvanced() ? advanced : row);
+  for (const auto& [name, child] : configurable->configurableChildren())
+    append(child, addHeading(child->isAdvanced() ? advanced : row, QString::fromStdString(name)));
+  if (advanced->childCount() == 0)
+    delete advanced;
+}
+
+void Configurable::append(const lirka::aux::ParameterPtr& parameter, QTreeWidgetItem* parent)
+{
+  if (parameter->isHidden())
+    return;
+  auto* const row = new QTreeWidgetItem(parent, {QString::fromStdString(parameter->getName())});
+  row->setToolTip(0, row->text(0));
+  mTree->setItemWidget(row, 1, makeEditorFor(parameter, mIsReadOnly, mTree));
+  follow(parameter, row);
+  if (parameter->hasSingleConfigurableChild())
+    append(parameter->getSingleConfigurableChild(), row);
+  else if (parameter->canHaveConfigurableChildren())
+    appendObjects(parameter, row);
+  row->setExpanded(true);
+}
+
+void Configurable::appendObjects(const lirka::aux::ParameterPtr& parameter, QTreeWidgetItem* row)
+{
+  const auto list = boost::dynamic_pointer_cast<lirka::aux::ObjectListParameter>(parameter);
+  for (size_t i = 0; list && i < list->size(); ++i)
+  {
+    const lirka::aux::ConfigurablePtr object = list->getConfigurableChild(i);
+    const std::string type = list->getTypeOfObject(object);
+    QTreeWidgetItem* const heading = addHeading(
+      row,
+      QString("%1 [%2] (%3)").arg(row->text(0)).arg(i).arg(QString::fromStdString(type.substr(type.rfind('.') + 1))));
+    auto* const remove = new QPushButton(QIcon(":/lirka/auxiliaries/gui/clear_white.svg"), "", mTree);
+    remove->setToolTip("Remove this object");
+    remove->setFlat(true);
+    remove->setEnabled(!mIsReadOnly);
+    connect(remove, &QPushButton::clicked, this, [this, list, i] { undoRedo::commands::removeObject(*list, i, this); });
+    mTree->setItemWidget(heading, 1, remove);
+    append(object, heading);
+  }
+}
+
+void Configurable::follow(const lirka::aux::ParameterPtr& parameter, QTreeWidgetItem* row)
+{
+  const lirka::aux::Parameter* const shown = parameter.get();
+  const auto showState = [shown, row] {
+    QFont font = row->font(0);
+    font.setBold(shown->isChanged());
+    font.setItalic(shown->isLinked());
+    row->setFont(0, font);
+  };
+  showState();
+  const bool holdsObjects = parameter->canHaveConfigurableChildren() || parameter->hasSingleConfigurableChild();
+  // Direct, since the relay lets many changes by a running step arrive as one.
+  connect(shown, &lirka::aux::Parameter::changedFlagChanged, mContext.get(), mRelay->latest(showState),
+          Qt::DirectConnection);
+  connect(shown, &lirka::aux::Parameter::valueChanged, mContext.get(), mRelay->latest([this, holdsObjects] {
+    Q_EMIT settingsChanged();
+    if (holdsObjects)
+      rebuildLater();
+  }),
+          Qt::DirectConnection);
+}
+}
+
+#include "processing/auxiliaries/gui/moc_Configurable.cpp"

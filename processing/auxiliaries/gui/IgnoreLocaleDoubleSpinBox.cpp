@@ -1,0 +1,41 @@
+#include "processing/auxiliaries/gui/IgnoreLocaleDoubleSpinBox.h"
+
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <cmath>
+
+namespace lirka::proc::aux::gui
+{
+QString IgnoreLocaleDoubleSpinBox::withOwnSeparator(QString text) const
+{
+  const QChar separator = locale().decimalPoint();
+  return text.replace(',', separator).replace('.', separator);
+}
+
+/// Unchanged, the foreign separator would be dropped: 1.5 would become 15.
+QValidator::State IgnoreLocaleDoubleSpinBox::validate(QString& text, int& position) const
+{
+  text = withOwnSeparator(text);
+  return QDoubleSpinBox::validate(text, position);
+}
+
+double IgnoreLocaleDoubleSpinBox::precisionOf(const QString& text) const
+{
+  constexpr int MOST_DIGITS = 4;
+  const int separator = text.indexOf(locale().decimalPoint());
+  int digits = 0;
+  while (separator >= 0 && separator + digits + 1 < text.size() && text[separator + digits + 1].isDigit())
+    ++digits;
+  while (digits > 0 && text[separator + digits] == '0')
+    --digits;
+  return std::pow(10, -std::min(digits, MOST_DIGITS));
+}
+
+void IgnoreLocaleDoubleSpinBox::keyPressEvent(QKeyEvent* event)
+{
+  const QString typed = withOwnSeparator(lineEdit()->text());
+  QDoubleSpinBox::keyPressEvent(event);
+  if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+    setSingleStep(precisionOf(typed));
+}
+}

@@ -1,0 +1,86 @@
+#include "auxiliaries/ObjectParameter.h"
+
+#include "auxiliaries/ObjectListParameter.h"
+#include "processing/auxiliaries/gui/Parameter.h"
+#include "processing/auxiliaries/gui/editors.h"
+#include "processing/undoRedo/commands/ChangeObjectListParameterValue.h"
+#include "processing/undoRedo/commands/ChangeObjectParameterValue.h"
+
+#include <QComboBox>
+#include <QPushButton>
+
+namespace lirka::proc::aux::gui
+{
+namespace
+{
+/// Short names of the classes that a parameter can hold, with their identifiers.
+void offerTypes(QComboBox& box, const lirka::aux::ObjectHoldingParameter& parameter)
+{
+  std::vector<std::string> types;
+  parameter.listTypes(types);
+  box.clear();
+  for (const std::string& type : types)
+  {
+    box.addItem(QString::fromStdString(type.substr(type.rfind('.') + 1)), QString::fromStdString(type));
+    box.setItemData(box.count() - 1, QString::fromStdString(type), Qt::ToolTipRole);
+  }
+}
+}
+
+/// Chooses the class of the object that a parameter holds. The pane shows the object's own parameters.
+class ObjectParameter : public Parameter
+{
+public:
+  ObjectParameter() : mBox(addControl(this, new QComboBox))
+  {
+    connect(mBox, QOverload<int>::of(&QComboBox::activated), this, [this] {
+      if (const std::string type = mBox->currentData().toString().toStdString(); type != edit().getTypeId())
+        undoRedo::commands::changeType(edit(), type, this);
+    });
+  }
+
+private:
+  lirka::aux::ObjectParameter& edit() const { return static_cast<lirka::aux::ObjectParameter&>(*getParameter()); }
+  void parameterChanged() override
+  {
+    offerTypes(*mBox, edit());
+    valueChanged();
+  }
+  void valueChanged() override { mBox->setCurrentIndex(mBox->findData(QString::fromStdString(edit().getTypeId()))); }
+
+  QComboBox* const mBox;
+};
+
+/// Adds objects to a list. The pane shows the objects, each with a button that removes it.
+class ObjectListParameter : public Parameter
+{
+public:
+  ObjectListParameter() : mBox(addControl(this, new QComboBox)), mAdd(addControl(this, new QPushButton("+")))
+  {
+    mAdd->setMaximumWidth(30);
+    connect(mAdd, &QPushButton::clicked, this,
+            [this] { undoRedo::commands::addObject(edit(), mBox->currentData().toString().toStdString(), this); });
+  }
+
+private:
+  lirka::aux::ObjectListParameter& edit() const
+  {
+    return static_cast<lirka::aux::ObjectListParameter&>(*getParameter());
+  }
+  void parameterChanged() override
+  {
+    offerTypes(*mBox, edit());
+    mAdd->setEnabled(mBox->count() > 0);
+  }
+
+  QComboBox* const mBox;
+  QPushButton* const mAdd;
+};
+
+namespace
+{
+[[maybe_unused]] const bool areRegistered =
+  registerEditorOfDerived<lirka::aux::ObjectListParameter, ObjectListParameter>()
+  && registerEditorOfDerived<lirka::aux::ObjectParameter, ObjectParameter>();
+}
+}

@@ -1,0 +1,50 @@
+#include "processing/auxiliaries/gui/Parameter.h"
+
+#include <QLabel>
+
+template class lirka::aux::Singleton<lirka::proc::aux::gui::ParameterWidgetFactory>;
+
+namespace lirka::proc::aux::gui
+{
+Parameter::Parameter(QWidget* parent) : QWidget(parent) {}
+
+void Parameter::setParameter(const lirka::aux::ParameterPtr& parameter)
+{
+  if (mParameter)
+    mParameter->disconnect(this);
+  mRelay = std::make_unique<proc::gui::Relay>();
+  mParameter = parameter;
+  // Direct, since the relay lets many changes by a running step arrive as one.
+  connect(parameter.get(), &lirka::aux::Parameter::valueChanged, this, mRelay->latest([this] { valueChanged(); }),
+          Qt::DirectConnection);
+  connect(parameter.get(), &lirka::aux::Parameter::propertyChanged, this,
+          mRelay->latest([this] { propertiesChanged(); }), Qt::DirectConnection);
+  parameterChanged();
+  Q_EMIT parameterPointerChanged();
+}
+
+void Parameter::setReadOnly(bool readOnly) { setEnabled(!readOnly); }
+
+QWidget* makeEditorFor(const lirka::aux::ParameterPtr& parameter, bool readOnly, QWidget* parent)
+{
+  try
+  {
+    const auto factories = lirka::aux::Singleton<ParameterWidgetFactory>::getInstance();
+    Parameter* const editor = factories->getFactoryFor(parameter)->allocateRaw();
+    editor->setParent(parent);
+    editor->setParameter(parameter);
+    editor->setReadOnly(readOnly);
+    return editor;
+  }
+  catch (const lirka::aux::UnknownTypeException& error)
+  {
+    auto* const label = new QLabel("(No widget for type)", parent);
+    label->setToolTip(QString::fromStdString(error.exceptionInfo()).toHtmlEscaped());
+    label->setAlignment(Qt::AlignCenter);
+    label->setStyleSheet("background-color: rgb(255, 200, 137)");
+    return label;
+  }
+}
+}
+
+#include "processing/auxiliaries/gui/moc_Parameter.cpp"

@@ -1,0 +1,52 @@
+#include "auxiliaries/ParameterTemplate.h"
+#include "auxiliaries/lockedValue.h"
+#include "processing/auxiliaries/gui/Parameter.h"
+#include "processing/auxiliaries/gui/editors.h"
+#include "processing/undoRedo/commands/ChangeParameterValue.h"
+
+#include <QLineEdit>
+#include <QToolTip>
+
+namespace lirka::proc::aux::gui
+{
+class StringParameter : public Parameter
+{
+public:
+  StringParameter() : mLine(addControl(this, new QLineEdit))
+  {
+    connect(mLine, &QLineEdit::textEdited, this, &StringParameter::edited);
+  }
+  void setReadOnly(bool readOnly) override { mLine->setReadOnly(readOnly); }
+
+private:
+  lirka::aux::StringParameter& edit() const { return static_cast<lirka::aux::StringParameter&>(*getParameter()); }
+  void propertiesChanged() override { mLine->setEnabled(!getParameter()->isConstant()); }
+  void valueChanged() override
+  {
+    const QString text = QString::fromStdString(lirka::aux::lockedValue(&edit()));
+    if (text != mLine->text()) // else the cursor would jump while the user writes
+      mLine->setText(text);
+  }
+  void edited(const QString& text)
+  {
+    setStyleSheet("");
+    try
+    {
+      undoRedo::commands::changeValue<std::string, lirka::aux::ParameterTemplate<std::string>>(
+        edit(), lirka::aux::lockedValue(&edit()), text.toStdString(), this);
+    }
+    catch (const lirka::aux::ValidationFailedException& error)
+    {
+      setStyleSheet("QLineEdit {background-color: red; }");
+      QToolTip::showText(mapToGlobal(QPoint(0, height() / 2)), QString::fromStdString(error.getMessage()));
+    }
+  }
+
+  QLineEdit* const mLine;
+};
+
+namespace
+{
+[[maybe_unused]] const bool isRegistered = registerEditor<lirka::aux::StringParameter, StringParameter>();
+}
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "auxiliaries/Parameter.h"
+#include "processing/undoRedo/commands/ParameterCommand.h"
+
+namespace lirka::proc::undoRedo::commands
+{
+/// Sets a parameter of the class P to a value that its setValue() takes.
+template<class T, class P> class ChangeParameterValue : public ParameterCommand
+{
+public:
+  ChangeParameterValue(const P& parameter, const T& oldValue, const T& newValue, gui::Scene* scene)
+    : ParameterCommand(parameter, scene),
+      mOldValue(oldValue),
+      mNewValue(newValue)
+  {}
+
+  bool mergeWith(const QUndoCommand* other) override
+  {
+    const auto* const newer = dynamic_cast<const ChangeParameterValue*>(other);
+    if (!newer || !isContinuedBy(*newer))
+      return false;
+    mNewValue = newer->mNewValue;
+    follow(*newer);
+    return true;
+  }
+
+private:
+  void apply(lirka::aux::Parameter& parameter) override { dynamic_cast<P&>(parameter).setValue(mNewValue, true); }
+  void revert(lirka::aux::Parameter& parameter) override { dynamic_cast<P&>(parameter).setValue(mOldValue, true); }
+
+  const T mOldValue;
+  T mNewValue;
+};
+
+/// The one way from a control to a parameter: as an edit that can be undone where the editor's history keeps those of
+/// this parameter, and directly everywhere else.
+template<class T, class P> void changeValue(P& parameter, const T& oldValue, const T& newValue, const QObject* editor)
+{
+  if (gui::Scene* const scene = UndoCommand::sceneIfUndoable(&parameter, editor))
+    push(std::make_unique<ChangeParameterValue<T, P>>(parameter, oldValue, newValue, scene));
+  else
+    parameter.setValue(newValue, true);
+}
+}

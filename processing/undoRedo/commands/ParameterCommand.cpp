@@ -1,0 +1,107 @@
+#include "processing/undoRedo/commands/ParameterCommand.h"
+
+#include "auxiliaries/NamedConfigurable.h"
+#include "processing/gui/Group.h"
+#include "processing/gui/Scene.h"
+#include "processing/gui/Settings.h"
+
+namespace lirka::proc::undoRedo::commands
+{
+namespace
+{
+const proc::Element& ownerOf(const lirka::aux::Parameter& parameter)
+{
+  return dynamic_cast<const proc::Element&>(*parameter.getNamedConfigurableOwner());
+}
+}
+
+ParameterCommand::ParameterCommand(const lirka::aux::Parameter& parameter, gui::Scene* scene)
+  : UndoCommand(scene),
+    mInitialOwnerPath(ownerOf(parameter).getFullPath()),
+    mOwnerPath(mInitialOwnerPath),
+    mParameterPath(ownerOf(parameter).findParameterPath(const_cast<lirka::aux::Parameter*>(&parameter)))
+{
+  setText(QString::fromStdString("Parameter changed: " + mOwnerPath + "::" + mParameterPath));
+}
+
+std::string ParameterCommand::getMacroIdentifier(bool initial) const
+{
+  return (initial ? mInitialOwnerPath : mOwnerPath) + "." + mParameterPath;
+}
+
+bool ParameterCommand::isContinuedBy(const ParameterCommand& newer) const
+{
+  const bool renames = mParameterPath == "name"; // which gives the element another path
+  return lirka::aux::Singleton<gui::Settings>::getInstance()->getUndoRedoAutoMacro()
+         && getMacroIdentifier(false) == newer.getMacroIdentifier(renames);
+}
+
+gui::Element* ParameterCommand::findOwner() const
+{
+  gui::Scene* const scene = this->scene();
+  gui::Element* const item = scene ? scene->getElementByFullPath(mOwnerPath) : nullptr;
+  if (item || !scene || scene->getRootGroup()->getElement()->getFullPath() != mOwnerPath)
+    return item;
+  return scene->getRootGroup().get();
+}
+
+lirka::aux::Parameter& ParameterCommand::findParameter(const gui::Element& owner) const
+{
+  return *owner.getElement()->getParameter(mParameterPath);
+}
+
+void ParameterCommand::redoAction()
+{
+  gui::Element* const owner = findOwner();
+  if (!owner)
+    return setObsolete(true);
+  const ElementPtr element = owner->getElement();
+  if (mIsFirst)
+    mBefore = snapshotOf(*owner);
+  apply(findParameter(*owner));
+  mOwnerPath = element->getFullPath();
+  if (!std::exchange(mIsFirst, false))
+    select(*owner);
+}
+
+void ParameterCommand::undoAction()
+{
+  gui::Element* const owner = findOwner();
+  if (!owner)
+    return setObsolete(true);
+  const ElementPtr element = owner->getElement();
+  revert(findParameter(*owner));
+  restoreOthers(*owner);
+  mOwnerPath = element->getFullPath();
+  select(*owner);
+}
+
+lirka::aux::ConfigurationNode ParameterCommand::snapshotOf(const gui::Element& owner)
+{
+  lirka::aux::ConfigurationNode snapshot;
+  for (const lirka::aux::ParameterPtr& parameter : owner.getElement()->getParameters())
+    parameter->writeToNode(snapshot);
+  return snapshot;
+}
+
+void ParameterCommand::restoreOthers(const gui::Element& owner) const
+{
+  const lirka::aux::ConfigurationNode present = snapshotOf(owner);
+  for (const lirka::aux::ParameterPtr& parameter : owner.getElement()->getParameters())
+  {
+    const auto before = mBefore.find(parameter->getName()), now = present.find(parameter->getName());
+    if (before == mBefore.not_found() || now == present.not_found() || before->second == now->second)
+      continue;
+    parameter->readFromNode(before->second);
+    parameter->emitChangedSignal();
+  }
+}
+
+void ParameterCommand::select(gui::Element& owner) const
+{
+  if (!owner.scene() || (owner.isSelected() && scene()->selectedItems().size() == 1))
+    return;
+  scene()->selectNone();
+  owner.setSelected(true);
+}
+}

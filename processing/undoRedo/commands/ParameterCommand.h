@@ -1,0 +1,47 @@
+#pragma once
+
+#include "processing/pointers.h"
+#include "processing/undoRedo/UndoCommand.h"
+
+#include <boost/property_tree/ptree.hpp>
+
+namespace lirka::proc::gui
+{
+class Element;
+}
+
+namespace lirka::proc::undoRedo::commands
+{
+/// Base of edits of one parameter of an element. Taking one back also puts back what other parameters of the element
+/// became by it: a field with other dimensions, say, has other sizes.
+class ParameterCommand : public UndoCommand
+{
+public:
+  std::string getMacroIdentifier(bool initial) const override;
+
+protected:
+  ParameterCommand(const lirka::aux::Parameter& parameter, gui::Scene* scene);
+
+  virtual void apply(lirka::aux::Parameter& parameter) = 0;
+  virtual void revert(lirka::aux::Parameter& parameter) = 0;
+  /// Whether a newer edit is one of the same parameter, and users want one step for both.
+  bool isContinuedBy(const ParameterCommand& newer) const;
+  /// The newer edit may have renamed the element.
+  void follow(const ParameterCommand& newer) { mOwnerPath = newer.mOwnerPath; }
+
+private:
+  void redoAction() override;
+  void undoAction() override;
+  gui::Element* findOwner() const;
+  lirka::aux::Parameter& findParameter(const gui::Element& owner) const;
+  static lirka::aux::ConfigurationNode snapshotOf(const gui::Element& owner);
+  void restoreOthers(const gui::Element& owner) const;
+  void select(gui::Element& owner) const;
+
+  const std::string mInitialOwnerPath;
+  std::string mOwnerPath;
+  const std::string mParameterPath;
+  lirka::aux::ConfigurationNode mBefore;
+  bool mIsFirst = true;
+};
+}
