@@ -40,6 +40,9 @@ Group::Group(QMainWindow* mainWindow, Scene* scene, double width, double height,
 
 Group::~Group()
 {
+  // This may hold the last pointer to the group, whose elements then leave it while the item is half gone.
+  QObject::disconnect(mGroup.get(), nullptr, this, nullptr);
+  mGroupRelay.dropConnections();
   if (Scene* const scene = getArchitectureScene())
     scene->removeGroupItem(this);
 }

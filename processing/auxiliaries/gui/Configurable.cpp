@@ -91,7 +91,10 @@ void Configurable::rebuild()
   mTree->clear();
   for (const lirka::aux::ConfigurablePtr& root : mRoots)
   {
-    append(root, addHeading(mTree->invisibleRootItem(), QString::fromStdString(headingFor(*root)), true));
+    QTreeWidgetItem* const heading =
+      addHeading(mTree->invisibleRootItem(), QString::fromStdString(headingFor(*root)), true);
+    heading->setFirstColumnSpanned(true);
+    append(root, heading);
     mRelay->keep(root->connectToTreeChangedSignal(mRelay->latest([this] { rebuildLater(); })));
   }
   for (QTreeWidgetItemIterator row(mTree); *row; ++row)
@@ -108,9 +111,7 @@ QTreeWidgetItem* Configurable::addHeading(QTreeWidgetItem* row, const QString& t
   font.setBold(!isRoot);
   heading->setFont(0, font);
   heading->setExpanded(true);
-  if (isRoot)
-    heading->setFirstColumnSpanned(true);
-  else
+  if (!isRoot)
     for (const int column : {0, 1})
     {
       heading->setBackground(column, mTree->palette().dark());
@@ -125,7 +126,11 @@ void Configurable::append(const lirka::aux::ConfigurablePtr& configurable, QTree
   for (const lirka::aux::ParameterPtr& parameter : configurable->getParameters())
     append(parameter, parameter->isAdvanced() ? advanced : row);
   for (const auto& [name, child] : configurable->configurableChildren())
-    append(child, addHeading(child->isAdvanced() ? advanced : row, QString::fromStdString(name)));
+  {
+    QTreeWidgetItem* const heading = addHeading(child->isAdvanced() ? advanced : row, QString::fromStdString(name));
+    heading->setFirstColumnSpanned(true);
+    append(child, heading);
+  }
   if (advanced->childCount() == 0)
     delete advanced;
 }
@@ -152,9 +157,8 @@ void Configurable::appendObjects(const lirka::aux::ParameterPtr& parameter, QTre
   {
     const lirka::aux::ConfigurablePtr object = list->getConfigurableChild(i);
     const std::string type = list->getTypeOfObject(object);
-    QTreeWidgetItem* const heading = addHeading(
-      row,
-      QString("%1 [%2] (%3)").arg(row->text(0)).arg(i).arg(QString::fromStdString(type.substr(type.rfind('.') + 1))));
+    QTreeWidgetItem* const heading =
+      addHeading(row, QString("[%1] %2").arg(i).arg(QString::fromStdString(type.substr(type.rfind('.') + 1))));
     auto* const remove = new QPushButton(QIcon(":/lirka/auxiliaries/gui/clear_white.svg"), "", mTree);
     remove->setToolTip("Remove this object");
     remove->setFlat(true);

@@ -15,6 +15,8 @@ public:
       mNewValue(newValue)
   {}
 
+  /// All texts share one, since each letter typed into a name gives its element another path.
+  int id() const override { return std::is_same_v<T, std::string> ? 0 : ParameterCommand::id(); }
   bool mergeWith(const QUndoCommand* other) override
   {
     const auto* const newer = dynamic_cast<const ChangeParameterValue*>(other);

@@ -1,0 +1,109 @@
+#include "processing/auxiliaries/gui/Configurable.h"
+
+#include "auxiliaries/CommandLineParser.h"
+#include "auxiliaries/ObjectListParameter.h"
+#include "auxiliaries/VectorParameter.h"
+#include "processing/Group.h"
+#include "processing/gui/Group.h"
+#include "processing/gui/Ide.h"
+#include "processing/gui/View.h"
+#include "processing/undoRedo/UndoStack.h"
+#include "tests/LogRecorder.h"
+
+#include <QApplication>
+#include <QDoubleSpinBox>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QPushButton>
+#include <gtest/gtest.h>
+
+using namespace lirka::proc;
+
+namespace
+{
+/// The main window with one field, whose parameters its pane shows.
+class ParameterPaneTest : public testing::Test
+{
+protected:
+  ParameterPaneTest()
+  {
+    scene()->getRootGroup()->getGroup()->create("lirka.dynamics.NeuralField", "field");
+    scene()->getElementByFullPath("field")->setSelected(true);
+  }
+
+  gui::Scene* scene() const { return window.getArchitectureView()->getScene(); }
+  ElementPtr field() const { return scene()->getElementByFullPath("field")->getElement(); }
+  QUndoStack& stack() const { return *gui::Ide::pUndoStack; }
+  /// The control that shows a value.
+  template<class Control, class Value> Control* find(const Value& value) const
+  {
+    for (Control* control : window.findChildren<Control*>())
+      if (control->text() == value && !control->objectName().startsWith("qt_spinbox"))
+        return control;
+    return nullptr;
+  }
+  void type(QWidget* control, const QString& text) const
+  {
+    for (const QChar letter : text)
+    {
+      QKeyEvent event(QEvent::KeyPress, 0, Qt::NoModifier, letter);
+      QApplication::sendEvent(control, &event);
+    }
+  }
+
+  const LogRecorder log;
+  const lirka::aux::CommandLineParser parser;
+  gui::Ide window{parser};
+};
+}
+
+TEST_F(ParameterPaneTest, makesOneUndoStepOfAWordThatIsTyped)
+{
+  auto* const name = find<QLineEdit>("field");
+  ASSERT_TRUE(name);
+  name->end(false);
+  type(name, " two");
+  EXPECT_TRUE(scene()->getElementByFullPath("field two"));
+  EXPECT_EQ(1, stack().count());
+  stack().undo();
+  EXPECT_TRUE(scene()->getElementByFullPath("field"));
+  EXPECT_EQ("field", name->text());
+}
+
+TEST_F(ParameterPaneTest, bringsBackWhatFollowedFromAnEdit)
+{
+  auto* const dimensionality = find<QSpinBox>("2");
+  ASSERT_TRUE(dimensionality);
+  const auto sizes = field()->getParameterAs<aux::UIntVectorParameter>("sizes");
+  sizes->setValue(1, 30);
+  dimensionality->setValue(1);
+  EXPECT_EQ(1, sizes->size());
+  stack().undo();
+  EXPECT_EQ((std::vector<unsigned int>{50, 30}), sizes->getValue());
+}
+
+TEST_F(ParameterPaneTest, keepsTheDigitsOfEntriesThatItDoesNotShow)
+{
+  const auto sigmas = field()->getParameterAs<aux::DoubleVectorParameter>("lateral kernels[0].sigmas");
+  sigmas->setValue(0, 3.123456);
+  auto* const second = find<QDoubleSpinBox>("3.0000");
+  ASSERT_TRUE(second);
+  second->setValue(4);
+  EXPECT_EQ((std::vector<double>{3.123456, 4}), sigmas->getValue());
+}
+
+TEST_F(ParameterPaneTest, removesAnObjectAndBringsItBackAsItWas)
+{
+  const auto kernels = field()->getParameterAs<aux::ObjectListParameter>("lateral kernels");
+  kernels->getConfigurableChild(0)->getParameter("amplitude")->setNumber(7);
+  for (QPushButton* button : window.findChildren<QPushButton*>())
+    if (button->toolTip() == "Remove this object")
+    {
+      button->click();
+      break;
+    }
+  EXPECT_EQ(0, kernels->size());
+  stack().undo();
+  ASSERT_EQ(1, kernels->size());
+  EXPECT_EQ(7, kernels->getConfigurableChild(0)->getParameter("amplitude")->asNumber());
+}
