@@ -20,7 +20,7 @@ namespace lirka::proc::gui
 ///
 /// The item of the root group never enters the scene: its elements' items lie there at the top, and it is held by
 /// shared pointers. Those of nested groups belong to the scene like all items. The sources are split by theme:
-/// Group.cpp (elements), GroupLines, GroupColors, GroupGeometry.
+/// Group.cpp (elements), GroupLines, GroupColors, GroupGeometry, GroupDropping.
 class Group : public Connectable
 {
   Q_OBJECT
@@ -73,6 +73,11 @@ public:
   bool canShowTriggerChains() const override { return mGroup->isLooped(); }
   bool supportsDisplayMode(unsigned int mode) const override { return mode == DisplayMode::HIDE_IN_CONNECTIONS; }
   void itemSceneHasChanged() override;
+
+  // Public, since the root's item gets these events from the scene by calls.
+  void dragEnterEvent(QGraphicsSceneDragDropEvent* event) override;
+  void dragMoveEvent(QGraphicsSceneDragDropEvent* event) override;
+  void dropEvent(QGraphicsSceneDragDropEvent* event) override;
 
 public Q_SLOTS:
   void setCollapsed(bool collapsed);

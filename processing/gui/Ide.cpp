@@ -4,6 +4,7 @@
 #include "auxiliaries/jsonFile.h"
 #include "processing/auxiliaries/gui/Configurable.h"
 #include "processing/exceptions.h"
+#include "processing/gui/ElementList.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/View.h"
 #include "processing/gui/layout/ForceDirectedLayout.h"
@@ -36,6 +37,10 @@ Ide::Ide(const lirka::aux::CommandLineParser&)
   settings->setObjectName("mpPropertiesWidget");
   settings->setWidget(mpPropertyTable);
   addDockWidget(Qt::RightDockWidgetArea, settings);
+  auto* const elements = new QDockWidget("Steps");
+  elements->setObjectName("mpItemsWidget");
+  elements->setWidget(new ElementList);
+  addDockWidget(Qt::TopDockWidgetArea, elements);
   buildMenus();
   setGroup(makeRootItem());
   displayFilename("unnamed file");

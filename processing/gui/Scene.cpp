@@ -314,29 +314,22 @@ void Scene::dragEnterEvent(QGraphicsSceneDragDropEvent* event)
 {
   QGraphicsScene::dragEnterEvent(event);
   if (mRootGroup)
-    sendEvent(mRootGroup.get(), event);
+    mRootGroup->dragEnterEvent(event);
 }
 
 void Scene::dragMoveEvent(QGraphicsSceneDragDropEvent* event)
 {
   QGraphicsScene::dragMoveEvent(event);
   if (!event->isAccepted() && mRootGroup)
-    sendEvent(mRootGroup.get(), event);
-}
-
-void Scene::dragLeaveEvent(QGraphicsSceneDragDropEvent* event)
-{
-  QGraphicsScene::dragLeaveEvent(event);
-  if (!event->isAccepted() && mRootGroup)
-    sendEvent(mRootGroup.get(), event);
+    mRootGroup->dragMoveEvent(event);
 }
 
 void Scene::dropEvent(QGraphicsSceneDragDropEvent* event)
 {
-  event->setAccepted(false);
+  event->ignore();
   QGraphicsScene::dropEvent(event);
   if (!event->isAccepted() && mRootGroup)
-    sendEvent(mRootGroup.get(), event);
+    mRootGroup->dropEvent(event);
 }
 }
 

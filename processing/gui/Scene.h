@@ -119,7 +119,6 @@ protected:
   void contextMenuEvent(QGraphicsSceneContextMenuEvent* event) override;
   void dragEnterEvent(QGraphicsSceneDragDropEvent* event) override;
   void dragMoveEvent(QGraphicsSceneDragDropEvent* event) override;
-  void dragLeaveEvent(QGraphicsSceneDragDropEvent* event) override;
   void dropEvent(QGraphicsSceneDragDropEvent* event) override;
   void helpEvent(QGraphicsSceneHelpEvent* event) override;
   void keyPressEvent(QKeyEvent* event) override;
