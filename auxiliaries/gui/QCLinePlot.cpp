@@ -8,12 +8,12 @@
 #include "auxiliaries/gui/askForLimits.h"
 #include "auxiliaries/gui/customPlot.h"
 #include "auxiliaries/gui/elementsAsDouble.h"
+#include "auxiliaries/gui/leastUsedColor.h"
 
 namespace lirka::aux::gui
 {
 namespace
 {
-constexpr QRgb COLORS[] = {0xff0079b1, 0xff30a21a, 0xffe03125, 0xffd9dc00, 0xff7600b1, 0xff2eddbe, 0xfff59c10};
 constexpr double NO_NUMBER = std::numeric_limits<double>::quiet_NaN();
 
 math::LimitsParameter<double>* createYLimits(Configurable* plot)
@@ -119,25 +119,17 @@ void QCLinePlot::doAppend(ConstDataPtr data, const std::string& title)
 {
   if (find(data) == mLines.end())
   {
-    const QColor color = leastUsedColor();
+    std::vector<QColor> colors;
+    for (const Line& line : mLines)
+      colors.push_back(line.graph->pen().color());
     mLines.push_back({data, mpCustomPlot->addGraph()});
-    mLines.back().graph->setPen(QPen(color, 3));
+    mLines.back().graph->setPen(QPen(leastUsedColor(colors), 3));
   }
   find(data)->graph->setName(QString::fromStdString(title));
   if (const QReadLocker lock(&data->getLock()); data->hasAnnotation<annotation::DiscreteMetric>())
     mDiscrete->setValue(true);
   draw();
   mTimer.start(30, this);
-}
-
-QColor QCLinePlot::leastUsedColor() const
-{
-  const auto countUses = [this](QRgb color) {
-    return std::count_if(mLines.begin(), mLines.end(),
-                         [&](const Line& line) { return line.graph->pen().color() == QColor(color); });
-  };
-  return *std::min_element(std::begin(COLORS), std::end(COLORS),
-                           [&](QRgb first, QRgb second) { return countUses(first) < countUses(second); });
 }
 
 void QCLinePlot::doDetach(ConstDataPtr data)

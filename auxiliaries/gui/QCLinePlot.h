@@ -53,7 +53,6 @@ private:
   using Lines = std::vector<Line>;
 
   Lines::const_iterator find(const ConstDataPtr& data) const;
-  QColor leastUsedColor() const;
   /// False when one of the lines shows something that is no line any more.
   bool draw();
   bool updateLine(const Line& line);

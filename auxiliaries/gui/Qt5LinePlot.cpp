@@ -4,6 +4,7 @@
 #include "auxiliaries/gui/askForLimits.h"
 #include "auxiliaries/gui/detail/Qt5LinePlotWorker.h"
 #include "auxiliaries/gui/hasOpenGL.h"
+#include "auxiliaries/gui/leastUsedColor.h"
 
 #include <QContextMenuEvent>
 #include <QGraphicsLayout>
@@ -146,7 +147,11 @@ void Qt5LinePlot::doAppend(ConstDataPtr data, const std::string& title)
 
 void Qt5LinePlot::addLine(const ConstMatDataPtr& data)
 {
+  std::vector<QColor> colors;
+  for (const PlotSeriesData& known : mSeries)
+    colors.push_back(known.series->color());
   auto* const line = new QLineSeries;
+  line->setPen(QPen(leastUsedColor(colors), 2));
   line->setUseOpenGL(hasOpenGL());
   add(line);
   mSeries.push_back({data, line, nullptr});
