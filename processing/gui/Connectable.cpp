@@ -37,6 +37,7 @@ Connectable::Connectable(double width, double height, unsigned int group, QMainW
 
 Connectable::~Connectable()
 {
+  closeAllPlots();
   hideTriggerChains();
   mDecorations.clear();
 }

@@ -4,6 +4,7 @@
 #include "processing/gui/Element.h"
 #include "processing/gui/Relay.h"
 
+#include <QDockWidget>
 #include <QGraphicsObject>
 #include <QPointer>
 #include <map>
@@ -22,10 +23,11 @@ namespace lirka::proc::gui
 {
 class ConnectableIconView;
 class Decoration;
+class PlotWidget;
 
 /// The item of an element with data slots. It shows its icon, a small item for each input and output, and badges, and
 /// follows what happens to the element on whatever thread. The sources are split by theme: Connectable.cpp (slots and
-/// display), ConnectableDecorations.cpp, ConnectableTriggers.cpp.
+/// display), ConnectableDecorations.cpp, ConnectableTriggers.cpp, ConnectableWindows.cpp.
 class Connectable : public QObject, public Element
 {
   Q_OBJECT
@@ -79,6 +81,17 @@ public:
   bool canBeDragged() const override { return !isReadOnly(); }
   void itemSelected(bool isSelected) override;
 
+  // Windows, which end with the item
+  QWidget* createDockWidget(const QString& title, QWidget* content);
+  void addPlotWidget(PlotWidget* plots, const QRect& geometry);
+  std::vector<QDockWidget*> getChildWidgets() const;
+  void closeAllPlots();
+  void toggleVisibilityOfPlots(bool isVisible);
+  void jumpToSource();
+  void openProperties();
+  /// Every slot, in one window.
+  void plotAll();
+
   // Badges
   void setRecorded(bool isRecorded);
 
@@ -93,6 +106,8 @@ public:
   static void assignTrigger(const TriggerPtr& trigger, const ConnectablePtr& connectable);
 
 protected:
+  /// What the context menus of steps and groups share.
+  void fillConnectableMenu(QMenu* menu);
   virtual void displayModeChanged() {}
   /// After the item of a slot has gone.
   virtual void slotRemoved(unsigned int role, const std::string& name);
@@ -123,6 +138,13 @@ private:
   /// Null when there is none.
   DataSlotItem* findSlotItem(unsigned int role, const std::string& name) const;
   DataSlots slotsOf(unsigned int role) const;
+  void showPlots(const std::vector<PlotDataPtr>& plotData);
+  void fillPlotMenu(QMenu* menu);
+  void fillPlotClasses(QMenu* menu, const DataSlotPtr& slot);
+  void fillDefinedPlots(QMenu* menu);
+  void fillDataSerialization(QMenu* menu);
+  void fillDisplayStyleMenu(QMenu* menu);
+
   void updateAttachedItems();
   void applyDisplayMode(bool resize);
   bool canHideInConnections() const;
@@ -143,6 +165,7 @@ private:
   std::map<unsigned int, SlotItems> mSlotItems;
   double mSlotOffset = 0;
   unsigned int mDisplayMode = DisplayMode::ICON_AND_TEXT;
+  std::vector<QPointer<QDockWidget>> mChildWidgets;
 
   std::vector<DecorationPtr> mDecorations; // from right to left
   DecorationPtr mRecordedDecoration, mLoopedDecoration, mCommentDecoration;

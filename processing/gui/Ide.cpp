@@ -6,6 +6,7 @@
 #include "processing/exceptions.h"
 #include "processing/gui/ElementList.h"
 #include "processing/gui/Group.h"
+#include "processing/gui/Settings.h"
 #include "processing/gui/View.h"
 #include "processing/gui/layout/ForceDirectedLayout.h"
 #include "processing/gui/showException.h"
@@ -184,6 +185,12 @@ bool Ide::checkSave()
     QMessageBox::question(this, "Save changes?", "There are unsaved changes. Do you want to close them?",
                           QMessageBox::Save | QMessageBox::Discard | QMessageBox::Cancel);
   return answer == QMessageBox::Save ? save() : answer == QMessageBox::Discard;
+}
+
+void Ide::resizeEvent(QResizeEvent* event)
+{
+  QMainWindow::resizeEvent(event);
+  lirka::aux::Singleton<Settings>::getInstance()->setIdeSize(QPoint(width(), height()));
 }
 
 void Ide::closeEvent(QCloseEvent* event) { event->setAccepted(checkSave()); }

@@ -38,6 +38,7 @@ public Q_SLOTS:
 
 protected:
   void closeEvent(QCloseEvent* event) override;
+  void resizeEvent(QResizeEvent* event) override;
 
 private:
   using GroupItemPtr = boost::shared_ptr<Group>;

@@ -3,6 +3,7 @@
 #include "processing/ElementDeclaration.h"
 #include "processing/Step.h"
 #include "processing/gui/DataSlotItem.h"
+#include "processing/gui/PlotDockWidget.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/Settings.h"
 #include "processing/gui/milliseconds.h"
@@ -81,6 +82,8 @@ void StepItem::handleStepNameChanged()
 {
   mName = QString::fromStdString(mStep->getName());
   QGraphicsItem::update();
+  for (QDockWidget* window : getChildWidgets())
+    static_cast<PlotDockWidget*>(window)->setTitleLabelText(mName);
 }
 
 void StepItem::updateStepState()
@@ -167,6 +170,8 @@ void StepItem::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)
   if (scene && scene->selectedItems().size() > 1)
     return;
   QMenu menu;
+  fillConnectableMenu(&menu);
+  menu.addSeparator();
   menu.addAction("reset", this, &StepItem::reset);
   const QAction* const remove = menu.addAction("delete");
   menu.addSeparator();

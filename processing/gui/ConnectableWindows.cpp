@@ -1,0 +1,255 @@
+#include "auxiliaries/gui/PlotManager.h"
+#include "processing/Connectable.h"
+#include "processing/ElementDeclaration.h"
+#include "processing/PlotData.h"
+#include "processing/Triggerable.h"
+#include "processing/auxiliaries/gui/Configurable.h"
+#include "processing/gui/Connectable.h"
+#include "processing/gui/Group.h"
+#include "processing/gui/PlotDockWidget.h"
+#include "processing/gui/PlotWidget.h"
+#include "processing/gui/Scene.h"
+#include "processing/gui/View.h"
+
+#include <QCursor>
+#include <QFileDialog>
+#include <QMainWindow>
+#include <QMenu>
+
+namespace lirka::proc::gui
+{
+using lirka::aux::gui::PlotManager;
+
+namespace
+{
+void addCaption(QMenu* menu, const lirka::aux::Enum& role)
+{
+  menu->addSeparator();
+  QAction* const caption = menu->addAction(QString::fromStdString(role.prettyString()) + "s");
+  QFont font = caption->font();
+  font.setBold(true);
+  caption->setFont(font);
+  caption->setEnabled(false);
+  menu->addSeparator();
+}
+
+PlotDataPtr plotDataOf(const DataSlot& slot, const std::string& plotClass)
+{
+  return boost::make_shared<PlotData>(slot.getRole(), slot.getName(), false, plotClass);
+}
+
+QString textOf(const DataSlotPtr& slot)
+{
+  return (slot->getData() ? "" : "[unconnected] ") + QString::fromStdString(slot->getText());
+}
+}
+
+// Windows
+
+QWidget* Connectable::createDockWidget(const QString& title, QWidget* content)
+{
+  auto* const window = new PlotDockWidget(title, mMainWindow);
+  window->setAttribute(Qt::WA_DeleteOnClose);
+  window->setAllowedAreas(Qt::NoDockWidgetArea);
+  window->setWidget(content);
+  window->setFloating(true);
+  connect(window->getJumpButton(), &QAbstractButton::clicked, this, &Connectable::jumpToSource);
+  mChildWidgets.emplace_back(window);
+  return window;
+}
+
+std::vector<QDockWidget*> Connectable::getChildWidgets() const
+{
+  std::vector<QDockWidget*> open;
+  for (const QPointer<QDockWidget>& window : mChildWidgets)
+    if (window)
+      open.push_back(window);
+  return open;
+}
+
+void Connectable::closeAllPlots()
+{
+  for (QDockWidget* window : getChildWidgets())
+    delete window;
+  mChildWidgets.clear();
+}
+
+void Connectable::toggleVisibilityOfPlots(bool isVisible)
+{
+  for (QDockWidget* window : getChildWidgets())
+  {
+    window->setVisible(isVisible);
+    if (isVisible)
+      window->activateWindow();
+  }
+}
+
+void Connectable::jumpToSource()
+{
+  Scene* const scene = getArchitectureScene();
+  if (!scene)
+    return;
+  scene->selectNone();
+  setSelected(true);
+  scene->getParentView()->centerOn(this);
+}
+
+void Connectable::openProperties()
+{
+  auto* const pane = new lirka::proc::aux::gui::Configurable;
+  pane->display(mConnectable, isReadOnly());
+  QWidget* const window = createDockWidget("Properties", pane);
+  window->resize(350, 500);
+  window->show();
+}
+
+// Plots
+
+void Connectable::showPlots(const std::vector<PlotDataPtr>& plotData)
+{
+  constexpr int SIZE = 200;
+  auto* const plots = new PlotWidget(mConnectable, plotData);
+  addPlotWidget(plots, QRect(QCursor::pos(), QSize(SIZE * plots->getColumnCount(), SIZE * plots->getRowCount())));
+  emitChangedEventToScene(false);
+}
+
+void Connectable::addPlotWidget(PlotWidget* plots, const QRect& geometry)
+{
+  QWidget* const window = createDockWidget(QString::fromStdString(getNameForTitle()), plots);
+  window->setGeometry(geometry);
+  window->show();
+}
+
+void Connectable::plotAll()
+{
+  std::vector<PlotDataPtr> all;
+  for (const lirka::aux::Enum& role : DataRole::type().list())
+    for (const DataSlotPtr& slot : slotsOf(role))
+      all.push_back(plotDataOf(*slot, ""));
+  showPlots(all);
+}
+
+void Connectable::fillPlotMenu(QMenu* menu)
+{
+  QMenu* const plot = menu->addMenu(QIcon(":/menus/data.svg"), "plot");
+  menu->addSeparator();
+  fillDefinedPlots(menu);
+  QMenu* const advanced = menu->addMenu(QIcon(":/menus/plot_advanced.svg"), "advanced plotting");
+  menu->addAction(QIcon(":/menus/close_all_plots.svg"), "close all plots", this, &Connectable::closeAllPlots);
+  for (const lirka::aux::Enum& role : DataRole::type().list())
+  {
+    addCaption(plot, role);
+    addCaption(advanced, role);
+    for (const DataSlotPtr& slot : slotsOf(role))
+    {
+      plot->addAction(textOf(slot), [this, slot] { showPlots({plotDataOf(*slot, "")}); })
+        ->setEnabled(slot->getData() != nullptr);
+      fillPlotClasses(advanced->addMenu(textOf(slot)), slot);
+    }
+  }
+}
+
+void Connectable::fillPlotClasses(QMenu* menu, const DataSlotPtr& slot)
+{
+  const auto data = slot->getData();
+  menu->setEnabled(data != nullptr);
+  if (!data)
+    return;
+  const auto manager = lirka::aux::Singleton<PlotManager>::getInstance();
+  PlotManager::Declarations declarations;
+  manager->getPlotClassesFor(data, declarations);
+  std::set<std::string> names;
+  for (const auto& declaration : declarations)
+    names.insert(declaration->getClassName());
+  for (const std::string& name : names)
+    menu->addAction(QString::fromStdString(name), [this, slot, name] { showPlots({plotDataOf(*slot, name)}); });
+  if (names.empty())
+    menu->addAction("no plots available")->setEnabled(false);
+}
+
+void Connectable::fillDefinedPlots(QMenu* menu)
+{
+  const auto add = [this](QMenu* target, const ElementDeclaration::PlotDefinition& plot) {
+    target->addAction(QIcon(QString::fromStdString(plot.getIconPath())), QString::fromStdString(plot.getName()),
+                      [this, plot] { showPlots(plot.getData()); });
+  };
+  const auto addAll = [this](QMenu* target) {
+    target->addAction(QIcon(":/menus/plot_all.svg"), "plot all", this, &Connectable::plotAll);
+  };
+  const auto& plots = mDeclaration->definedPlots();
+  const auto standard = std::find_if(plots.begin(), plots.end(), [&](const ElementDeclaration::PlotDefinition& plot) {
+    return plot.getName() == mDeclaration->getDefaultPlot();
+  });
+  if (standard == plots.end())
+    addAll(menu);
+  else
+    add(menu, *standard);
+  QMenu* const defined = menu->addMenu(QIcon(":/menus/plot.svg"), "defined plots");
+  defined->setEnabled(standard != plots.end());
+  addAll(defined);
+  defined->addSeparator();
+  for (const ElementDeclaration::PlotDefinition& plot : plots)
+    add(defined, plot);
+}
+
+// The menu that steps and groups share
+
+void Connectable::fillConnectableMenu(QMenu* menu)
+{
+  fillPlotMenu(menu);
+  menu->addSeparator();
+  QMenu* const threads = menu->addMenu("assign to thread");
+  const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(mConnectable);
+  const bool isLooped = triggerable && triggerable->isLooped() && getGuiGroup();
+  threads->setEnabled(isLooped);
+  if (isLooped)
+    buildConnectTriggerMenu(
+      threads, getGuiGroup(), [this](const TriggerPtr& trigger) { assignTrigger(trigger, mConnectable); },
+      triggerable->getLoopedTrigger());
+  menu->addSeparator();
+  menu->addAction(QIcon(":/menus/properties.svg"), "open properties widget", this, &Connectable::openProperties);
+  menu->addSeparator();
+  fillDataSerialization(menu->addMenu(QIcon(":/menus/save.svg"), "save/load data"));
+  menu->addSeparator();
+  fillDisplayStyleMenu(menu->addMenu(QIcon(":/menus/display_style.svg"), "display style"));
+}
+
+void Connectable::fillDataSerialization(QMenu* menu)
+{
+  for (const unsigned int role : {DataRole::OUTPUT, DataRole::BUFFER})
+  {
+    addCaption(menu, DataRole::type().get(role));
+    bool hasAny = false;
+    for (const DataSlotPtr& slot : slotsOf(role))
+    {
+      if (!slot->isSerializable())
+        continue;
+      hasAny = true;
+      QMenu* const choices = menu->addMenu(QString::fromStdString(slot->getText()));
+      choices->addAction("save ...", [this, slot] {
+        if (const QString file = QFileDialog::getSaveFileName(mMainWindow, "Select a file for saving"); !file.isEmpty())
+          slot->writeDataToFile(lirka::aux::Path(file.toStdString()));
+      });
+      choices->addAction("load ...", [this, slot] {
+        if (const QString file = QFileDialog::getOpenFileName(mMainWindow, "Select a file to load"); !file.isEmpty())
+          slot->readDataFromFile(lirka::aux::Path(file.toStdString()));
+      });
+    }
+    if (!hasAny)
+      menu->addAction("No serializable slots.")->setEnabled(false);
+  }
+}
+
+void Connectable::fillDisplayStyleMenu(QMenu* menu)
+{
+  menu->setEnabled(!isReadOnly());
+  for (const unsigned int mode : {DisplayMode::ICON_AND_TEXT, DisplayMode::ICON_ONLY})
+  {
+    QAction* const action = menu->addAction(QString::fromStdString(DisplayMode::type().get(mode).prettyString()),
+                                            [this, mode = mode] { setDisplayMode(mode, true); });
+    action->setCheckable(true);
+    action->setEnabled(supportsDisplayMode(mode));
+    action->setChecked(supportsDisplayMode(mode) && mDisplayMode == mode);
+  }
+}
+}

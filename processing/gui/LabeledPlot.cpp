@@ -1,0 +1,147 @@
+#include "processing/gui/LabeledPlot.h"
+
+#include "auxiliaries/MatData.h"
+#include "auxiliaries/gui/MultiPlotInterface.h"
+#include "auxiliaries/gui/PlotManager.h"
+#include "processing/PlotData.h"
+
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QMenu>
+#include <QPushButton>
+#include <QReadLocker>
+
+namespace lirka::proc::gui
+{
+using lirka::aux::gui::MultiPlotInterface;
+using lirka::aux::gui::PlotManager;
+
+namespace
+{
+struct Choice
+{
+  unsigned int dimensionality;
+  const char* text;
+  const char* plotClass;
+};
+constexpr Choice CHOICES[] = {
+  {0, "1D History Plot (default)", "lirka::aux::gui::QCMatrixPlot"},
+  {0, "1D History Plot (Qt5)", "lirka::aux::gui::Qt5MatrixPlot"},
+  {1, "Line Plot (default)", "lirka::aux::gui::QCMatrixPlot"},
+  {1, "Line Plot (Qt5)", "lirka::aux::gui::Qt5MatrixPlot"},
+  {1, "2D History Plot (image)", "lirka::aux::gui::HistoryPlot"},
+  {2, "2D image Plot (default)", "lirka::aux::gui::QCMatrixPlot"},
+  {2, "3D Plot (Qt5)", "lirka::aux::gui::Qt5MatrixPlot"},
+  {3, "3D image Plot (default)", "lirka::aux::gui::MatDataPlot"},
+};
+}
+
+LabeledPlot::LabeledPlot(const ConstDataPtr& data, const QString& title, const PlotDataPtr& entry)
+  : mShown({{data, title}}),
+    mEntry(entry),
+    mTitle(new QLabel),
+    mLayout(new QVBoxLayout(this))
+{
+  auto* const button = new QPushButton;
+  button->setFixedSize(20, 20);
+  auto* const menu = new QMenu(button);
+  button->setMenu(menu);
+  connect(menu, &QMenu::aboutToShow, this, [this, menu] { fillMenu(menu); });
+  auto* const titleRow = new QHBoxLayout;
+  titleRow->addWidget(button);
+  titleRow->addWidget(mTitle, 1);
+  mLayout->setContentsMargins(0, 0, 0, 0);
+  mLayout->addLayout(titleRow);
+  setMinimumSize(150, 120);
+  open(entry->getParameterAs<lirka::aux::StringParameter>("plotDeclaration")->getValue());
+}
+
+void LabeledPlot::fillMenu(QMenu* menu)
+{
+  menu->clear();
+  const auto matrix = boost::dynamic_pointer_cast<const lirka::aux::MatData>(mShown.front().data);
+  if (!matrix)
+    return;
+  QReadLocker locker(&matrix->getLock());
+  const unsigned int dimensionality = matrix->getDimensionality();
+  locker.unlock();
+  for (const Choice& choice : CHOICES)
+    if (choice.dimensionality == dimensionality)
+      menu->addAction(choice.text, [this, choice] { open(choice.plotClass); });
+}
+
+void LabeledPlot::open(const std::string& plotClass)
+{
+  delete std::exchange(mContent, nullptr);
+  mPlot = nullptr;
+  try
+  {
+    openContained(plotClass);
+  }
+  catch (const lirka::aux::ExceptionBase& error)
+  {
+    showText("Could not open plot. Hover over this text for details.", error.exceptionInfo());
+  }
+  updateTitle();
+}
+
+void LabeledPlot::openContained(const std::string& plotClass)
+{
+  const auto manager = lirka::aux::Singleton<PlotManager>::getInstance();
+  const auto declaration =
+    plotClass.empty() ? manager->getDefaultDeclarationFor(mShown.front().data) : manager->getDeclaration(plotClass);
+  mPlotClass = declaration->getClassName();
+  mEntry->setPlotDeclaration(mPlotClass);
+  mPlot = declaration->createPlot();
+  mContent = mPlot;
+  mLayout->addWidget(mPlot, 1);
+  mPlot->plot(mShown.front().data, mShown.front().title.toStdString());
+  auto* const multiPlot = dynamic_cast<MultiPlotInterface*>(mPlot);
+  for (size_t i = 1; i < mShown.size(); ++i)
+    if (multiPlot && multiPlot->canAppend(mShown[i].data))
+      multiPlot->append(mShown[i].data, mShown[i].title.toStdString());
+}
+
+void LabeledPlot::showText(const QString& text, const std::string& details)
+{
+  delete mContent;
+  mPlot = nullptr;
+  auto* const label = new QLabel(text);
+  label->setWordWrap(true);
+  label->setToolTip(QString::fromStdString(details).toHtmlEscaped());
+  mLayout->addWidget(mContent = label, 1);
+}
+
+/// A plot of several data names them in its legend.
+void LabeledPlot::updateTitle() { mTitle->setText(mShown.size() == 1 ? mShown.front().title : ""); }
+
+bool LabeledPlot::shows(const ConstDataPtr& data) const
+{
+  return std::any_of(mShown.begin(), mShown.end(), [&](const Shown& shown) { return shown.data == data; });
+}
+
+bool LabeledPlot::append(const ConstDataPtr& data, const QString& title, const std::string& plotClass)
+{
+  auto* const multiPlot = dynamic_cast<MultiPlotInterface*>(mPlot);
+  if (!multiPlot || (!plotClass.empty() && plotClass != mPlotClass) || !multiPlot->canAppend(data))
+    return false;
+  multiPlot->append(data, title.toStdString());
+  mShown.push_back({data, title});
+  updateTitle();
+  return true;
+}
+
+void LabeledPlot::remove(const ConstDataPtr& data)
+{
+  const auto isIt = [&](const Shown& shown) { return shown.data == data; };
+  mShown.erase(std::remove_if(mShown.begin(), mShown.end(), isIt), mShown.end());
+  if (mShown.empty())
+    return;
+  auto* const multiPlot = dynamic_cast<MultiPlotInterface*>(mPlot);
+  if (multiPlot && multiPlot->canDetach(data))
+    multiPlot->detach(data);
+  else
+    open(mPlotClass);
+  updateTitle();
+}
+}

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "processing/pointers.h"
+
+#include <QWidget>
+#include <boost/smart_ptr/shared_ptr.hpp>
+#include <string>
+#include <vector>
+
+class QLabel;
+class QMenu;
+class QVBoxLayout;
+
+namespace lirka::aux::gui
+{
+class PlotInterface;
+}
+
+namespace lirka::proc::gui
+{
+/// One plot of a plot window, with its title and a menu of the plots that can show the same data. It may show several
+/// data objects beside each other.
+class LabeledPlot : public QWidget
+{
+public:
+  using ConstDataPtr = lirka::aux::ConstDataPtr;
+
+  LabeledPlot(const ConstDataPtr& data, const QString& title, const PlotDataPtr& entry);
+
+  /// Returns false when the plot cannot show this one, too.
+  bool append(const ConstDataPtr& data, const QString& title, const std::string& plotClass);
+  bool shows(const ConstDataPtr& data) const;
+  /// The rest goes on being shown.
+  void remove(const ConstDataPtr& data);
+  bool isEmpty() const { return mShown.empty(); }
+  const PlotDataPtr& getEntry() const { return mEntry; }
+  lirka::aux::gui::PlotInterface* getPlot() const { return mPlot; }
+
+private:
+  /// An empty class chooses the default for the data.
+  void open(const std::string& plotClass);
+  void openContained(const std::string& plotClass);
+  void fillMenu(QMenu* menu);
+  void showText(const QString& text, const std::string& details);
+  void updateTitle();
+
+  struct Shown
+  {
+    ConstDataPtr data;
+    QString title;
+  };
+  std::vector<Shown> mShown;
+  const PlotDataPtr mEntry; // remembers the choice of the plot
+  std::string mPlotClass;
+  lirka::aux::gui::PlotInterface* mPlot = nullptr;
+  QWidget* mContent = nullptr; // the plot or a text
+  QLabel* const mTitle;
+  QVBoxLayout* const mLayout;
+};
+}

@@ -1,0 +1,62 @@
+#include "processing/gui/PlotDockWidget.h"
+
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QPainter>
+#include <QPushButton>
+
+namespace lirka::proc::gui
+{
+namespace
+{
+QPushButton* makeButton(const char* icon, const char* toolTip)
+{
+  auto* const button = new QPushButton(QIcon(icon), "");
+  button->setFixedSize(15, 15);
+  button->setIconSize(QSize(15, 15));
+  button->setFlat(true);
+  button->setToolTip(toolTip);
+  return button;
+}
+}
+
+PlotDockWidget::PlotDockWidget(const QString& title, QWidget* parent)
+  : QDockWidget(title, parent),
+    mTitleLabel(new QLabel(title)),
+    mJumpButton(makeButton(":/lirka/auxiliaries/gui/jump.svg", "jump to the connected step")),
+    mDeleteButton(makeButton(":/lirka/auxiliaries/gui/clear.svg", "close this plot"))
+{
+  QFont font = mTitleLabel->font();
+  font.setPointSize(10);
+  font.setBold(true);
+  mTitleLabel->setFont(font);
+  mTitleLabel->setContentsMargins(4, 0, 0, 3);
+  auto* const bar = new QWidget;
+  auto* const layout = new QHBoxLayout(bar);
+  layout->setContentsMargins(0, 0, 0, 0);
+  layout->addWidget(mTitleLabel, 1);
+  layout->addWidget(mJumpButton);
+  layout->addWidget(mDeleteButton);
+  setTitleBarWidget(bar);
+  connect(mDeleteButton, &QPushButton::clicked, this, &QWidget::close);
+}
+
+void PlotDockWidget::setTitleLabelText(const QString& text) { mTitleLabel->setText(text); }
+
+/// A raised frame, since the window has none of its own.
+void PlotDockWidget::paintEvent(QPaintEvent* event)
+{
+  QDockWidget::paintEvent(event);
+  const int w = width(), h = height();
+  QPainter painter(this);
+  painter.setPen(QPen(QColor("#000000"), 3));
+  painter.drawLine(w, 0, w, h);
+  painter.drawLine(0, h, w, h);
+  painter.setPen(QPen(QColor("#a5a5a5"), 2));
+  painter.drawLine(w - 2, 0, w - 2, h - 2);
+  painter.drawLine(0, h - 2, w - 2, h - 2);
+  painter.setPen(QPen(QColor("#ffffff"), 3));
+  painter.drawLine(2, 0, w, 0);
+  painter.drawLine(2, 0, 2, h - 4);
+}
+}

@@ -1,0 +1,176 @@
+#include "processing/gui/PlotWidget.h"
+
+#include "auxiliaries/Log.h"
+#include "auxiliaries/gui/PlotInterface.h"
+#include "auxiliaries/gui/windowGeometry.h"
+#include "processing/Connectable.h"
+#include "processing/ExternalData.h"
+#include "processing/PlotData.h"
+#include "processing/exceptions.h"
+#include "processing/gui/Connectable.h"
+#include "processing/gui/LabeledPlot.h"
+#include "processing/gui/Settings.h"
+
+#include <QGridLayout>
+#include <QSizeGrip>
+
+namespace lirka::proc::gui
+{
+namespace
+{
+constexpr int COLUMNS = 2;
+
+QSize editorSize()
+{
+  const QPoint size = lirka::aux::Singleton<Settings>::getInstance()->getIdeSize();
+  return QSize(size.x(), size.y());
+}
+}
+
+PlotWidget::PlotWidget(const ConnectablePtr& connectable, const std::vector<PlotDataPtr>& plotData)
+  : mConnectable(connectable),
+    mGrid(new QGridLayout(this))
+{
+  mGrid->setContentsMargins(2, 2, 2, 2);
+  mGrid->setSpacing(2);
+  for (const PlotDataPtr& data : plotData)
+    if (const auto entry = boost::make_shared<PlotData>(*data); plotSlot(entry))
+      mPlotData.push_back(entry);
+}
+
+int PlotWidget::getRowCount() const { return mPlots.empty() ? 1 : mPlots.rbegin()->first.first + 1; }
+int PlotWidget::getColumnCount() const { return mPlots.size() > 1 ? COLUMNS : 1; }
+
+bool PlotWidget::plotSlot(const PlotDataPtr& entry)
+try
+{
+  const unsigned int role = entry->getParameterAs<lirka::aux::EnumParameter>("id")->getValue();
+  const DataSlotPtr slot =
+    mConnectable->getSlot(role, entry->getParameterAs<lirka::aux::StringParameter>("name")->getValue());
+  if (const auto input = boost::dynamic_pointer_cast<ExternalData>(slot))
+  {
+    followInput(input, entry);
+    return true;
+  }
+  if (!slot->getData())
+    return false;
+  add(slot->getData(), QString::fromStdString(slot->getText()), entry);
+  return true;
+}
+catch (const lirka::aux::ExceptionBase& error) // The slot may come back later, and the file keeps its entry.
+{
+  if (!entry->getParameterAs<lirka::aux::BoolParameter>("ignoreIfMissing")->getValue())
+    lirka::aux::Singleton<lirka::aux::Log>::getInstance()->warning(
+      "Could not plot data. Exception: " + error.exceptionInfo(), "lirka::proc::gui::PlotWidget::PlotWidget()");
+  return true;
+}
+
+void PlotWidget::followInput(const ExternalDataPtr& input, const PlotDataPtr& entry)
+{
+  const QString title = QString::fromStdString(input->getText());
+  for (unsigned int i = 0; i < input->getDataCount(); ++i)
+    if (const auto data = input->getData(i))
+      add(data, title, entry);
+  mRelay.keep(
+    input->connectToDataSetSignal(mRelay.each([=](const lirka::aux::DataPtr& data) { add(data, title, entry); })));
+  mRelay.keep(
+    input->connectToDataRemovedSignal(mRelay.each([=](const lirka::aux::DataPtr& data) { remove(data, entry); })));
+}
+
+void PlotWidget::add(const ConstDataPtr& data, const QString& title, const PlotDataPtr& entry)
+{
+  const std::string plotClass = entry->getParameterAs<lirka::aux::StringParameter>("plotDeclaration")->getValue();
+  for (const auto& [cell, plot] : mPlots)
+    if (plot->getEntry() == entry && plot->shows(data))
+      return;
+  for (const auto& [cell, plot] : mPlots)
+    if (plot->append(data, title, plotClass))
+      return;
+  std::pair<int, int> cell;
+  while (mPlots.count(cell))
+    cell = cell.second + 1 < COLUMNS ? std::pair(cell.first, cell.second + 1) : std::pair(cell.first + 1, 0);
+  auto* const plot = new LabeledPlot(data, title, entry);
+  mPlots[cell] = plot;
+  mGrid->addWidget(plot, cell.first, cell.second);
+  mGrid->setRowStretch(cell.first, 1);
+  mGrid->setColumnStretch(cell.second, 1);
+}
+
+void PlotWidget::remove(const ConstDataPtr& data, const PlotDataPtr& entry)
+{
+  for (const auto& [cell, plot] : mPlots)
+  {
+    if (!plot->shows(data) || (plot->getEntry() != entry && plot->isEmpty()))
+      continue;
+    plot->remove(data);
+    if (!plot->isEmpty())
+      return;
+    plot->hide();
+    plot->deleteLater(); // It may be telling somebody of its data right now.
+    mPlots.erase(cell);
+    return;
+  }
+}
+
+// The file
+
+void PlotWidget::writeConfiguration(lirka::aux::ConfigurationNode& node) const
+{
+  node.put("step", mConnectable->getFullPath());
+  const QWidget* const window = parentWidget() ? parentWidget() : this;
+  lirka::aux::gui::writeGeometry(node, window->geometry(), editorSize());
+  lirka::aux::ConfigurationNode list, plots;
+  for (const PlotDataPtr& entry : mPlotData)
+    entry->writeConfiguration(list.push_back({"", {}})->second);
+  for (const auto& [cell, plot] : mPlots)
+  {
+    if (!plot->getPlot())
+      continue;
+    lirka::aux::ConfigurationNode& stored = plots.push_back({"", {}})->second;
+    stored.put("row", 2 * cell.first + 1); // Files count the rows of titles, too.
+    stored.put("col", cell.second);
+    lirka::aux::ConfigurationNode own;
+    plot->getPlot()->writeConfiguration(own);
+    if (!own.empty())
+      stored.add_child("plot configuration", own);
+  }
+  node.add_child("data_list", list);
+  if (!plots.empty())
+    node.add_child("plot configurations", plots);
+}
+
+std::string PlotWidget::getStepNameFromConfiguration(const lirka::aux::ConfigurationNode& node)
+{
+  return node.get<std::string>("step");
+}
+
+void PlotWidget::createAndShowFromConfiguration(const lirka::aux::ConfigurationNode& node, Connectable* item,
+                                                const std::string& label)
+{
+  const QRect geometry = lirka::aux::gui::readGeometry(node, editorSize());
+  std::vector<PlotDataPtr> entries;
+  for (const auto& [key, stored] : node.get_child("data_list"))
+  {
+    entries.push_back(boost::make_shared<PlotData>());
+    entries.back()->readConfiguration(stored);
+  }
+  auto* const widget = new PlotWidget(item->getConnectable(), entries);
+  widget->setWidgetLabel(label);
+  item->addPlotWidget(widget, geometry);
+  widget->readPlots(node);
+}
+
+void PlotWidget::readPlots(const lirka::aux::ConfigurationNode& node) const
+{
+  const auto plots = node.find("plot configurations");
+  if (plots == node.not_found())
+    return;
+  for (const auto& [key, stored] : plots->second)
+  {
+    const auto plot = mPlots.find({stored.get("row", -1) / 2, stored.get("col", -1)});
+    const auto own = stored.find("plot configuration");
+    if (plot != mPlots.end() && plot->second->getPlot() && own != stored.not_found())
+      plot->second->getPlot()->readConfiguration(own->second);
+  }
+}
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "processing/gui/Relay.h"
+#include "processing/gui/classes.h"
+
+#include <QWidget>
+#include <map>
+
+class QGridLayout;
+
+namespace lirka::proc::gui
+{
+class LabeledPlot;
+
+/// Plots of data slots of one element, in two columns. Those of inputs come and go with the connections.
+class PlotWidget : public QWidget
+{
+public:
+  PlotWidget(const ConnectablePtr& connectable, const std::vector<PlotDataPtr>& plotData);
+
+  /// In plots.
+  int getRowCount() const;
+  int getColumnCount() const;
+  const std::string& getWidgetLabel() const { return mLabel; }
+  void setWidgetLabel(const std::string& label) { mLabel = label; }
+
+  /// The place is that of the window that holds the widget.
+  void writeConfiguration(lirka::aux::ConfigurationNode& node) const;
+  /// Opens a stored window again.
+  static void createAndShowFromConfiguration(const lirka::aux::ConfigurationNode& node, Connectable* item,
+                                             const std::string& label);
+  static std::string getStepNameFromConfiguration(const lirka::aux::ConfigurationNode& node);
+
+private:
+  using ConstDataPtr = lirka::aux::ConstDataPtr;
+
+  /// Returns whether the slot may show something, now or later.
+  bool plotSlot(const PlotDataPtr& entry);
+  void followInput(const ExternalDataPtr& input, const PlotDataPtr& entry);
+  void add(const ConstDataPtr& data, const QString& title, const PlotDataPtr& entry);
+  void remove(const ConstDataPtr& data, const PlotDataPtr& entry);
+  void readPlots(const lirka::aux::ConfigurationNode& node) const;
+
+  const ConnectablePtr mConnectable;
+  std::vector<PlotDataPtr> mPlotData;
+  QGridLayout* const mGrid;
+  std::map<std::pair<int, int>, LabeledPlot*> mPlots; // by row and column
+  std::string mLabel;
+  Relay mRelay;
+};
+}
