@@ -28,6 +28,16 @@ math::Limits<double> unite(const math::Limits<double>& first, const math::Limits
   return {std::min(first.lower, second.lower), std::max(first.upper, second.upper)};
 }
 
+/// Markers may be ahead of their lines.
+math::Limits<double> heightsOf(const QScatterSeries* marker)
+{
+  math::Limits<double> range = detail::EMPTY_RANGE;
+  if (marker)
+    for (const QPointF& point : marker->pointsVector())
+      range = unite(range, {point.y(), point.y()});
+  return range;
+}
+
 void makeCompact(QLegend& legend)
 {
   QFont font = legend.font();
@@ -215,7 +225,7 @@ void Qt5LinePlot::conversionDone(const std::vector<detail::Line>& lines)
       known->series->replace(line.points);
       x = unite(x, line.x);
       if (known->series->isVisible())
-        y = unite(y, line.y);
+        y = unite(unite(y, line.y), heightsOf(known->marker));
       mpChart->axes(Qt::Horizontal).front()->setTitleText(QString::fromStdString(line.dimension));
     }
   updateAxes(x, y);

@@ -55,6 +55,9 @@ TEST(MatrixPlotTest, choosesByTheNumberOfDimensions)
     {"MatrixPlot", {2, 2, 2, 2}, "The matrix plot widget can not handle a matrix with the given dimensionality (4)."},
     {"MatrixPlot", {}, "The matrix plot widget can not handle empty matrices."},
     {"QCMatrixPlot", {1, 10}, "QCLinePlot"},
+    {"Qt5MatrixPlot", {1, 1}, "Qt5HistoryPlot0D"},
+    {"Qt5MatrixPlot", {1, 10}, "Qt5LinePlot"},
+    {"Qt5MatrixPlot", {10, 10}, "Qt5SurfacePlot"},
     {"QwtMatrixPlot", {1, 1}, "The qwt matrix plot widget can not handle a matrix with the given dimensionality (2)."},
     {"MatDataPlot", {1, 1}, "MatrixPlot"},
   };
