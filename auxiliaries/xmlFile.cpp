@@ -1,5 +1,7 @@
 #include "auxiliaries/xmlFile.h"
 
+#include "auxiliaries/jsonFile.h"
+
 #include <boost/property_tree/ptree.hpp>
 #include <boost/property_tree/xml_parser.hpp>
 #include <fstream>
@@ -75,5 +77,12 @@ void readXmlFile(const std::string& fileName, boost::property_tree::ptree& tree)
   {
     throw xml_parser_error(error.message(), fileName, error.line()); // The stream knows no name.
   }
+}
+
+void writeXmlFile(const std::string& fileName, const boost::property_tree::ptree& tree)
+{
+  const std::string problem = replaceFile(fileName, [&](std::ostream& stream) { write_xml(stream, tree); });
+  if (!problem.empty())
+    throw xml_parser_error(problem, fileName, 0);
 }
 }

@@ -183,6 +183,9 @@ void Group::processElementAddedSignal(const ElementPtr& element)
 void Group::takeStoredConfiguration(const ElementPtr& element, GraphicsBase* item)
 {
   const auto stored = mNextElementUiConfigurations.find(element.get());
+  auto* const known = dynamic_cast<Element*>(item);
+  if (stored == mNextElementUiConfigurations.end() && known) // It may come from a file that has been read just now.
+    return restoreElement(mGroup->getLastReadConfiguration(), *known, true);
   if (stored == mNextElementUiConfigurations.end())
     return;
   item->readConfiguration(stored->second);

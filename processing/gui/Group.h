@@ -20,7 +20,7 @@ namespace lirka::proc::gui
 ///
 /// The item of the root group never enters the scene: its elements' items lie there at the top, and it is held by
 /// shared pointers. Those of nested groups belong to the scene like all items. The sources are split by theme:
-/// Group.cpp (elements), GroupLines, GroupColors, GroupGeometry, GroupDropping.
+/// Group.cpp (elements), GroupLines, GroupColors, GroupGeometry, GroupDropping, GroupFile, GroupRestoring.
 class Group : public Connectable
 {
   Q_OBJECT
@@ -45,9 +45,26 @@ public:
   void addElements(const std::list<QGraphicsItem*>& items);
   bool canAddAny(const QList<QGraphicsItem*>& items) const;
 
+  // Files: the architecture and what users see of it. Writing replaces a file as a whole or not at all.
+  /// Empty until there is one.
+  const std::string& getFileName() const { return mFileName; }
+  void readJson(const lirka::aux::Path& path) override;
+  void write() const;
+  void writeJson(const lirka::aux::Path& path) const override;
+  /// The file name stays as it is.
+  void writeTo(const lirka::aux::Path& path) const;
+  void writeXML(const lirka::aux::Path& path) const;
+  void writeConfiguration(lirka::aux::ConfigurationNode& node) const override;
+  using Connectable::readConfiguration;
+  /// Items that do not keep their exact positions go to the grid.
+  void readConfiguration(const lirka::aux::ConfigurationNode& node, bool exactPositions);
+  /// Finds places for all elements with connections.
+  void arrange();
+
   // Lines
   bool getSmartConnection() const { return mSmartMode->getValue(); }
   void restoreConnections();
+  Connection* findLine(const ConstDataSlotPtr& source, const ConstDataSlotPtr& target) const;
   /// These are null, or throw, when there is no such connector.
   DataSlotItem* getSourceConnectorItem(const ConstDataSlotPtr& slot) const;
   DataSlotItem* getSinkConnectorItem(const ConstDataSlotPtr& slot) const;
@@ -115,6 +132,21 @@ private:
   void makeNamesFree(const std::list<ElementPtr>& elements);
   void putBack(const MovedElement& moved);
 
+  // Files
+  void setFileName(const std::string& name) const;
+  static void readRobots(const lirka::aux::ConfigurationNode& root);
+  void writeScene(lirka::aux::ConfigurationNode& node) const;
+  static lirka::aux::ConfigurationNode& nodeOfGroup(lirka::aux::ConfigurationNode& node, const std::string& name);
+  void writeView(lirka::aux::ConfigurationNode& node) const;
+  void writeOpenPlotsTo(lirka::aux::ConfigurationNode& node, bool onlyVisible) const;
+  void readGeneric(const lirka::aux::ConfigurationNode& generic);
+  void readNotes(const lirka::aux::ConfigurationNode& ui);
+  void readAnchors(const lirka::aux::ConfigurationNode& ui);
+  void readView(const lirka::aux::ConfigurationNode& view);
+  void readOpenPlots(const lirka::aux::ConfigurationNode& plots);
+  void restoreElements(lirka::aux::ConfigurationNode& node, bool exactPositions);
+  void restoreElement(lirka::aux::ConfigurationNode& node, Element& item, bool exactPositions);
+
   // Lines
   using Change = proc::Group::ConnectionChange;
   void checkDataConnection(const ConstDataSlotPtr& source, const ConstDataSlotPtr& target, Change change);
@@ -139,6 +171,7 @@ private:
   std::vector<Connectable*> listContents() const;
 
   GroupPtr mGroup;
+  mutable std::string mFileName;
   QPointer<Scene> mpScene;
   std::vector<DataSlotItem*> mSourceConnectorItems;
   std::vector<DataSlotItem*> mSinkConnectorItems;

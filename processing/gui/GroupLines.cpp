@@ -103,6 +103,17 @@ DataSlotItem* Group::findItemOf(const ConstDataSlotPtr& slot) const
   return item == items.end() ? nullptr : item->second;
 }
 
+Connection* Group::findLine(const ConstDataSlotPtr& source, const ConstDataSlotPtr& target) const
+{
+  DataSlotItem* const sourceItem = findItemOf(source);
+  const DataSlotItem* const targetItem = findItemOf(target);
+  if (sourceItem)
+    for (Connection* connection : sourceItem->getConnections())
+      if (connection->getSource() == sourceItem && connection->getTarget() == targetItem)
+        return connection;
+  return nullptr;
+}
+
 void Group::checkDataConnection(const ConstDataSlotPtr& source, const ConstDataSlotPtr& target, Change change)
 {
   if (!mpScene)

@@ -1,14 +1,11 @@
 #include "processing/gui/Ide.h"
 
 #include "auxiliaries/CommandLineParser.h"
-#include "auxiliaries/jsonFile.h"
 #include "processing/auxiliaries/gui/Configurable.h"
-#include "processing/exceptions.h"
 #include "processing/gui/ElementList.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Settings.h"
 #include "processing/gui/View.h"
-#include "processing/gui/layout/ForceDirectedLayout.h"
 #include "processing/gui/showException.h"
 #include "processing/undoRedo/UndoStack.h"
 
@@ -16,7 +13,6 @@
 #include <QFileDialog>
 #include <QMenuBar>
 #include <QMessageBox>
-#include <boost/property_tree/json_parser.hpp>
 
 namespace lirka::proc::gui
 {
@@ -123,7 +119,6 @@ void Ide::newFile()
   if (!checkSave())
     return;
   setGroup(makeRootItem());
-  mFileName.clear();
   displayFilename("unnamed file");
 }
 
@@ -137,19 +132,14 @@ void Ide::load()
 void Ide::loadFile(const QString& path)
 {
   const GroupItemPtr item = makeRootItem();
-  mFileName = path;
+  mMayOverwrite = true;
   try
   {
-    lirka::aux::ConfigurationNode tree;
-    boost::property_tree::read_json(path.toStdString(), tree);
-    item->getGroup()->readConfiguration(tree);
-    layout::ForceDirectedLayout layout;
-    layout.setGroup(item.get());
-    layout.arrange();
+    item->readJson(lirka::aux::Path(path.toStdString()));
   }
   catch (...)
   {
-    mFileName.clear(); // What was not read must not be overwritten.
+    mMayOverwrite = false; // What was not read must not be lost.
     showCurrentException(this);
   }
   setGroup(item);
@@ -158,11 +148,9 @@ void Ide::loadFile(const QString& path)
 
 bool Ide::save()
 {
-  if (mFileName.isEmpty())
+  if (!mMayOverwrite || mGroup->getFileName().empty())
     return saveAs();
-  lirka::aux::ConfigurationNode tree;
-  mGroup->getGroup()->writeConfiguration(tree);
-  lirka::aux::writeJsonFile(mFileName.toStdString(), tree);
+  mGroup->write();
   setWindowModified(false);
   return true;
 }
@@ -172,9 +160,11 @@ bool Ide::saveAs()
   const QString path = QFileDialog::getSaveFileName(this, "Select where to save", "", "architecture (*.json)");
   if (path.isEmpty())
     return false;
-  mFileName = path;
+  mGroup->writeJson(lirka::aux::Path(path.toStdString()));
+  mMayOverwrite = true;
   displayFilename(path);
-  return save();
+  setWindowModified(false);
+  return true;
 }
 
 bool Ide::checkSave()

@@ -48,13 +48,11 @@ private:
   void setGroup(const GroupItemPtr& item);
   void displayFilename(const QString& name);
   bool checkSave();
-  void readArchitecture(const QString& path);
-  void writeArchitecture(const QString& path);
   void toggleRunning();
 
   View* const mpProcessingDrawer;
   lirka::proc::aux::gui::Configurable* const mpPropertyTable;
   GroupItemPtr mGroup;
-  QString mFileName; // empty until there is one that may be overwritten
+  bool mMayOverwrite = true; // false for a file that could be read only in part
 };
 }

@@ -2,7 +2,10 @@
 
 #include "auxiliaries/Log.h"
 #include "auxiliaries/stringFunctions.h"
+#include "processing/DataConnection.h"
+#include "processing/ExternalData.h"
 #include "processing/Group.h"
+#include "processing/OwnedData.h"
 #include "processing/Step.h"
 #include "processing/Trigger.h"
 #include "processing/gui/Group.h"
@@ -227,6 +230,27 @@ Group* Scene::getGroupItemAt(const std::string& path) const
 {
   return path == groupPathOf(mRootGroup->getGroup()) ? mRootGroup.get()
                                                      : dynamic_cast<Group*>(getElementByFullPath(path));
+}
+
+std::vector<Connectable*> Scene::getConnectableItems() const
+{
+  std::vector<Connectable*> items;
+  for (const auto& [element, item] : mElementMap)
+    if (auto* const connectable = dynamic_cast<Connectable*>(item))
+      items.push_back(connectable);
+  return items;
+}
+
+Connection* Scene::findLine(const std::string& groupPath, const std::string& source, const std::string& target) const
+{
+  const Group* const group = getGroupItemAt(groupPath);
+  if (!group)
+    return nullptr;
+  const auto nameOf = [](const DataSlotPtr& slot) { return slot ? slot->getParent() + "." + slot->getName() : ""; };
+  for (const DataConnectionPtr& connection : group->getGroup()->getDataConnections())
+    if (nameOf(connection->lockSource()) == source && nameOf(connection->lockTarget()) == target)
+      return group->findLine(connection->lockSource(), connection->lockTarget());
+  return nullptr;
 }
 
 QList<QGraphicsItem*> Scene::getSelectedParents() const

@@ -85,6 +85,9 @@ public:
   /// Those of groupPathOf().
   Group* getGroupItemAt(const std::string& path) const;
   static std::string groupPathOf(const ConstGroupPtr& group);
+  std::vector<Connectable*> getConnectableItems() const;
+  /// By the path of a group and the names of two slots in it, with those of their elements; null when there is none.
+  Connection* findLine(const std::string& groupPath, const std::string& source, const std::string& target) const;
   /// The selected items that lie in no other selected one.
   QList<QGraphicsItem*> getSelectedParents() const;
 

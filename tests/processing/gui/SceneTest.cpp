@@ -2,15 +2,18 @@
 
 #include "processing/Group.h"
 #include "processing/gui/Connection.h"
+#include "processing/gui/ConnectionAnchor.h"
 #include "processing/gui/DataSlotItem.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/StepItem.h"
+#include "processing/gui/StickyNote.h"
 #include "processing/gui/View.h"
 #include "processing/undoRedo/UndoStack.h"
 #include "tests/LogRecorder.h"
 
 #include <QApplication>
 #include <QMouseEvent>
+#include <QTemporaryDir>
 #include <gtest/gtest.h>
 
 using namespace lirka::proc;
@@ -119,4 +122,38 @@ TEST_F(SceneTest, bringsDeletedElementsBack)
   stack.undo();
   ASSERT_TRUE(root()->contains("sum"));
   EXPECT_EQ(QPointF(200, 100), item("sum")->pos());
+}
+
+TEST_F(SceneTest, keepsWhatUsersSeeInTheFile)
+{
+  const QTemporaryDir folder;
+  const lirka::aux::Path file((folder.path() + "/model.json").toStdString());
+  root()->create("lirka.processing.Group", "inner");
+  root()->getElementAs<Group>(GroupPath("inner"))->create("lirka.processing.steps.Sum", "sum");
+  item("inner")->setPos(50, 250);
+  item("inner.sum")->setPos(7.5, 60);
+  drag(output()->getConnectionAnchorInScene(), input()->getConnectionAnchorInScene());
+  output()->getConnections().front()->addConnectionAnchor({150, 70}, true);
+  scene()->addStickyNote(300, 10, 120, 80, "check the gain", 12, Qt::cyan);
+  item("source")->plotAll();
+  view.setZoomLevel(80);
+  rootItem->writeJson(file);
+
+  view.resetViewport();
+  const auto loaded = boost::make_shared<gui::Group>(nullptr, view.getScene(), 250, 250, GroupPtr());
+  loaded->getGroup()->setName("root");
+  scene()->setGroup(loaded);
+  ASSERT_EQ(nullptr, item("source"));
+  loaded->readJson(file);
+  EXPECT_EQ(file.toString(), loaded->getFileName());
+  EXPECT_EQ(QPointF(200, 100), item("sum")->pos());
+  EXPECT_EQ(QPointF(50, 250), item("inner")->pos());
+  EXPECT_EQ(QPointF(7.5, 60), item("inner.sum")->pos());
+  ASSERT_EQ(1, output()->getConnections().size());
+  ASSERT_EQ(1, output()->getConnections().front()->getConnectionAnchorPoints().size());
+  EXPECT_EQ(QPointF(150, 70), output()->getConnections().front()->getConnectionAnchorPoints()[0]->posMiddle());
+  ASSERT_EQ(1, scene()->getStickyNotes().size());
+  EXPECT_EQ("check the gain", scene()->getStickyNotes().front()->getText());
+  EXPECT_EQ(1, item("source")->getChildWidgets().size());
+  EXPECT_EQ(0.8, view.getZoomLevel());
 }
