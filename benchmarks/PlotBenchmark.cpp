@@ -136,7 +136,7 @@ double millisecondsToCopy(const cv::Mat& matrix)
     time.start();
     matrix.copyTo(copy);
     nanoseconds += time.nsecsElapsed();
-    std::this_thread::sleep_for(std::chrono::milliseconds(5)); // Others use the cache meanwhile, as between pictures.
+    std::this_thread::sleep_for(std::chrono::milliseconds(30)); // Others use the cache meanwhile, as between pictures.
   }
   return 1e-6 * nanoseconds / COPIES;
 }
