@@ -1,7 +1,7 @@
 #include "auxiliaries/Log.h"
 #include "devices/sensors/visual/Grabber.h"
+#include "devices/sensors/visual/keepFormerFiles.h"
 
-#include <QFileInfo>
 #include <opencv2/imgcodecs.hpp>
 
 namespace lirka::dev::sensors::visual
@@ -85,7 +85,7 @@ void Grabber::saveSnapshot(unsigned int channel) const
   std::string reason = "\"" + file + "\" cannot be written.";
   try
   {
-    if (cv::imwrite(file, image))
+    if (keepFormerFiles(file) && cv::imwrite(file, image))
       return;
   }
   catch (const std::exception& exception)

@@ -1,6 +1,7 @@
 #include "devices/sensors/visual/VideoWriter.h"
 
 #include "auxiliaries/Log.h"
+#include "devices/sensors/visual/keepFormerFiles.h"
 
 #include <QFileInfo>
 #include <algorithm>
@@ -39,6 +40,8 @@ bool VideoWriter::open(const std::string& file, unsigned int code, double frameR
   mFile = absolute(file);
   mSize = size;
   mHasComplained = false;
+  if (!keepFormerFiles(mFile))
+    return false;
   for (const int backEnd : backEndsFor(mFile))
     if (mWriter.open(mFile, backEnd, static_cast<int>(code), std::min(frameRate, HIGHEST_RATE), size, isColored))
       return true;

@@ -12,7 +12,8 @@ cv::VideoCapture openVideo(const std::string& file);
 class VideoWriter
 {
 public:
-  /// The code is that of OpenCV for the format. Returns whether the file could be created.
+  /// The code is that of OpenCV for the format. Returns whether the file could be created. A former one of its name is
+  /// kept under another.
   bool open(const std::string& file, unsigned int code, double frameRate, cv::Size size, bool isColored);
   void close() { mWriter.release(); }
   bool isOpened() const { return mWriter.isOpened(); }

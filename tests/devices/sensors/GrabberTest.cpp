@@ -186,6 +186,7 @@ TEST(Grabber, recordsEachGrabUntilItIsStopped)
     EXPECT_EQ(video.get(cv::CAP_PROP_FRAME_COUNT), 7);
     EXPECT_EQ(video.get(cv::CAP_PROP_FPS), std::min(rate, 1000.0));
   }
+  EXPECT_EQ(cv::VideoCapture(folder.filePath("record_1.avi").toStdString(), cv::CAP_FFMPEG).get(cv::CAP_PROP_FPS), 25);
 
   grabber.startRecording(25, RecordingFormat::RECORD_RAW, true, true);
   EXPECT_TRUE(grabber.isRunning());
