@@ -72,10 +72,11 @@ private:
     mIsWaitingForFrame = false;
     const std::string file = mFile->getValue().absolutePath().toStdString();
     if (!mWriter.open(file, dev::sensors::visual::RecordingFormat::RECORD_MJPG, mFrameRate->getValue(), size, true))
-      aux::Singleton<aux::Log>::getInstance()->error(
-        "The video \"" + file
-          + "\" cannot be written. Its folder must exist, and its name must end with .avi or alike.",
-        "lirka::proc::sinks::VideoSink::compute()", getFullPath());
+      aux::Singleton<aux::Log>::getInstance()->error("The video \"" + file
+                                                       + "\" cannot be written. Its folder must exist, its name must "
+                                                         "end with .avi or alike, and the frame rate must "
+                                                         "be above 0.",
+                                                     "lirka::proc::sinks::VideoSink::compute()", getFullPath());
   }
 
   void close()

@@ -1,4 +1,3 @@
-#include "auxiliaries/Log.h"
 #include "auxiliaries/systemFunctions.h"
 #include "devices/sensors/camera/Grabber.h"
 #include "processing/ElementDeclarationTemplate.h"
@@ -43,14 +42,12 @@ private:
 
   void applyParameter()
   {
-    const auto log = [this](aux::LOG_LEVEL level, const char* text) {
-      aux::Singleton<aux::Log>::getInstance()->log(level, mCameraGrabber->copyOfName() + text,
-                                                   "lirka::proc::sources::Camera::applyParameter()");
-    };
+    const char* const source = "lirka::proc::sources::Camera::applyParameter()";
+    const std::string name = mCameraGrabber->copyOfName();
     if (mCameraGrabber->isCreated() && mCameraGrabber->isRunningNolocking())
-      return log(aux::LEVEL_WARNING, ": Already grabbing! Please stop grabbing and try again!");
+      return logWarning(name + ": Already grabbing! Please stop grabbing and try again!", source);
     if (!mCameraGrabber->applyParameter())
-      return log(aux::LEVEL_ERROR, ": ERROR on applying parameter");
+      return logError(name + ": ERROR on applying parameter", source);
     updateRecord();
     updateFrame();
   }

@@ -9,15 +9,6 @@
 
 namespace lirka::proc::sources
 {
-namespace
-{
-void log(aux::LOG_LEVEL level, const std::string& message, const char* operation)
-{
-  aux::Singleton<aux::Log>::getInstance()->log(level, message,
-                                               std::string("lirka::proc::sources::GrabberBase::") + operation);
-}
-}
-
 GrabberBase::GrabberBase(bool isLooped, const std::string& output, const std::string& key,
                          const boost::shared_ptr<Grabber>& grabber)
   : Step(isLooped),
@@ -62,8 +53,7 @@ bool GrabberBase::reopen(const std::string& file, const std::string& complaint, 
     return false;
   if (mGrabber->applyParameter())
     return true;
-  aux::Singleton<aux::Log>::getInstance()->error(mGrabber->copyOfName() + ": " + complaint + ": " + file + "\n",
-                                                 source);
+  logError(mGrabber->copyOfName() + ": " + complaint + ": " + file + "\n", source);
   return false;
 }
 
@@ -72,10 +62,15 @@ void GrabberBase::saveSnapshot()
   if (mGrabber->isCreated())
     mGrabber->saveSnapshotAllCams();
   else
-    log(aux::LEVEL_WARNING, "Can't save a snapshot: No valid channels", "saveSnapshot()");
+    logWarning("Can't save a snapshot: No valid channels", "lirka::proc::sources::GrabberBase::saveSnapshot()");
 }
 
 void GrabberBase::updateRecord() { mRecord->setValue(mGrabber->isRecording(), true); }
+
+namespace
+{
+constexpr char RECORDING[] = "lirka::proc::sources::GrabberBase::setRecording()";
+}
 
 void GrabberBase::setRecording()
 {
@@ -83,11 +78,11 @@ void GrabberBase::setRecording()
   if (records == mGrabber->isRecording())
     return;
   if (records && !mGrabber->isCreated())
-    return log(aux::LEVEL_WARNING, "Can't record: No valid channels", "setRecording()");
+    return logWarning("Can't record: No valid channels", RECORDING);
   if (records)
     return startRecording();
   mGrabber->stopRecording();
-  log(aux::LEVEL_MESSAGE, "Recording OFF", "setRecording()");
+  aux::Singleton<aux::Log>::getInstance()->message("Recording OFF", RECORDING, getFullPath());
 }
 
 void GrabberBase::startRecording()
@@ -97,12 +92,12 @@ try
   const double measured = mGrabber->getMeasuredFramerate();
   mGrabber->startRecording(measured < 1 ? USUAL_RATE : measured, dev::sensors::visual::RecordingFormat::RECORD_RAW,
                            true, false);
-  log(aux::LEVEL_MESSAGE, "Recording ON", "setRecording()");
+  aux::Singleton<aux::Log>::getInstance()->message("Recording ON", RECORDING, getFullPath());
 }
 catch (const dev::sensors::visual::GrabberRecordingException& exception)
 {
   mGrabber->stopRecording();
-  log(aux::LEVEL_ERROR, "Error while start recording! " + exception.getMessage(), "setRecording()");
+  logError("Error while start recording! " + exception.getMessage(), RECORDING);
   updateRecord();
 }
 }

@@ -31,7 +31,7 @@ private:
     if (!stepTime)
       LIRKA_THROW(InvalidArgumentsException, "Bad arguments passed to dynamics. Expected StepTime.");
     mTimeSinceLastFrame += stepTime->getStepTime().value();
-    if (mTimeSinceLastFrame <= mFramePeriod)
+    if (!(mTimeSinceLastFrame > mFramePeriod)) // also while the speed is not a number
       return;
     grabImage();
     mTimeSinceLastFrame -= mFramePeriod;

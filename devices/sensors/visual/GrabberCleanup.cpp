@@ -29,6 +29,7 @@ Grabber::Grabber(const std::string& name, const std::vector<GrabberChannelPtr>& 
     mChannels(new Channels(this, "channels", channels))
 {
   setName(name);
+  getParameterAs<aux::StringParameter>("name")->setDefault(name);             // for files that tell none
   mChannels->setAllowedTypes({mChannels->getTypeOfObject(channels.front())}); // It can do nothing with others.
   const std::lock_guard<std::mutex> guard(Instances::get().mutex);
   Instances::get().grabbers.push_back(this);

@@ -65,6 +65,8 @@ void PictureGrabber::fileNameChanged(const GrabberChannel* channel)
 void PictureGrabber::readAgain(unsigned int channel)
 {
   const std::string file = getSourceFile(channel);
+  if (file == ".")
+    return closeGrabber();
   if (const cv::Mat picture = readPicture(file); !picture.empty())
   {
     setImage(channel, picture);

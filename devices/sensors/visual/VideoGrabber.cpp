@@ -42,12 +42,15 @@ void VideoGrabber::watchParameters()
   connect(mSpeedFactor.get(), &aux::Parameter::valueChanged, this, &VideoGrabber::speedFactorChanged);
   forEachChannel([this](const GrabberChannelPtr& channel) {
     if (const auto video = boost::dynamic_pointer_cast<VideoChannel>(channel))
-      connect(video->file.get(), &aux::Parameter::valueChanged, this, &VideoGrabber::fileNameChanged);
+      connect(video->file.get(), &aux::Parameter::valueChanged, this,
+              [this, file = video->file.get()] { fileNameChanged(*file); });
   });
 }
 
-void VideoGrabber::fileNameChanged()
+void VideoGrabber::fileNameChanged(const aux::FileParameter& file)
 {
+  if (file.getPath(true) == ".")
+    return closeGrabber();
   if (applyParameter())
     Q_EMIT doVideoChanged();
 }
@@ -94,7 +97,7 @@ double VideoGrabber::getSourceFramerate(unsigned int channel) const
 {
   constexpr double USUAL_RATE = 30;
   const ReaderPtr reader = getReader(channel);
-  const double rate = reader ? reader->getProperty(cv::CAP_PROP_FPS) : 0;
+  const double rate = reader ? reader->getFrameRate() : 0;
   if (rate > 0)
     return rate;
   aux::Singleton<aux::Log>::getInstance()->warning("Could not read fps of source file. Defaulting to 30.0 fps.",

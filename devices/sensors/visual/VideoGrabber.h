@@ -47,7 +47,7 @@ private:
   using ReaderPtr = std::shared_ptr<VideoReader>;
 
   void watchParameters();
-  void fileNameChanged();
+  void fileNameChanged(const aux::FileParameter& file);
   void speedFactorChanged();
   /// Null while the channel is closed.
   ReaderPtr getReader(unsigned int channel) const;

@@ -76,6 +76,7 @@ std::optional<cv::Mat> VideoReader::open()
   if (!first)
     return std::nullopt;
   mPosition = first->position;
+  mFrameRate = getProperty(cv::CAP_PROP_FPS);
   return first->image;
 }
 

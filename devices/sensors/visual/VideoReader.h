@@ -27,6 +27,8 @@ public:
 
   /// Returns the first frame, or nothing when the file is no video or does not answer.
   std::optional<cv::Mat> open();
+  /// As the file tells it when it is opened.
+  double getFrameRate() const { return mFrameRate; }
   /// A property of OpenCV's video capture. Throws a GrabberGrabException when the file does not answer.
   double getProperty(int id);
   /// Which frame comes next.
@@ -49,6 +51,7 @@ private:
   std::shared_ptr<File> mFile; // which only the thread uses
   std::future<Frame> mNext;
   std::atomic<double> mPosition{0};
+  double mFrameRate = 0;
   std::chrono::steady_clock::time_point mEndOfPatience;
   aux::AbandonableThread mThread;
 };

@@ -5,6 +5,8 @@
 
 #include <QFileInfo>
 #include <algorithm>
+#include <map>
+#include <opencv2/imgproc.hpp>
 #include <sstream>
 
 namespace lirka::dev::sensors::visual
@@ -33,12 +35,33 @@ cv::VideoCapture openVideo(const std::string& file)
   return {};
 }
 
+namespace
+{
+/// OpenCV leaves out frames that have other channels than the video, and tells nobody.
+cv::Mat withColors(const cv::Mat& frame, bool isColored)
+{
+  static const std::map<std::pair<int, bool>, int> conversions = {
+    {{1, true}, cv::COLOR_GRAY2BGR},
+    {{3, false}, cv::COLOR_BGR2GRAY},
+    {{4, true}, cv::COLOR_BGRA2BGR},
+    {{4, false}, cv::COLOR_BGRA2GRAY},
+  };
+  const auto conversion = conversions.find({frame.channels(), isColored});
+  if (conversion == conversions.end())
+    return frame;
+  cv::Mat converted;
+  cv::cvtColor(frame, converted, conversion->second);
+  return converted;
+}
+}
+
 bool VideoWriter::open(const std::string& file, unsigned int code, double frameRate, cv::Size size, bool isColored)
 {
   constexpr double HIGHEST_RATE = 1000; // Files lose frames above it.
   close();
   mFile = absolute(file);
   mSize = size;
+  mIsColored = isColored;
   mHasComplained = false;
   if (!keepFormerFiles(mFile))
     return false;
@@ -53,7 +76,7 @@ void VideoWriter::write(const cv::Mat& frame)
   if (!isOpened())
     return;
   if (frame.size() == mSize)
-    return mWriter.write(frame);
+    return mWriter.write(withColors(frame, mIsColored));
   if (mHasComplained)
     return;
   mHasComplained = true;

@@ -17,13 +17,14 @@ public:
   bool open(const std::string& file, unsigned int code, double frameRate, cv::Size size, bool isColored);
   void close() { mWriter.release(); }
   bool isOpened() const { return mWriter.isOpened(); }
-  /// All frames of a video have one size: others are left out, which is logged once.
+  /// All frames of a video have one size: others are left out, which is logged once. Colours are converted.
   void write(const cv::Mat& frame);
 
 private:
   cv::VideoWriter mWriter;
   std::string mFile;
   cv::Size mSize;
+  bool mIsColored = true;
   bool mHasComplained = false;
 };
 }

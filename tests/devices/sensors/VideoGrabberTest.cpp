@@ -126,6 +126,7 @@ TEST_F(VideoGrabberTest, readsItsFileFromAConfiguration)
   const auto grabber = boost::make_shared<VideoGrabber>(writeVideo(folder, "video.avi", 5), false, 3);
   aux::ConfigurationNode node;
   grabber->writeConfiguration(node);
+  node.erase("name");
   const auto copy = boost::make_shared<VideoGrabber>();
   int changes = 0;
   QObject::connect(copy.get(), &VideoGrabber::doVideoChanged, [&] { ++changes; });
@@ -134,6 +135,15 @@ TEST_F(VideoGrabberTest, readsItsFileFromAConfiguration)
   EXPECT_EQ(copy->getSourceFile(0), grabber->getSourceFile(0));
   EXPECT_EQ(copy->getFramerate(), 75);
   EXPECT_FALSE(copy->getLooped());
+  EXPECT_EQ(copy->getName(), "VideoGrabber");
+}
+
+TEST_F(VideoGrabberTest, needsNoFileToBeStored)
+{
+  aux::ConfigurationNode node;
+  VideoGrabber().writeConfiguration(node);
+  boost::make_shared<VideoGrabber>()->readConfiguration(node);
+  EXPECT_EQ(log.errors(), std::vector<std::string>());
 }
 
 TEST_F(VideoGrabberTest, showsItsLastFrameWhileTheFileStalls)

@@ -1,0 +1,27 @@
+#include "devices/sensors/visual/VideoWriter.h"
+
+#include "devices/sensors/visual/RecordingFormat.h"
+#include "tests/LogRecorder.h"
+
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+using namespace lirka::dev::sensors::visual;
+
+TEST(VideoWriter, convertsTheColoursOfItsFrames)
+{
+  const LogRecorder log;
+  const QTemporaryDir folder;
+  const std::string file = folder.filePath("video.avi").toStdString();
+  for (const int type : {CV_8UC1, CV_8UC3, CV_8UC4})
+    for (const bool isColored : {false, true})
+    {
+      VideoWriter writer;
+      ASSERT_TRUE(writer.open(file, RecordingFormat::RECORD_MJPG, 25, {64, 48}, isColored));
+      writer.write(cv::Mat(48, 64, type, cv::Scalar::all(100)));
+      writer.close();
+      cv::Mat frame;
+      ASSERT_TRUE(openVideo(file).read(frame)) << type << " " << isColored;
+      EXPECT_NEAR(frame.data[0], 100, 2);
+    }
+}
