@@ -1,0 +1,187 @@
+#include "auxiliaries/gui/Log.h"
+
+#include "auxiliaries/Log.h"
+#include "auxiliaries/gui/Settings.h"
+
+#include <QHeaderView>
+#include <QScrollBar>
+#include <QTableWidget>
+
+namespace lirka::aux::gui
+{
+namespace
+{
+struct Level
+{
+  LOG_LEVEL level;
+  const char* name;
+
+  QIcon icon() const { return QIcon(QString(":/lirka/auxiliaries/gui/%1.svg").arg(name)); }
+};
+/// Their tabs follow that of all messages.
+constexpr Level LEVELS[] = {{LEVEL_ERROR, "error"}, {LEVEL_WARNING, "warning"}, {LEVEL_MESSAGE, "message"}};
+constexpr int ALL = 0, FIRST_LEVEL = 1;
+
+constexpr int NEW = 255, OLD = 200;
+int getCurrentness(const QTableWidgetItem& item) { return item.background().color().red(); }
+void setCurrentness(QTableWidgetItem& item, int value) { item.setBackground(QColor(value, value, value)); }
+
+/// Items take no more than plain text. They are far quicker than labels, of which a hasty step could make thousands.
+QTableWidgetItem* createItem(const QIcon& icon, const QString& text)
+{
+  auto* const item = new QTableWidgetItem(icon, text);
+  item->setFlags(Qt::ItemIsSelectable | Qt::ItemIsEnabled);
+  item->setToolTip("<p>" + text.toHtmlEscaped() + "</p>");
+  item->setForeground(Qt::black);
+  setCurrentness(*item, NEW);
+  return item;
+}
+
+/// Unless users have scrolled up to read something.
+void followNewMessages(QScrollBar* bar)
+{
+  QObject::connect(bar, &QScrollBar::rangeChanged, [bar, last = 0](int, int maximum) mutable {
+    if (bar->value() == last)
+      bar->setValue(maximum);
+    last = maximum;
+  });
+}
+}
+
+class Log::LogInterface : public aux::LogInterface
+{
+public:
+  explicit LogInterface(Log& widget) : mWidget(widget) {}
+  void message(LOG_LEVEL level, const std::string& message, const std::string& title) override
+  {
+    mWidget.message(level, message, title);
+  }
+
+private:
+  Log& mWidget;
+};
+
+Log::Log(QWidget* parent) : QTabWidget(parent)
+{
+  addPane("all", {});
+  for (const Level& level : LEVELS)
+    addPane(level.name, level.icon());
+  updateMessageCounts();
+  connect(this, &Log::messageReceived, this, &Log::printMessage);
+  setContextMenuPolicy(Qt::CustomContextMenu);
+  connect(this, &QWidget::customContextMenuRequested, this, &Log::showContextMenu);
+  startTimer(3000, Qt::CoarseTimer);
+}
+
+Log::~Log() { uninstallHandlers(); }
+
+void Log::installHandlers(bool removesMessages)
+{
+  if (mLogger)
+    return;
+  mLogger = boost::make_shared<LogInterface>(*this);
+  const auto filter = boost::make_shared<logFilter::All>();
+  filter->setRemovesMessages(removesMessages);
+  Singleton<aux::Log>::getInstance()->addLogger(mLogger, filter);
+}
+
+void Log::uninstallHandlers()
+{
+  if (mLogger)
+    Singleton<aux::Log>::getInstance()->removeLogger(mLogger);
+  mLogger.reset();
+}
+
+void Log::message(LOG_LEVEL level, const std::string& message, const std::string& title)
+{
+  Q_EMIT messageReceived(level, QString::fromStdString(title), QString::fromStdString(message));
+}
+
+void Log::addPane(const QString& title, const QIcon& icon)
+{
+  auto* const pane = new QTableWidget(0, 2);
+  pane->setHorizontalHeaderLabels({"title", "message"});
+  pane->horizontalHeader()->setStretchLastSection(true);
+  pane->setColumnWidth(0, 160);
+  pane->verticalHeader()->hide();
+  connect(pane->horizontalHeader(), &QHeaderView::sectionResized, pane, &QTableView::resizeRowsToContents,
+          Qt::QueuedConnection);
+  followNewMessages(pane->verticalScrollBar());
+  addTab(pane, icon, title);
+}
+
+QTableWidget& Log::pane(int index) const { return dynamic_cast<QTableWidget&>(*widget(index)); }
+
+void Log::printMessage(int type, const QString& title, const QString& message)
+{
+  if (type == LEVEL_MEMORY_DEBUG)
+    return;
+  const auto* const level =
+    std::find_if(std::begin(LEVELS), std::end(LEVELS), [&](const Level& candidate) { return candidate.level == type; });
+  const bool hasPane = level != std::end(LEVELS);
+  const QIcon icon = hasPane ? level->icon() : QIcon();
+  if (hasPane)
+    postMessage(pane(FIRST_LEVEL + (level - LEVELS)), icon, title, message);
+  postMessage(pane(ALL), icon, title, message);
+  updateMessageCounts();
+}
+
+void Log::postMessage(QTableWidget& pane, const QIcon& icon, const QString& title, const QString& message)
+{
+  const int row = pane.rowCount();
+  pane.insertRow(row);
+  pane.setItem(row, 0, createItem(icon, title));
+  pane.setItem(row, 1, createItem({}, message));
+  pane.resizeRowToContents(row);
+  const int mostRows = Singleton<Settings>::getInstance()->getMaximumNumberOfLogEntries();
+  while (pane.rowCount() > mostRows)
+    pane.removeRow(0);
+}
+
+void Log::updateMessageCounts()
+{
+  for (int i = FIRST_LEVEL; i < count(); ++i)
+    setTabText(i, QString("%1 (%2)").arg(LEVELS[i - FIRST_LEVEL].name).arg(pane(i).rowCount()));
+}
+
+template<class Change> void Log::changeItems(const Change& change)
+{
+  for (int i = 0; i < count(); ++i)
+    for (int row = 0; row < pane(i).rowCount(); ++row)
+      for (int column = 0; column < pane(i).columnCount(); ++column)
+        change(*pane(i).item(row, column));
+}
+
+void Log::outdateAllMessages()
+{
+  changeItems([](QTableWidgetItem& item) { setCurrentness(item, OLD); });
+}
+
+void Log::timerEvent(QTimerEvent*)
+{
+  changeItems([](QTableWidgetItem& item) {
+    const int value = getCurrentness(item);
+    setCurrentness(item, std::max(OLD, value - (value > 240 ? 5 : 1)));
+  });
+}
+
+void Log::showContextMenu(const QPoint& point)
+{
+  if (point.isNull())
+    return;
+  auto* const menu = new QMenu(this);
+  menu->setAttribute(Qt::WA_DeleteOnClose);
+  menu->addAction(tr("Delete messages in this tab"), [this] {
+    pane(currentIndex()).setRowCount(0);
+    updateMessageCounts();
+  });
+  menu->addAction(tr("Delete all messages"), [this] {
+    for (int i = 0; i < count(); ++i)
+      pane(i).setRowCount(0);
+    updateMessageCounts();
+  });
+  menu->popup(mapToGlobal(point));
+}
+}
+
+#include "moc_Log.cpp"

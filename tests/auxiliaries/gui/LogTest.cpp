@@ -1,0 +1,128 @@
+#include "auxiliaries/gui/Log.h"
+
+#include "auxiliaries/Log.h"
+#include "auxiliaries/gui/Settings.h"
+#include "tests/waitWithEvents.h"
+
+#include <QMenu>
+#include <QScrollBar>
+#include <QTableWidget>
+#include <QTimerEvent>
+#include <gtest/gtest.h>
+
+using namespace lirka::aux;
+
+namespace
+{
+enum
+{
+  ALL,
+  ERROR,
+  WARNING
+};
+
+class LogTest : public testing::Test
+{
+protected:
+  LogTest()
+  {
+    widget.installHandlers(true);
+    widget.resize(400, 200);
+    widget.show();
+  }
+
+  QTableWidget& pane(int index) const { return dynamic_cast<QTableWidget&>(*widget.widget(index)); }
+  QStringList messagesIn(int index) const
+  {
+    QStringList messages;
+    for (int row = 0; row < pane(index).rowCount(); ++row)
+      messages << pane(index).item(row, 1)->text();
+    return messages;
+  }
+  int shadeOf(int row) const { return pane(ALL).item(row, 0)->background().color().red(); }
+  void tick(int times)
+  {
+    QTimerEvent event(0);
+    for (int i = 0; i < times; ++i)
+      QCoreApplication::sendEvent(&widget, &event);
+  }
+
+  lirka::aux::Log& log = *Singleton<lirka::aux::Log>::getInstance();
+  gui::Log widget;
+};
+}
+
+TEST_F(LogTest, sortsMessagesByTheirLevel)
+{
+  log.warning("vector<double>", "source", "step");
+  log.systemInfo("started", "source");
+  log.log(LEVEL_MEMORY_DEBUG, "freed", "source");
+  EXPECT_EQ(QStringList({"vector<double>", "started"}), messagesIn(ALL));
+  EXPECT_EQ(QStringList({"vector<double>"}), messagesIn(WARNING));
+  EXPECT_EQ("<p>vector&lt;double&gt;</p>", pane(WARNING).item(0, 1)->toolTip());
+  EXPECT_FALSE(pane(ALL).item(0, 0)->icon().isNull());
+  EXPECT_TRUE(pane(ALL).item(1, 0)->icon().isNull());
+  EXPECT_EQ("all", widget.tabText(ALL));
+  EXPECT_EQ("error (0)", widget.tabText(ERROR));
+  EXPECT_EQ("warning (1)", widget.tabText(WARNING));
+  widget.uninstallHandlers();
+  log.warning("nobody listens", "source");
+  EXPECT_EQ(1, messagesIn(WARNING).size());
+}
+
+TEST_F(LogTest, keepsTheLatestMessagesOfOtherThreads)
+{
+  const auto maximum = Singleton<gui::Settings>::getInstance()->getMaximalNumberOfLogEntriesParameter();
+  maximum->setValue(3);
+  std::thread([this] {
+    for (const char* text : {"1", "2", "3", "4", "5"})
+      log.error(text, "source");
+  }).join();
+  EXPECT_TRUE(waitWithEvents([&] { return messagesIn(ERROR) == QStringList({"3", "4", "5"}); }));
+  EXPECT_EQ("error (3)", widget.tabText(ERROR));
+  maximum->setValue(200);
+}
+
+TEST_F(LogTest, darkensOldMessages)
+{
+  log.message("old", "source");
+  tick(4);
+  EXPECT_EQ(239, shadeOf(0));
+  tick(50);
+  EXPECT_EQ(200, shadeOf(0));
+  log.message("new", "source");
+  EXPECT_EQ(255, shadeOf(1));
+  widget.outdateAllMessages();
+  EXPECT_EQ(200, shadeOf(1));
+}
+
+TEST_F(LogTest, followsNewMessagesUnlessUsersReadOldOnes)
+{
+  const auto fill = [this] {
+    for (int i = 0; i < 20; ++i)
+      log.message("a message", "source");
+    QCoreApplication::processEvents();
+  };
+  const QScrollBar& bar = *pane(ALL).verticalScrollBar();
+  fill();
+  EXPECT_EQ(bar.maximum(), bar.value());
+  pane(ALL).verticalScrollBar()->setValue(2);
+  fill();
+  EXPECT_EQ(2, bar.value());
+}
+
+TEST_F(LogTest, deletesMessagesOnRequest)
+{
+  const auto choose = [this](int index) {
+    widget.customContextMenuRequested({9, 9});
+    QMenu* const menu = widget.findChildren<QMenu*>().last();
+    menu->actions()[index]->trigger();
+    delete menu;
+  };
+  log.error("a fault", "source");
+  choose(0);
+  EXPECT_TRUE(messagesIn(ALL).empty());
+  EXPECT_EQ("error (1)", widget.tabText(ERROR));
+  choose(1);
+  EXPECT_EQ("error (0)", widget.tabText(ERROR));
+}
