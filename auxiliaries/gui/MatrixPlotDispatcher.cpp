@@ -57,11 +57,24 @@ QWidget* MatrixPlotDispatcher::createButton(const std::string& explanation)
 void MatrixPlotDispatcher::processChangedData()
 try
 {
+  ConfigurationNode settings;
+  writeConfiguration(settings);
   plotAgain();
+  restoreSettings(settings);
 }
 catch (const InvalidPlotData& problem)
 {
   exchangeWidget(createButton(problem.getMessage()));
+}
+
+/// Users set up a plot once, not anew whenever its data was empty for a moment. Plots of other kinds have other
+/// settings.
+void MatrixPlotDispatcher::restoreSettings(const ConfigurationNode& settings)
+{
+  ConfigurationNode present;
+  writeConfiguration(present);
+  if (!getPlot() || (!present.empty() && settings.count(present.front().first) > 0))
+    readConfiguration(settings);
 }
 
 void MatrixPlotDispatcher::plotAgain()

@@ -31,6 +31,7 @@ private:
   QWidget* createButton(const std::string& explanation);
   void processChangedData();
   void plotAgain();
+  void restoreSettings(const ConfigurationNode& settings);
 
   const std::string mName;
   const std::string mPlace;

@@ -43,11 +43,15 @@ void PlotDispatcher::readConfiguration(const ConfigurationNode& node)
 {
   if (getPlot())
     getPlot()->readConfiguration(node);
+  else if (mpCurrentPlotWidget)
+    mWaitingSettings = node;
 }
 
 void PlotDispatcher::writeConfiguration(ConfigurationNode& node) const
 {
   if (getPlot())
     getPlot()->writeConfiguration(node);
+  else if (mpCurrentPlotWidget)
+    node = mWaitingSettings;
 }
 }

@@ -2,6 +2,8 @@
 
 #include "auxiliaries/gui/MultiPlotInterface.h"
 
+#include <boost/property_tree/ptree.hpp>
+
 namespace lirka::aux::gui
 {
 /// Chooses a plot that suits the data, shows it as its only widget and leaves everything else to it, settings too.
@@ -28,5 +30,6 @@ private:
   void doDetach(ConstDataPtr data) override;
 
   QWidget* mpCurrentPlotWidget = nullptr;
+  ConfigurationNode mWaitingSettings; // while a text stands in for the plot
 };
 }

@@ -127,13 +127,23 @@ TEST(MatrixPlotTest, keepsTheOtherLinesWhenOneIsNoLineAnyMore)
   EXPECT_TRUE(lasting) << "The plot was made anew again.";
 }
 
-TEST(MatrixPlotTest, storesTheSettingsOfThePlotInside)
+TEST(MatrixPlotTest, keepsSettingsWhileItsDataIsEmpty)
 {
+  const MatDataPtr data = dataOf({});
   const auto plot = create("MatDataPlot");
+  plot->plot(data, "data");
   ConfigurationNode settings;
-  plot->writeConfiguration(settings);
-  EXPECT_TRUE(settings.empty());
-  plot->plot(dataOf({10, 1}), "data");
-  plot->writeConfiguration(settings);
-  EXPECT_EQ(1, settings.count("autoscaling"));
+  settings.put("autoscaling", "false");
+  plot->readConfiguration(settings);
+  const auto isAutoscaling = [&] {
+    ConfigurationNode stored;
+    plot->writeConfiguration(stored);
+    return stored.get<std::string>("autoscaling");
+  };
+  EXPECT_EQ("false", isAutoscaling());
+  data->setData(cv::Mat1f::ones(10, 1));
+  const QWidget& inner = *widgetIn(*plot);
+  Q_EMIT static_cast<QPushButton*>(widgetIn(inner))->pressed();
+  LinePlotTester::expectSoon("QCLinePlot", [&] { return contentOf(inner); });
+  EXPECT_EQ("false", isAutoscaling());
 }
