@@ -11,7 +11,7 @@
 #include "processing/matrices.h"
 
 #include <QApplication>
-#include <QBasicTimer>
+#include <QTimer>
 
 namespace lirka::proc::sources
 {
@@ -19,15 +19,6 @@ namespace
 {
 using aux::gui::Viewer;
 using ViewerPtr = boost::shared_ptr<Viewer>;
-
-/// The last reference to a step may fall on the thread that drives it, where no window can end.
-void endWhereItLives(Viewer* viewer)
-{
-  if (viewer->thread() == QThread::currentThread())
-    delete viewer;
-  else
-    viewer->deleteLater();
-}
 
 bool canOpenWindows()
 {
@@ -38,8 +29,9 @@ bool canOpenWindows()
 /// Null where there is no OpenGL, of which the user is told once.
 ViewerPtr openViewer()
 {
+  // The step may end on the thread that drives it, or in a call from the viewer.
   if (canOpenWindows())
-    return {new Viewer(aux::Singleton<aux::gl::GlobalScene>::getInstance(), false), &endWhereItLives};
+    return {new Viewer(aux::Singleton<aux::gl::GlobalScene>::getInstance(), false), std::mem_fn(&QObject::deleteLater)};
   [[maybe_unused]] static const bool isTold = [] {
     aux::Singleton<aux::Log>::getInstance()->warning(
       "There is no display with OpenGL here. The pictures of virtual cameras stay black.",
@@ -71,8 +63,6 @@ public:
           mViewer->toggleVisible();
       },
       false);
-    if (mViewer)
-      startFilming();
   }
 
   ~VirtualCamera() override
@@ -81,11 +71,22 @@ public:
       mViewer->deregisterGrabber(mPictureLock);
   }
 
+  void postConstructor() override
+  {
+    Step::postConstructor();
+    mViewer = openViewer();
+    if (mViewer)
+      startFilming();
+  }
+
 private:
   void startFilming()
   {
-    connect(mViewer.get(), &Viewer::cameraMoved, this, &VirtualCamera::followCamera);
-    connect(mViewer.get(), &Viewer::updated, this, &VirtualCamera::showPicture);
+    mPictureLock = mViewer->registerGrabber();
+    mPointTimer = new QTimer(mViewer.get()); // which ends on the thread of the timer
+    onSignal(mViewer.get(), &Viewer::cameraMoved, &VirtualCamera::followCamera);
+    onSignal(mViewer.get(), &Viewer::updated, &VirtualCamera::showPicture);
+    onSignal(mPointTimer, &QTimer::timeout, &VirtualCamera::findPoints);
     mViewer->setWindowTitle("virtual camera");
     mViewer->setWindowFlags(Qt::WindowStaysOnTopHint);
     mViewer->setFixedSize(pictureSize());
@@ -93,6 +94,15 @@ private:
     mViewer->startRedrawing();
     moveCamera();
     turnCamera();
+  }
+
+  /// The step lives until the reaction is over, though another thread may drop it meanwhile.
+  template<class Sender, class Signal> void onSignal(Sender* sender, Signal signal, void (VirtualCamera::*react)())
+  {
+    connect(sender, signal, sender, [this, react, self = weak_from_this()] {
+      if (const aux::ConfigurablePtr isAlive = self.lock())
+        (this->*react)();
+    });
   }
 
   // The picture
@@ -190,10 +200,10 @@ private:
         mPoints[i]->setData(cv::Mat::zeros(3, 1, CV_32F));
     });
     resizeInputs(mPixels, count, nameOfPixel, DataSlot::Check());
-    if (count == 0 || !mViewer)
-      mPointTimer.stop();
-    else
-      mPointTimer.start(500, Qt::CoarseTimer, this);
+    if (mPointTimer && count > 0)
+      mPointTimer->start(500);
+    else if (mPointTimer)
+      mPointTimer->stop();
   }
 
   void inputConnectionChanged(const std::string& name) override
@@ -205,10 +215,12 @@ private:
     });
   }
 
-  void timerEvent(QTimerEvent*) override { findPoints(); }
   void reset() override
   {
-    QMetaObject::invokeMethod(this, &VirtualCamera::findPoints, Qt::QueuedConnection); // by the thread with the window
+    // The thread with the window does it.
+    if (mViewer && !mPoints.empty())
+      QMetaObject::invokeMethod(
+        this, [this, self = weak_from_this().lock()] { findPoints(); }, Qt::QueuedConnection);
   }
 
   /// Nothing for an input that holds none within the picture.
@@ -263,10 +275,10 @@ private:
     new aux::UIntParameter(this, "provide pixel to world transformation input/output pairs", 0, 0, 1000, .1);
   std::vector<aux::MatDataPtr> mPoints;
   std::vector<ExternalDataPtr> mPixels;
-  QBasicTimer mPointTimer;
 
-  const ViewerPtr mViewer = openViewer();
-  QReadWriteLock* const mPictureLock = mViewer ? mViewer->registerGrabber() : nullptr; // the viewer's own
+  ViewerPtr mViewer;                      // null where there is no OpenGL
+  QReadWriteLock* mPictureLock = nullptr; // This and the timer are the viewer's.
+  QTimer* mPointTimer = nullptr;
 };
 
 namespace

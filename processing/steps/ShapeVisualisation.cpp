@@ -113,7 +113,7 @@ private:
   void inputConnectionChanged(const std::string&) override
   {
     // The source may have announced another size on its own thread; solids are exchanged on the step's.
-    QMetaObject::invokeMethod(this, [this] {
+    QMetaObject::invokeMethod(this, [this, self = weak_from_this().lock()] {
       const boost::weak_ptr<const aux::MatData> target = getMatrixInput(TARGET);
       if (!target.owner_before(mTarget) && !mTarget.owner_before(target))
         return;

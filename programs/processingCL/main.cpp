@@ -10,6 +10,7 @@ int main(int argc, char** argv)
   // This program opens no window, and the toolkit would end it without a display.
   if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
     qputenv("QT_QPA_PLATFORM", "offscreen");
+  QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts); // so that all virtual cameras see the same meshes
   QApplication application(argc, argv);
   std::setlocale(LC_NUMERIC, "C"); // The toolkit takes the user's, which may write 0,5.
   try

@@ -15,6 +15,13 @@ namespace
 const char* const PICTURE = "Image Matrix (RGB)";
 const char* const PAIRS = "provide pixel to world transformation input/output pairs";
 
+/// Those that steps have left end at once here, as in the event loop of a program.
+QWidgetList windows()
+{
+  QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+  return QApplication::topLevelWidgets();
+}
+
 class VirtualCameraTest : public ::testing::Test
 {
 protected:
@@ -39,7 +46,7 @@ protected:
 
   aux::gui::Viewer& viewer()
   {
-    for (QWidget* const window : QApplication::topLevelWidgets())
+    for (QWidget* const window : windows())
       if (auto* const viewer = dynamic_cast<aux::gui::Viewer*>(window))
         return *viewer;
     throw std::runtime_error("There is no viewer.");
@@ -111,4 +118,14 @@ TEST_F(VirtualCameraTest, findsThePlacesUnderPixels)
   EXPECT_TRUE(mCamera.output("trafo1").empty());
   pairs->setValue(0);
   EXPECT_FALSE(mCamera->hasSlot(proc::DataRole::OUTPUT, "trafo1"));
+}
+
+TEST(VirtualCameraEndTest, closesItsWindowWhateverThreadDropsTheStep)
+{
+  const int before = windows().size();
+  auto camera = std::make_unique<StepTester>("lirka.processing.sources.VirtualCamera");
+  camera->set(PAIRS, "1");
+  EXPECT_EQ(before + 1, windows().size());
+  std::thread([&] { camera.reset(); }).join();
+  EXPECT_EQ(before, windows().size());
 }
