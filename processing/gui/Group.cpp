@@ -185,7 +185,7 @@ void Group::takeStoredConfiguration(const ElementPtr& element, GraphicsBase* ite
   const auto stored = mNextElementUiConfigurations.find(element.get());
   auto* const known = dynamic_cast<Element*>(item);
   if (stored == mNextElementUiConfigurations.end() && known) // It may come from a file that has been read just now.
-    return restoreElement(mGroup->getLastReadConfiguration(), *known, true);
+    return restoreElement(mGroup->getLastReadConfiguration(), *known);
   if (stored == mNextElementUiConfigurations.end())
     return;
   item->readConfiguration(stored->second);
@@ -209,6 +209,18 @@ void Group::elementNameChanged(const std::string& to)
 {
   if (boost::dynamic_pointer_cast<Trigger>(mGroup->getElement(GroupPath(to))))
     clearTriggerColorCache();
+}
+
+Element* Group::duplicate(const QPointF& position, const std::string& elementName, const std::string& newName)
+{
+  const ElementPtr original = mGroup->getElement(GroupPath(elementName));
+  const ElementPtr copy = mGroup->getElement(GroupPath(mGroup->duplicate(elementName, newName)));
+  Element* const item = mpScene->getGraphicsItemFor(copy);
+  lirka::aux::ConfigurationNode look;
+  mpScene->getGraphicsItemFor(original)->writeConfiguration(look);
+  item->readConfiguration(look);
+  item->setPos(position);
+  return item;
 }
 
 // Moving elements here

@@ -8,6 +8,11 @@
 
 class QGraphicsTextItem;
 
+namespace lirka::aux::gui
+{
+class Viewer;
+}
+
 namespace lirka::proc::sources
 {
 class GroupSource;
@@ -20,7 +25,8 @@ namespace lirka::proc::gui
 ///
 /// The item of the root group never enters the scene: its elements' items lie there at the top, and it is held by
 /// shared pointers. Those of nested groups belong to the scene like all items. The sources are split by theme:
-/// Group.cpp (elements), GroupLines, GroupColors, GroupGeometry, GroupDropping, GroupFile, GroupRestoring.
+/// Group.cpp (elements), GroupLines, GroupColors, GroupGeometry, GroupDropping, GroupMenu,
+/// GroupPlots, GroupFile, GroupRestoring.
 class Group : public Connectable
 {
   Q_OBJECT
@@ -48,18 +54,41 @@ public:
   // Files: the architecture and what users see of it. Writing replaces a file as a whole or not at all.
   /// Empty until there is one.
   const std::string& getFileName() const { return mFileName; }
+  /// Reads what can be read, and then throws an ArchitectureLoadingException with all that could not.
   void readJson(const lirka::aux::Path& path) override;
+  /// These files hold no places, so the elements are arranged.
+  void readXML(const lirka::aux::Path& path);
   void write() const;
   void writeJson(const lirka::aux::Path& path) const override;
-  /// The file name stays as it is.
-  void writeTo(const lirka::aux::Path& path) const;
+  /// What a file holds.
+  lirka::aux::ConfigurationNode describeArchitecture() const;
+  /// Writes that with the stored data of the elements beside it. For any thread, such as one that makes backups.
+  static void writeFiles(const lirka::aux::Path& path, const lirka::aux::ConfigurationNode& architecture,
+                         const ConstGroupPtr& group);
   void writeXML(const lirka::aux::Path& path) const;
   void writeConfiguration(lirka::aux::ConfigurationNode& node) const override;
-  using Connectable::readConfiguration;
-  /// Items that do not keep their exact positions go to the grid.
-  void readConfiguration(const lirka::aux::ConfigurationNode& node, bool exactPositions);
+  void readConfiguration(const lirka::aux::ConfigurationNode& node) override;
   /// Finds places for all elements with connections.
   void arrange();
+
+  /// Copies an element with all that users see of it. An empty name is made from that of the element.
+  Element* duplicate(const QPointF& position, const std::string& elementName, const std::string& newName);
+
+  // Windows. A plot group is a set of them that is shown and hidden together; the root group's item keeps them all.
+  /// Shows the scene of robots and objects.
+  lirka::aux::gui::Viewer* openSceneViewer();
+  /// Makes one of the windows that are open now.
+  void addPlotGroup(const std::string& name);
+  void editPlotGroup(const std::string& name);
+  void removePlotGroup(const std::string& name);
+  void renamePlotGroup(const std::string& from, const std::string& to);
+  /// Shows a hidden one and hides a shown one.
+  void displayPlotGroup(const std::string& name);
+  bool isPlotGroupVisible(const std::string& name);
+  bool plotGroupNameExists(const std::string& name) const;
+  std::list<std::string> getPlotGroupNames() const;
+  /// For who shows or hides all windows.
+  void setAllPlotGroupsVisibility(bool isVisible);
 
   // Lines
   bool getSmartConnection() const { return mSmartMode->getValue(); }
@@ -108,6 +137,7 @@ Q_SIGNALS:
   void triggerColorsChanged();
 
 protected:
+  void contextMenuEvent(QGraphicsSceneContextMenuEvent* event) override;
   void slotRemoved(unsigned int role, const std::string& name) override;
 
 private:
@@ -132,20 +162,38 @@ private:
   void makeNamesFree(const std::list<ElementPtr>& elements);
   void putBack(const MovedElement& moved);
 
+  // Menu
+  void fillColorMenu(QMenu* menu);
+  void fillConnectorMenu(QMenu* menu);
+  void addConnector(bool isInput);
+  void renameConnector(const std::string& name, bool isInput);
+
+  // Windows
+  std::vector<lirka::aux::gui::Viewer*> getViewers() const;
+  void writeOpenPlotsTo(lirka::aux::ConfigurationNode& node, bool onlyVisible) const;
+  void openSceneViewer(const lirka::aux::ConfigurationNode& stored);
+  lirka::aux::ConfigurationNode& findPlotGroup(const std::string& name, const std::string& problem);
+  void putPlotGroup(const std::string& name, const lirka::aux::ConfigurationNode& windows);
+  /// The flag tells whether the windows are shown now.
+  void togglePlotGroupVisibility(bool visible, lirka::aux::ConfigurationNode& node, const std::string& plotGroupName);
+  void toggleViewer(bool visible, const lirka::aux::ConfigurationNode& stored);
+  /// Returns whether the element still exists.
+  bool togglePlots(bool visible, const std::string& label, const lirka::aux::ConfigurationNode& stored);
+  void offerRemoval(lirka::aux::ConfigurationNode& windows, const std::string& plotGroupName,
+                    const std::set<std::string>& missing) const;
+
   // Files
   void setFileName(const std::string& name) const;
+  void readParts(const lirka::aux::Path& path, const std::vector<std::function<void()>>& parts);
   static void readRobots(const lirka::aux::ConfigurationNode& root);
   void writeScene(lirka::aux::ConfigurationNode& node) const;
   static lirka::aux::ConfigurationNode& nodeOfGroup(lirka::aux::ConfigurationNode& node, const std::string& name);
   void writeView(lirka::aux::ConfigurationNode& node) const;
-  void writeOpenPlotsTo(lirka::aux::ConfigurationNode& node, bool onlyVisible) const;
   void readGeneric(const lirka::aux::ConfigurationNode& generic);
-  void readNotes(const lirka::aux::ConfigurationNode& ui);
-  void readAnchors(const lirka::aux::ConfigurationNode& ui);
+  void readNotesAndLines(const lirka::aux::ConfigurationNode& ui);
   void readView(const lirka::aux::ConfigurationNode& view);
-  void readOpenPlots(const lirka::aux::ConfigurationNode& plots);
-  void restoreElements(lirka::aux::ConfigurationNode& node, bool exactPositions);
-  void restoreElement(lirka::aux::ConfigurationNode& node, Element& item, bool exactPositions);
+  void restoreElements(lirka::aux::ConfigurationNode& node);
+  void restoreElement(lirka::aux::ConfigurationNode& node, Element& item);
 
   // Lines
   using Change = proc::Group::ConnectionChange;
@@ -172,6 +220,7 @@ private:
 
   GroupPtr mGroup;
   mutable std::string mFileName;
+  lirka::aux::ConfigurationNode mPlotGroupsNode;
   QPointer<Scene> mpScene;
   std::vector<DataSlotItem*> mSourceConnectorItems;
   std::vector<DataSlotItem*> mSinkConnectorItems;

@@ -2,16 +2,13 @@
 #include "auxiliaries/jsonFile.h"
 #include "auxiliaries/xmlFile.h"
 #include "devices/RobotManager.h"
-#include "processing/DataSlot.h"
 #include "processing/exceptions.h"
 #include "processing/gui/Connection.h"
-#include "processing/gui/ConnectionAnchor.h"
-#include "processing/gui/DataSlotItem.h"
 #include "processing/gui/Group.h"
-#include "processing/gui/PlotWidget.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/StickyNote.h"
 #include "processing/gui/View.h"
+#include "processing/gui/describeItems.h"
 #include "processing/sinks/GroupSink.h"
 #include "processing/sources/GroupSource.h"
 
@@ -25,68 +22,6 @@ using lirka::aux::ConfigurationNode;
 namespace
 {
 lirka::aux::Path dataFileOf(const lirka::aux::Path& path) { return lirka::aux::Path(path.toString() + ".data"); }
-
-ConfigurationNode describe(const StickyNote& note)
-{
-  ConfigurationNode node;
-  node.put("type", "stickyNote");
-  node.put("width", static_cast<int>(note.width()));
-  node.put("height", static_cast<int>(note.height()));
-  node.put("x", static_cast<int>(note.scenePos().x()));
-  node.put("y", static_cast<int>(note.scenePos().y()));
-  node.put("text", note.getText());
-  node.put("font size", note.getFontSize());
-  node.put("color red", note.getColor().red());
-  node.put("color green", note.getColor().green());
-  node.put("color blue", note.getColor().blue());
-  return node;
-}
-
-ConfigurationNode describeAnchors(const Connection& line)
-{
-  ConfigurationNode anchors;
-  for (const ConnectionAnchor* anchor : line.getConnectionAnchorPoints())
-  {
-    ConfigurationNode node;
-    node.put("x", static_cast<int>(anchor->posMiddle().x()));
-    node.put("y", static_cast<int>(anchor->posMiddle().y()));
-    if (anchors.empty() || anchors.back().second != node)
-      anchors.push_back({"", node});
-  }
-  return anchors;
-}
-
-/// By the present names, which may not be those from when the line was drawn.
-ConfigurationNode describe(const Connection& line, const DataSlotItem& source, const DataSlotItem& target)
-{
-  const auto nameOf = [](const ConstDataSlotPtr& slot) { return slot->getParent() + "." + slot->getName(); };
-  ConfigurationNode node;
-  node.put("source slot", nameOf(source.getSlot()));
-  node.put("target slot", nameOf(target.getSlot()));
-  if (const std::string group = Scene::groupPathOf(source.getSlot()->getParentPtr()->getGroup()); !group.empty())
-    node.put("group", group);
-  node.add_child("anchors", describeAnchors(line));
-  return node;
-}
-
-ConfigurationNode describeLines(const Scene& scene)
-{
-  ConfigurationNode lines;
-  for (QGraphicsItem* item : scene.items())
-  {
-    const auto* const line = dynamic_cast<const Connection*>(item);
-    if (!line || line->getConnectionAnchorPoints().empty())
-      continue;
-    const auto* const source = dynamic_cast<const DataSlotItem*>(line->getSource());
-    const auto* const target = dynamic_cast<const DataSlotItem*>(line->getTarget());
-    if (source && target)
-      lines.push_back({"", describe(*line, *source, *target)});
-  }
-  ConfigurationNode node;
-  node.put("type", "connections");
-  node.add_child("connections", lines);
-  return node;
-}
 }
 
 // Files
@@ -103,17 +38,22 @@ void Group::write() const { writeJson(lirka::aux::Path(mFileName)); }
 
 void Group::writeJson(const lirka::aux::Path& path) const
 {
-  writeTo(path);
+  writeFiles(path, describeArchitecture(), mGroup);
   setFileName(path.toString());
 }
 
-void Group::writeTo(const lirka::aux::Path& path) const
+ConfigurationNode Group::describeArchitecture() const
 {
   ConfigurationNode root;
   mGroup->writeConfiguration(root);
   writeConfiguration(root);
-  lirka::aux::writeJsonFile(path, root);
-  mGroup->writeDataFile(dataFileOf(path));
+  return root;
+}
+
+void Group::writeFiles(const lirka::aux::Path& path, const ConfigurationNode& architecture, const ConstGroupPtr& group)
+{
+  lirka::aux::writeJsonFile(path, architecture);
+  group->writeDataFile(dataFileOf(path));
 }
 
 void Group::writeXML(const lirka::aux::Path& path) const
@@ -127,21 +67,30 @@ void Group::readJson(const lirka::aux::Path& path)
 {
   ConfigurationNode root;
   lirka::aux::readJsonFile(path, root);
+  readParts(path,
+            {[&] { readRobots(root); }, [&] { mGroup->readConfiguration(root); }, [&] { readConfiguration(root); }});
+}
+
+void Group::readXML(const lirka::aux::Path& path)
+{
+  ConfigurationNode root;
+  lirka::aux::readXmlFile(path.absolute().toString(false), root);
+  readParts(path, {[&] { mGroup->readConfigurationXML(root); }, [&] { arrange(); }});
+}
+
+void Group::readParts(const lirka::aux::Path& path, const std::vector<std::function<void()>>& parts)
+{
   setFileName(path.toString());
   std::vector<std::string> messages;
-  const auto read = [&](const std::function<void()>& part) {
+  for (const std::function<void()>& read : parts)
     try
     {
-      part();
+      read();
     }
     catch (const ArchitectureLoadingException& error) // The other parts can be read all the same.
     {
       messages.insert(messages.end(), error.getMessages().begin(), error.getMessages().end());
     }
-  };
-  read([&] { readRobots(root); });
-  read([&] { mGroup->readConfiguration(root); });
-  read([&] { readConfiguration(root, true); });
   if (boost::filesystem::exists(dataFileOf(path).toString()))
     mGroup->readDataFile(dataFileOf(path));
   if (!messages.empty())
@@ -167,6 +116,7 @@ void Group::writeConfiguration(ConfigurationNode& node) const
     ConfigurationNode plots;
     writeOpenPlotsTo(plots, false);
     generic.add_child("open plots", plots);
+    generic.add_child("plot groups", mPlotGroupsNode);
     lirka::aux::Singleton<lirka::dev::RobotManager>::getInstance()->writeRobotConfigurations(generic);
   }
   if (const QColor& color = getBackgroundColor(); color.isValid())
@@ -181,9 +131,13 @@ void Group::writeScene(ConfigurationNode& node) const
   ConfigurationNode entries;
   if (mGroup->isRoot())
   {
+    std::vector<const Connection*> lines;
+    for (const QGraphicsItem* item : mpScene->items())
+      if (const auto* const line = dynamic_cast<const Connection*>(item))
+        lines.push_back(line);
     for (const StickyNote* note : mpScene->getStickyNotes())
       entries.push_back({"", describe(*note)});
-    entries.push_back({"", describeLines(*mpScene)});
+    entries.push_back({"", describeLines(lines)});
   }
   for (const auto& [name, element] : mGroup->getElements())
   {
@@ -229,21 +183,5 @@ void Group::writeView(ConfigurationNode& node) const
   place.put("SliderPosY", view->verticalScrollBar()->sliderPosition());
   place.put("Zoom", view->getZoomLevel());
   node.push_back({"ui view", place});
-}
-
-void Group::writeOpenPlotsTo(ConfigurationNode& node, bool onlyVisible) const
-{
-  for (const Connectable* item : mpScene->getConnectableItems())
-  {
-    int number = 0;
-    for (const QDockWidget* window : item->getChildWidgets())
-    {
-      auto* const plots = dynamic_cast<PlotWidget*>(window->widget());
-      if (!plots || (onlyVisible && !window->isVisible()))
-        continue;
-      const std::string label = item->getElement()->getName() + "Widget" + std::to_string(number++);
-      plots->writeConfiguration(node.push_back({label, {}})->second);
-    }
-  }
 }
 }

@@ -1,12 +1,10 @@
 #include "auxiliaries/Log.h"
 #include "auxiliaries/stringFunctions.h"
 #include "processing/Trigger.h"
-#include "processing/gui/Connection.h"
-#include "processing/gui/ConnectionAnchor.h"
 #include "processing/gui/Group.h"
-#include "processing/gui/PlotWidget.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/View.h"
+#include "processing/gui/describeItems.h"
 #include "processing/gui/layout/ForceDirectedLayout.h"
 
 #include <QScrollBar>
@@ -26,20 +24,21 @@ const ConfigurationNode& childOf(const ConfigurationNode& node, const std::strin
 }
 }
 
-void Group::readConfiguration(const ConfigurationNode& node, bool exactPositions)
+void Group::readConfiguration(const ConfigurationNode& node)
 {
   const ConfigurationNode& generic = childOf(node, "ui generic");
   if (!generic.empty())
     readGeneric(generic);
-  readNotes(childOf(node, "ui"));
   ConfigurationNode copy = node;
-  restoreElements(copy, exactPositions);
+  restoreElements(copy);
   updateCollapsedness();
   if (!mGroup->isRoot())
     return;
-  readAnchors(childOf(node, "ui"));
+  readNotesAndLines(childOf(node, "ui"));
   readView(childOf(node, "ui view"));
-  readOpenPlots(childOf(generic, "open plots"));
+  mPlotGroupsNode = childOf(generic, "plot groups");
+  ConfigurationNode windows = childOf(generic, "open plots");
+  togglePlotGroupVisibility(false, windows, "open plots");
   if (childOf(node, "ui").empty()) // as in a file that no editor has seen
     arrange();
 }
@@ -49,6 +48,8 @@ void Group::arrange()
   layout::ForceDirectedLayout layout;
   layout.setGroup(this);
   layout.arrange();
+  if (View* const view = mpScene->getParentView())
+    view->fitZoomToArchitecture();
 }
 
 void Group::readGeneric(const ConfigurationNode& generic)
@@ -61,34 +62,13 @@ void Group::readGeneric(const ConfigurationNode& generic)
                               lirka::aux::fromString<int>(color[2])));
 }
 
-void Group::readNotes(const ConfigurationNode& ui)
+void Group::readNotesAndLines(const ConfigurationNode& ui)
 {
   for (const auto& [key, entry] : ui)
     if (entry.get("type", "") == "stickyNote")
-      mpScene->addStickyNote(
-        entry.get<float>("x"), entry.get<float>("y"), entry.get<float>("width"), entry.get<float>("height"),
-        entry.get<std::string>("text"), entry.get("font size", 10),
-        QColor(entry.get("color red", 255), entry.get("color green", 255), entry.get("color blue", 110)));
-}
-
-void Group::readAnchors(const ConfigurationNode& ui)
-{
-  const auto isLines = [](const auto& entry) { return entry.second.get("type", "") == "connections"; };
-  const auto lines = std::find_if(ui.begin(), ui.end(), isLines);
-  if (lines == ui.end())
-    return;
-  const bool isSmart = getSmartConnection();
-  for (const auto& [key, stored] : childOf(lines->second, "connections"))
-  {
-    Connection* const line = mpScene->findLine(stored.get("group", ""), stored.get<std::string>("source slot"),
-                                               stored.get<std::string>("target slot"));
-    if (!line || !line->getConnectionAnchorPoints().empty()) // Each line serves one entry.
-      continue;
-    line->setSmartMode(false); // in which it takes no nodes
-    for (const auto& [index, anchor] : childOf(stored, "anchors"))
-      line->addConnectionAnchor(QPointF(anchor.get<double>("x"), anchor.get<double>("y")), true);
-    line->setSmartMode(isSmart);
-  }
+      restoreNote(*mpScene, entry, QPointF());
+    else if (entry.get("type", "") == "connections")
+      restoreLines(*mpScene, entry, QPointF());
 }
 
 void Group::readView(const ConfigurationNode& view)
@@ -103,36 +83,24 @@ void Group::readView(const ConfigurationNode& view)
   shown->verticalScrollBar()->setValue(*y);
 }
 
-void Group::readOpenPlots(const ConfigurationNode& plots)
-{
-  for (const auto& [label, stored] : plots)
-  {
-    if (stored.find("step") == stored.not_found())
-      continue;
-    const std::string path = PlotWidget::getStepNameFromConfiguration(stored);
-    if (auto* const item = dynamic_cast<Connectable*>(mpScene->getElementByFullPath(path)))
-      PlotWidget::createAndShowFromConfiguration(stored, item, label);
-  }
-}
-
 // Elements
 
-void Group::restoreElements(ConfigurationNode& node, bool exactPositions)
+void Group::restoreElements(ConfigurationNode& node)
 {
   for (const auto& [name, element] : mGroup->getElements())
     if (Element* const item = mpScene->getGraphicsItemFor(element))
-      restoreElement(node, *item, exactPositions);
+      restoreElement(node, *item);
 }
 
 /// Each entry serves one item and leaves the node then, so that the next search is short.
-void Group::restoreElement(ConfigurationNode& node, Element& item, bool exactPositions)
+void Group::restoreElement(ConfigurationNode& node, Element& item)
 {
   const std::string name = item.getElement()->getName();
   if (auto* const group = dynamic_cast<Group*>(&item))
   {
     const ConfigurationNode& groups = childOf(node, "groups");
     if (const ConfigurationNode& own = childOf(groups.empty() ? childOf(node, "networks") : groups, name); !own.empty())
-      group->readConfiguration(own, exactPositions);
+      group->readConfiguration(own);
     return;
   }
   const auto ui = node.find("ui");
@@ -147,7 +115,5 @@ void Group::restoreElement(ConfigurationNode& node, Element& item, bool exactPos
     return;
   item.readConfiguration(entry->second);
   entries.erase(entry);
-  if (!exactPositions)
-    item.snapToGrid();
 }
 }

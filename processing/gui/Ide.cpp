@@ -1,51 +1,75 @@
 #include "processing/gui/Ide.h"
 
+#include "auxiliaries/CallFunctionInThread.h"
 #include "auxiliaries/CommandLineParser.h"
+#include "auxiliaries/GlobalClock.h"
+#include "auxiliaries/LoopMode.h"
+#include "auxiliaries/Settings.h"
+#include "auxiliaries/gui/Log.h"
+#include "auxiliaries/gui/SceneControl.h"
+#include "auxiliaries/stringFunctions.h"
+#include "devices/Component.h"
 #include "processing/auxiliaries/gui/Configurable.h"
+#include "processing/gui/CommentWidget.h"
 #include "processing/gui/ElementList.h"
+#include "processing/gui/FindDialog.h"
 #include "processing/gui/Group.h"
+#include "processing/gui/OneTimeMessageDialog.h"
+#include "processing/gui/RecorderWidget.h"
 #include "processing/gui/Settings.h"
 #include "processing/gui/View.h"
-#include "processing/gui/showException.h"
 #include "processing/undoRedo/UndoStack.h"
 
 #include <QCloseEvent>
-#include <QFileDialog>
-#include <QMenuBar>
-#include <QMessageBox>
+#include <QScrollArea>
 
 namespace lirka::proc::gui
 {
 undoRedo::UndoStack* Ide::pUndoStack = nullptr;
 
-Ide::Ide(const lirka::aux::CommandLineParser&)
-  : mpProcessingDrawer(new View(this)),
-    mpPropertyTable(new lirka::proc::aux::gui::Configurable)
+Ide::Ide(const lirka::aux::CommandLineParser& parser)
+  : mpProcessingDrawer(new View),
+    mpPropertyTable(new lirka::proc::aux::gui::Configurable),
+    mpCommentWidget(new CommentWidget),
+    mpRecorderWidget(new RecorderWidget),
+    mpLog(new lirka::aux::gui::Log),
+    mpSceneControl(new lirka::aux::gui::SceneControl),
+    mpFindDialog(new FindDialog(this, mpProcessingDrawer))
 {
   pUndoStack = new undoRedo::UndoStack(this);
-  setCentralWidget(mpProcessingDrawer);
   resize(983, 762);
-  mpProcessingDrawer->setMainWindow(this);
-  connect(mpProcessingDrawer, &View::fileDropped, this, [this](const QString& path) {
-    if (checkSave())
-      loadFile(path);
-  });
-  auto* const settings = new QDockWidget("Settings");
-  settings->setObjectName("mpPropertiesWidget");
-  settings->setWidget(mpPropertyTable);
-  addDockWidget(Qt::RightDockWidgetArea, settings);
-  auto* const elements = new QDockWidget("Steps");
-  elements->setObjectName("mpItemsWidget");
-  elements->setWidget(new ElementList);
-  addDockWidget(Qt::TopDockWidgetArea, elements);
+  if (!parser.hasParsedFlag("no-log"))
+    mpLog->installHandlers(true);
+  if (!parser.hasParsedFlag("no-plugins"))
+    lirka::aux::Singleton<lirka::aux::Settings>::getInstance()->loadDefaultPlugins();
+  buildPages();
+  buildDocks();
   buildMenus();
+  buildStatusBar();
   setGroup(makeRootItem());
   displayFilename("unnamed file");
+  restoreSettings();
+  followClock();
+  connect(pUndoStack, &QUndoStack::indexChanged, this, &Ide::architectureChanged);
+  connect(mpPropertyTable, &lirka::proc::aux::gui::Configurable::settingsChanged, this, &Ide::architectureChanged);
+  connect(mpCommentWidget, &CommentWidget::settingsChanged, this, &Ide::architectureChanged);
+  connect(mpRecorderWidget, &RecorderWidget::settingsChanged, this, &Ide::architectureChanged);
+  setWindowModified(false);
+  if (const auto news = lirka::aux::Singleton<Settings>::getInstance()->getUnreadOneTimeMessages(); !news.empty())
+    (new OneTimeMessageDialog(news, true, this))->show();
+  mSinceBackup.start();
+  startTimer(100);
 }
 
 Ide::~Ide()
 {
+  mpProcessingDrawer->getScene()->disconnect(this);
+  mGroup->getGroup()->disconnect(this);
+  mSimulationCaller->stop();
   mGroup->getGroup()->stopTriggers(true);
+  mpLog->uninstallHandlers();
+  delete mpPropertyTable; // It may edit an object that ends before it.
+  delete mpProcessingDrawer;
   pUndoStack = nullptr;
 }
 
@@ -58,123 +82,127 @@ void Ide::addCommandLineOptionsTo(lirka::aux::CommandLineParser& parser)
   parser.defineFlag("no-plugins", "Start without loading any plugins.", 'p', "");
 }
 
-void Ide::buildMenus()
-{
-  QMenu* const file = menuBar()->addMenu("File");
-  file->addAction("New", this, &Ide::newFile);
-  file->addSeparator();
-  file->addAction("Save", this, &Ide::save, QKeySequence("Ctrl+S"));
-  file->addAction("Save as...", this, &Ide::saveAs, QKeySequence("Ctrl+Shift+S"));
-  file->addAction("Open file...", this, &Ide::load, QKeySequence("Ctrl+O"));
-  file->addSeparator();
-  file->addAction("Exit", this, &QWidget::close);
-  QMenu* const edit = menuBar()->addMenu("Edit");
-  edit->addAction("Undo", pUndoStack, &QUndoStack::undo, QKeySequence("Ctrl+Z"));
-  edit->addAction("Redo", pUndoStack, &QUndoStack::redo, QKeySequence("Ctrl+Y"));
-  QMenu* const simulation = menuBar()->addMenu("Simulation");
-  simulation->addAction("Start/Pause simulation", this, &Ide::toggleRunning, QKeySequence("Space"));
-}
+// What it consists of
 
-void Ide::toggleRunning()
+void Ide::buildPages()
 {
-  const GroupPtr group = mGroup->getGroup();
-  if (group->isAnyTriggerRunning())
-    group->stopTriggers(false);
-  else
-    group->startTriggers(false);
-}
-
-// Architectures
-
-Ide::GroupItemPtr Ide::makeRootItem()
-{
-  if (mGroup)
-    mGroup->getGroup()->stopTriggers(true);
-  pUndoStack->clear();
-  mpPropertyTable->clear();
-  mpProcessingDrawer->resetViewport();
-  const auto item = boost::make_shared<Group>(this, mpProcessingDrawer->getScene(), 250, 250, GroupPtr());
-  item->getGroup()->setName("root");
-  mpProcessingDrawer->getScene()->setGroup(item);
-  return item;
-}
-
-void Ide::setGroup(const GroupItemPtr& item)
-{
-  mGroup = item;
-  connect(mpProcessingDrawer->getScene(), &Scene::sceneChanged, this, [this] { setWindowModified(true); });
-  connect(mpProcessingDrawer->getScene(), &Scene::elementSelected, this, [this](Element* element) {
-    if (element)
-      mpPropertyTable->display(element->getElement(), element->isReadOnly());
-    else
-      mpPropertyTable->clear();
+  mpPages = new QTabWidget;
+  mpPages->setDocumentMode(true);
+  mpPages->addTab(mpProcessingDrawer, "architecture");
+  mpPages->addTab(mpSceneControl, "visualization");
+  setCentralWidget(mpPages);
+  mpProcessingDrawer->setMainWindow(this);
+  connect(mpPages, &QTabWidget::currentChanged, this, [this] {
+    if (mpPages->currentWidget() == mpSceneControl)
+      mpSceneControl->showTab();
   });
-  setWindowModified(false);
+  connect(mpProcessingDrawer, &View::fileDropped, this, [this](const QString& path) {
+    if (checkSave())
+      loadFile(path);
+  });
 }
 
-void Ide::displayFilename(const QString& name) { setWindowTitle("lirka - " + name + "[*]"); }
-
-void Ide::newFile()
+QDockWidget* Ide::addDock(const QString& title, const QString& objectName, Qt::DockWidgetArea area, QWidget* content)
 {
+  auto* const dock = new QDockWidget(title, this);
+  dock->setObjectName(objectName); // by which its place is stored
+  dock->setWidget(content);
+  addDockWidget(area, dock);
+  return dock;
+}
+
+void Ide::buildDocks()
+{
+  const auto scrolled = [](QWidget* content) {
+    auto* const area = new QScrollArea;
+    area->setWidgetResizable(true);
+    area->setFrameShape(QFrame::NoFrame);
+    area->setWidget(content);
+    return area;
+  };
+  auto* const properties = new QTabWidget;
+  properties->addTab(mpPropertyTable, "Properties");
+  properties->addTab(mpCommentWidget, "Comments");
+  properties->addTab(scrolled(mpRecorderWidget), "Recorder");
+  mpItemsWidget = addDock("Steps", "mpItemsWidget", Qt::TopDockWidgetArea, new ElementList);
+  mpLogWidget = addDock("Log", "mpLogWidget", Qt::BottomDockWidgetArea, mpLog);
+  mpPropertiesWidget = addDock("Settings", "mpPropertiesWidget", Qt::RightDockWidgetArea, properties);
+  setCorner(Qt::BottomLeftCorner, Qt::LeftDockWidgetArea);
+  setCorner(Qt::BottomRightCorner, Qt::RightDockWidgetArea);
+  resizeDocks({mpItemsWidget, mpLogWidget}, {110, 110}, Qt::Vertical);
+  resizeDocks({mpPropertiesWidget}, {280}, Qt::Horizontal);
+}
+
+void Ide::buildStatusBar()
+{
+  const auto add = [this](int stretch) {
+    auto* const label = new QLabel;
+    statusBar()->addPermanentWidget(label, stretch);
+    return label;
+  };
+  mpWarningStateIcon = add(0);
+  mpWarningStateCount = add(0);
+  mpWarningStateCount->setToolTip("This counter indicates the number of steps in a warning state.");
+  mpErrorStateIcon = add(0);
+  mpErrorStateCount = add(0);
+  mpErrorStateCount->setToolTip("This counter indicates the number of steps in an error state.");
+  mpRunningComponentsLabel = add(3);
+  mpGlobalTimeLabel = add(0);
+}
+
+void Ide::showSelected(Element* item)
+{
+  const auto connectable = item ? boost::dynamic_pointer_cast<proc::Connectable>(item->getElement()) : ConnectablePtr();
+  if (item)
+    mpPropertyTable->display(item->getElement(), item->isReadOnly());
+  else
+    mpPropertyTable->clear();
+  mpCommentWidget->setConnectable(connectable);
+  mpRecorderWidget->setConnectable(connectable);
+}
+
+// The layout
+
+void Ide::restoreSettings()
+{
+  const auto settings = lirka::aux::Singleton<Settings>::getInstance();
+  settings->logSettings()->restoreDockWidget(mpLogWidget);
+  settings->propertiesSettings()->restoreDockWidget(mpPropertiesWidget);
+  settings->stepsSettings()->restoreDockWidget(mpItemsWidget);
+  settings->restoreMainWindow(this);
+  mpActionLockUIPositions->setChecked(true);
+}
+
+void Ide::storeSettings()
+{
+  const auto settings = lirka::aux::Singleton<Settings>::getInstance();
+  settings->logSettings()->storeDockWidget(mpLogWidget);
+  settings->propertiesSettings()->storeDockWidget(mpPropertiesWidget);
+  settings->stepsSettings()->storeDockWidget(mpItemsWidget);
+  settings->storeMainWindow(this);
+}
+
+void Ide::lockUI(bool lock)
+{
+  for (QDockWidget* dock : {mpItemsWidget, mpPropertiesWidget, mpLogWidget})
+  {
+    QDockWidget::DockWidgetFeatures features = dock->features();
+    features.setFlag(QDockWidget::DockWidgetMovable, !lock);
+    dock->setFeatures(features);
+  }
+  mpToolBar->setMovable(!lock);
+}
+
+// Events
+
+void Ide::closeEvent(QCloseEvent* event)
+{
+  event->ignore();
   if (!checkSave())
     return;
-  setGroup(makeRootItem());
-  displayFilename("unnamed file");
-}
-
-void Ide::load()
-{
-  const QString path = QFileDialog::getOpenFileName(this, "Select which file to load", "", "architecture (*.json)");
-  if (!path.isEmpty() && checkSave())
-    loadFile(path);
-}
-
-void Ide::loadFile(const QString& path)
-{
-  const GroupItemPtr item = makeRootItem();
-  mMayOverwrite = true;
-  try
-  {
-    item->readJson(lirka::aux::Path(path.toStdString()));
-  }
-  catch (...)
-  {
-    mMayOverwrite = false; // What was not read must not be lost.
-    showCurrentException(this);
-  }
-  setGroup(item);
-  displayFilename(path);
-}
-
-bool Ide::save()
-{
-  if (!mMayOverwrite || mGroup->getFileName().empty())
-    return saveAs();
-  mGroup->write();
-  setWindowModified(false);
-  return true;
-}
-
-bool Ide::saveAs()
-{
-  const QString path = QFileDialog::getSaveFileName(this, "Select where to save", "", "architecture (*.json)");
-  if (path.isEmpty())
-    return false;
-  mGroup->writeJson(lirka::aux::Path(path.toStdString()));
-  mMayOverwrite = true;
-  displayFilename(path);
-  setWindowModified(false);
-  return true;
-}
-
-bool Ide::checkSave()
-{
-  if (!isWindowModified())
-    return true;
-  const auto answer =
-    QMessageBox::question(this, "Save changes?", "There are unsaved changes. Do you want to close them?",
-                          QMessageBox::Save | QMessageBox::Discard | QMessageBox::Cancel);
-  return answer == QMessageBox::Save ? save() : answer == QMessageBox::Discard;
+  event->accept();
+  storeSettings();
+  mpPropertyTable->clear();
 }
 
 void Ide::resizeEvent(QResizeEvent* event)
@@ -183,7 +211,33 @@ void Ide::resizeEvent(QResizeEvent* event)
   lirka::aux::Singleton<Settings>::getInstance()->setIdeSize(QPoint(width(), height()));
 }
 
-void Ide::closeEvent(QCloseEvent* event) { event->setAccepted(checkSave()); }
+void Ide::showEvent(QShowEvent* event)
+{
+  QMainWindow::showEvent(event);
+  mpPages->setCurrentIndex(0);
+}
+
+void Ide::timerEvent(QTimerEvent*)
+{
+  showStatus();
+  const auto settings = lirka::aux::Singleton<Settings>::getInstance();
+  if (mSinceBackup.elapsed() < 1000ll * settings->getAutoSaveInterval())
+    return;
+  mSinceBackup.restart();
+  if (settings->isAutoSaving())
+    backupSave();
+}
+
+void Ide::showStatus()
+{
+  const auto clock = lirka::aux::globalClock();
+  const bool isReal = clock->getLoopMode() == lirka::aux::LoopMode::RealDT;
+  mpGlobalTimeLabel->setText((isReal ? "Elapsed real time: " : "Elapsed simulated time ")
+                             + QString::fromStdString(lirka::aux::formatDuration(clock->getTime())));
+  const QString robots = QString::fromStdString(lirka::dev::Component::describeAllRunningConfigurations());
+  mpRunningComponentsLabel->setText(
+    robots.isEmpty() ? "" : "Robots: <span style='color:rgb(233, 10, 255, 255)'>" + robots.toHtmlEscaped() + "</span>");
+}
 }
 
 #include "processing/gui/moc_Ide.cpp"

@@ -1,12 +1,29 @@
 #pragma once
 
+#include "auxiliaries/Path.h"
+#include "processing/gui/Relay.h"
 #include "processing/gui/classes.h"
 
+#include <QElapsedTimer>
 #include <QMainWindow>
+
+class QCheckBox;
+class QComboBox;
+class QDoubleSpinBox;
+class QLabel;
+class QSlider;
+class QTabWidget;
 
 namespace lirka::aux
 {
+class CallFunctionInThread;
 class CommandLineParser;
+}
+
+namespace lirka::aux::gui
+{
+class Log;
+class SceneControl;
 }
 
 namespace lirka::proc::undoRedo
@@ -16,7 +33,11 @@ class UndoStack;
 
 namespace lirka::proc::gui
 {
-/// The main window of the editor. Only its own sources and the application include this header.
+class FindDialog;
+
+/// The main window of the editor. Only its own sources and the application include this header. The sources are split
+/// by theme: Ide.cpp (the window), IdeMenus, IdeFiles (architectures), IdeEditing (the clipboard), IdeRunning
+/// (simulation and recording), IdeViews (plot groups and switches).
 class Ide : public QMainWindow
 {
   Q_OBJECT
@@ -27,32 +48,156 @@ public:
 
   static void addCommandLineOptionsTo(lirka::aux::CommandLineParser& parser);
   static undoRedo::UndoStack* pUndoStack; // null without a main window
+
   View* getArchitectureView() const { return mpProcessingDrawer; }
+  boost::shared_ptr<const Group> getGroup() const { return mGroup; }
+  lirka::aux::gui::Log* getLog() const { return mpLog; }
+  /// For tests and scripts: nobody is asked about unsaved changes.
+  void suppressCloseDialog(bool suppress) { mSuppressCloseDialog = suppress; }
 
 public Q_SLOTS:
+  // Files
   void newFile();
   void load();
   void loadFile(const QString& path);
+  void importXML();
+  /// These return whether the file was written.
   bool save();
   bool saveAs();
+  bool exportXML();
+  /// Writes one of nine hidden files beside the architecture's own, in a thread.
+  void backupSave();
+  void exportSvg();
+  void loadSerializableData();
+  void saveSerializableDataAs();
+
+  // Editing
+  void copy();
+  void paste();
+  void duplicateSelected();
+  void copyStepConfiguration();
+  void pasteStepConfiguration();
+
+  // Running
+  void startPauseSimulationClicked();
+  void resetSimulationClicked();
+  void stepThreads();
+  void toggleRecorder(bool isRecording);
+
+  // Views
+  void closePlots();
+  void toggleVisibilityOfPlots(bool hidden);
+  void toggleGrid(bool isShown);
+  void lockUI(bool lock);
 
 protected:
   void closeEvent(QCloseEvent* event) override;
   void resizeEvent(QResizeEvent* event) override;
+  void showEvent(QShowEvent* event) override;
+  void timerEvent(QTimerEvent* event) override;
 
 private:
   using GroupItemPtr = boost::shared_ptr<Group>;
 
+  // The window
+  void buildPages();
+  void buildDocks();
+  QDockWidget* addDock(const QString& title, const QString& objectName, Qt::DockWidgetArea area, QWidget* content);
+  void buildStatusBar();
+  void restoreSettings();
+  void storeSettings();
+  void showSelected(Element* item);
+  void showStatus();
+
+  // Menus
   void buildMenus();
+  void buildFileMenu();
+  void buildEditMenu();
+  void buildViewMenu();
+  void buildSimulationMenu();
+  void buildOtherMenus();
+  void buildToolBar();
+  void showSettingsDialog();
+  void showAboutDialog();
+  void showRecentNotifications();
+  void showUndoHistory();
+
+  // Files
   GroupItemPtr makeRootItem();
   void setGroup(const GroupItemPtr& item);
   void displayFilename(const QString& name);
+  void architectureChanged() { setWindowModified(true); }
   bool checkSave();
-  void toggleRunning();
+  bool checkRequiredPlugins(const QString& path);
+  /// Reads into a new architecture, and reports what cannot be read.
+  void read(const QString& path, void (Group::*read)(const lirka::aux::Path&));
+  void showLoadingErrors(const std::vector<std::string>& messages);
+  void fillRecentFilesList();
+  void openRecentFile(const QString& path);
+  QString chooseFile(bool isSaved, const QString& title, const QString& kind, const QString& suffix);
+  std::string findBackupFile() const;
+
+  void paste(const std::string& text, const GroupPtr& group);
+
+  // Running
+  void buildSimulationControls(QToolBar* bar);
+  void followGroup();
+  void followClock();
+  void setRunning(bool isRunning);
+  void setSimulationControlsEnabled(bool isEnabled);
+  void updateControls();
+  void setTimeStep(double milliseconds);
+  void updateTimeStepSpinBoxColor();
+  void triggerableStateCountsChanged();
+  void recorderDataAddedOrRemoved();
+
+  // Views
+  void buildPlotGroupControls(QToolBar* bar);
+  void togglePlotGroupActions();
+  void loadPlotGroupsIntoComboBox();
+  void addPlotGroup();
+  void renamePlotGroup();
+  void deletePlotGroup();
+  void changePlotGroup(void (Group::*change)(const std::string&));
+  QString askPlotGroupName(const QString& suggestion);
+
+  GroupItemPtr mGroup;
+  bool mMayOverwrite = true; // false for a file that could be read only in part, or that has another format
+  bool mSuppressCloseDialog = false;
+  StepPtr mCopiedConfigurationStep;
 
   View* const mpProcessingDrawer;
   lirka::proc::aux::gui::Configurable* const mpPropertyTable;
-  GroupItemPtr mGroup;
-  bool mMayOverwrite = true; // false for a file that could be read only in part
+  CommentWidget* const mpCommentWidget;
+  RecorderWidget* const mpRecorderWidget;
+  lirka::aux::gui::Log* const mpLog;
+  lirka::aux::gui::SceneControl* const mpSceneControl;
+  FindDialog* const mpFindDialog;
+  QTabWidget* mpPages;
+  QDockWidget *mpItemsWidget, *mpPropertiesWidget, *mpLogWidget;
+  QToolBar* mpToolBar;
+
+  // Actions whose state changes
+  QAction *mpActionSave, *mpActionSaveAs, *mpActionLoad, *mpRecentFiles, *mpActionUndo, *mpActionRedo;
+  QAction *mpActionShowHideGrid, *mpActionAutoSnapAll, *mpActionToggleSmartConnections, *mpActionToggleTriggerColor;
+  QAction *mpActionStartPauseSimulation, *mpActionResetSimulation, *mpThreadsSingleStep;
+  QAction *mpActionRecord, *mpActionSnapshot, *mpActionClosePlots, *mpActionToggleVisibilityOfPlots;
+  QAction *mpActionBrakeAllRobots, *mpActionLockUIPositions;
+  QAction *mpActionDisplayPlotGroup, *mpActionRenamePlotGroup, *mpActionEditPlotGroup, *mpActionDeletePlotGroup;
+
+  QComboBox *mpSimulationModeComboBox, *mpPlotGroupsComboBox;
+  QCheckBox* mpSimulationModeCheckBox;
+  QSlider* mpSimulatedTimeStepSlider;
+  QDoubleSpinBox* mpSimulatedTimeStepSpinBox;
+  QLabel *mpWarningStateIcon, *mpWarningStateCount, *mpErrorStateIcon, *mpErrorStateCount;
+  QLabel *mpRunningComponentsLabel, *mpGlobalTimeLabel;
+
+  // What takes time runs in threads, one at a time.
+  boost::shared_ptr<lirka::aux::CallFunctionInThread> mSimulationCaller;
+  bool mSimulationRunning = false;
+  bool mAreControlsEnabled = true;
+  boost::shared_ptr<lirka::aux::CallFunctionInThread> mBackupSaveThread;
+  QElapsedTimer mSinceBackup;
+  Relay mRelay;
 };
 }

@@ -47,7 +47,10 @@ bool IdeApplication::notify(QObject* receiver, QEvent* event)
   }
   catch (...)
   {
-    showCurrentException(mpIde.get());
+    showCurrentException(
+      "This exception was caught by the lirka::proc::gui::IdeApplication. This is most likely a bug, "
+      "please report it. You should probably also save your current work under a different name and "
+      "restart the application.");
     return false;
   }
 }

@@ -288,7 +288,7 @@ ElementPtr Scene::createElement(const GroupPtr& group, const std::string& classI
   }
   catch (const lirka::aux::ExceptionBase&)
   {
-    showCurrentException(mMainWindow);
+    showCurrentException();
     return ElementPtr();
   }
 }

@@ -1,16 +1,30 @@
 #include "processing/gui/showException.h"
 
-#include "auxiliaries/describeCurrentException.h"
-
-#include <QMessageBox>
+#include "auxiliaries/Exceptions.h"
+#include "auxiliaries/gui/ExceptionDialog.h"
 
 namespace lirka::proc::gui
 {
-void showCurrentException(QWidget* parent)
+void showCurrentException(const std::string& remark)
 {
-  QMessageBox box(QMessageBox::Critical, "Exception", "", QMessageBox::Ok, parent);
-  box.setTextFormat(Qt::PlainText);
-  box.setText(QString::fromStdString(lirka::aux::describeCurrentException()));
-  box.exec();
+  lirka::aux::gui::ExceptionDialog dialog;
+  dialog.setAdditionalString(remark);
+  try
+  {
+    throw;
+  }
+  catch (const lirka::aux::ExceptionBase& error)
+  {
+    dialog.displayLirkaException(error);
+  }
+  catch (const std::exception& error)
+  {
+    dialog.displayStdException(error);
+  }
+  catch (...)
+  {
+    dialog.displayUnknownException();
+  }
+  dialog.exec();
 }
 }

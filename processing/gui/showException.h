@@ -1,9 +1,9 @@
 #pragma once
 
-class QWidget;
+#include <string>
 
 namespace lirka::proc::gui
 {
-/// Tells the user of the exception that is being handled.
-void showCurrentException(QWidget* parent);
+/// Tells the user of the exception that is being handled, and what to make of it.
+void showCurrentException(const std::string& remark = "");
 }

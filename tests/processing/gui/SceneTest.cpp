@@ -8,7 +8,9 @@
 #include "processing/gui/StepItem.h"
 #include "processing/gui/StickyNote.h"
 #include "processing/gui/View.h"
+#include "processing/gui/copySelection.h"
 #include "processing/undoRedo/UndoStack.h"
+#include "processing/undoRedo/commands/Paste.h"
 #include "tests/LogRecorder.h"
 
 #include <QApplication>
@@ -156,4 +158,38 @@ TEST_F(SceneTest, keepsWhatUsersSeeInTheFile)
   EXPECT_EQ("check the gain", scene()->getStickyNotes().front()->getText());
   EXPECT_EQ(1, item("source")->getChildWidgets().size());
   EXPECT_EQ(0.8, view.getZoomLevel());
+}
+
+TEST_F(SceneTest, pastesWhatWasCopied)
+{
+  drag(output()->getConnectionAnchorInScene(), input()->getConnectionAnchorInScene());
+  output()->getConnections().front()->addConnectionAnchor({150, 70}, true);
+  scene()->addStickyNote(0, 100, 120, 80, "check the gain", 12, Qt::cyan);
+  root()->create("lirka.processing.Group", "inner");
+  root()->getElementAs<Group>(GroupPath("inner"))->create("lirka.processing.steps.Sum", "sum");
+  item("inner.sum")->setPos(30, 60);
+  scene()->selectAll();
+  const std::string text = gui::copySelection(*scene());
+  const auto paste = [&](const GroupPtr& group) {
+    undoRedo::push(std::make_unique<undoRedo::commands::Paste>(text, group, QPointF(500, 300), scene()));
+  };
+  paste(root());
+  EXPECT_EQ(6, root()->getElements().size());
+  EXPECT_EQ(2, root()->getDataConnections().size());
+  EXPECT_EQ(2, scene()->getStickyNotes().size());
+  std::vector<gui::Connectable*> pasted;
+  for (QGraphicsItem* selected : scene()->selectedItems())
+    if (auto* const connectable = dynamic_cast<gui::Connectable*>(selected))
+      pasted.push_back(connectable);
+  ASSERT_EQ(3, pasted.size());
+  const auto group =
+    std::find_if(pasted.begin(), pasted.end(), [](auto* copy) { return dynamic_cast<gui::Group*>(copy); });
+  ASSERT_NE(pasted.end(), group);
+  EXPECT_EQ(QPointF(30, 60), item((*group)->getElement()->getName() + ".sum")->pos());
+  stack.undo();
+  EXPECT_EQ(3, root()->getElements().size());
+  EXPECT_EQ(1, scene()->getStickyNotes().size());
+  paste(root()->getElementAs<Group>(GroupPath("inner")));
+  EXPECT_EQ(4, root()->getElementAs<Group>(GroupPath("inner"))->getElements().size());
+  EXPECT_ANY_THROW(undoRedo::commands::Paste("no JSON", root(), QPointF(), scene()));
 }

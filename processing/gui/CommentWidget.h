@@ -1,0 +1,34 @@
+#pragma once
+
+#include "processing/gui/classes.h"
+
+#include <QWidget>
+
+class QLabel;
+class QPlainTextEdit;
+
+namespace lirka::proc::gui
+{
+/// Shows the comment of the selected element and stores every change of it at once.
+class CommentWidget : public QWidget
+{
+  Q_OBJECT
+
+public:
+  explicit CommentWidget(QWidget* parent = nullptr);
+
+  /// Null shows nothing.
+  void setConnectable(const ConnectablePtr& connectable);
+  void clear() { setConnectable(ConnectablePtr()); }
+
+Q_SIGNALS:
+  void settingsChanged();
+
+private:
+  void updateCommentString();
+
+  ConnectablePtr mConnectable;
+  QLabel* const mName;
+  QPlainTextEdit* const mText;
+};
+}

@@ -1,0 +1,87 @@
+#include "processing/gui/FindDialog.h"
+
+#include "processing/Group.h"
+#include "processing/gui/Group.h"
+#include "processing/gui/View.h"
+
+#include <QGridLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+
+namespace lirka::proc::gui
+{
+FindDialog::FindDialog(QWidget* parent, View* view)
+  : QDialog(parent),
+    mView(view),
+    mpElementName(new QLineEdit),
+    mpFindNext(new QPushButton("Find next")),
+    mStatus(new QLabel)
+{
+  setWindowTitle("Find element");
+  resize(490, 84);
+  auto* const layout = new QGridLayout(this);
+  layout->addWidget(new QLabel("Element name"), 0, 0);
+  layout->addWidget(mpElementName, 0, 1);
+  layout->addWidget(mpFindNext, 0, 2);
+  layout->addWidget(mStatus, 1, 0, 1, 3);
+  mpFindNext->setDefault(true);
+  connect(mpElementName, &QLineEdit::textChanged, this, &FindDialog::searchStringChanged);
+  connect(mpFindNext, &QPushButton::clicked, this, &FindDialog::findNext);
+  connect(this, &QDialog::finished, this, [this] { mpElementName->clear(); });
+  searchStringChanged("");
+}
+
+void FindDialog::searchStringChanged(const QString& text)
+{
+  mStatus->clear();
+  mpFindNext->setEnabled(!text.isEmpty());
+  highlight("");
+  mNext = 0;
+}
+
+void FindDialog::search()
+{
+  mResults.clear();
+  const GroupPtr root = mView->getScene()->getRootGroup()->getGroup();
+  for (const ConstElementPtr& element :
+       root->findElementsAcrossGroupsContainsString(mpElementName->text().toStdString()))
+    mResults.push_back(element->getFullPath());
+}
+
+void FindDialog::findNext()
+{
+  if (mNext == 0) // Each round takes the elements that are there by then.
+    search();
+  if (mResults.empty())
+  {
+    mStatus->setText("No element found!");
+    return highlight("");
+  }
+  highlight(mResults[mNext]);
+  mNext = (mNext + 1) % mResults.size();
+}
+
+void FindDialog::highlight(const std::string& path)
+{
+  Scene* const scene = mView->getScene();
+  if (!scene->getRootGroup())
+    return;
+  if (Element* const former = mHighlighted.empty() ? nullptr : scene->getElementByFullPath(mHighlighted))
+    former->setHighlightMode(GraphicsBase::HIGHLIGHT_NONE);
+  mHighlighted = path;
+  scene->selectNone();
+  Element* const item = path.empty() ? nullptr : scene->getElementByFullPath(path);
+  if (!item)
+    return;
+  item->setSelected(true);
+  item->setHighlightMode(GraphicsBase::HIGHLIGHT_SEARCH_RESULT);
+  mView->centerOn(item);
+}
+
+void FindDialog::closeEvent(QCloseEvent* event)
+{
+  mpElementName->clear();
+  QDialog::closeEvent(event);
+}
+}

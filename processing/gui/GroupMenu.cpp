@@ -1,0 +1,128 @@
+#include "processing/GroupDeclaration.h"
+#include "processing/gui/Group.h"
+#include "processing/gui/Scene.h"
+#include "processing/gui/Settings.h"
+
+#include <QClipboard>
+#include <QGraphicsSceneContextMenuEvent>
+#include <QGuiApplication>
+#include <QInputDialog>
+#include <QMenu>
+#include <QMessageBox>
+
+namespace lirka::proc::gui
+{
+namespace
+{
+QAction* addSwitch(QMenu* menu, const QString& text, bool isOn)
+{
+  QAction* const action = menu->addAction(text);
+  action->setCheckable(true);
+  action->setChecked(isOn);
+  return action;
+}
+
+QString ask(const QString& title, const std::string& suggestion)
+{
+  return QInputDialog::getText(nullptr, title, "Name", QLineEdit::Normal, QString::fromStdString(suggestion));
+}
+}
+
+void Group::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)
+{
+  event->accept();
+  if (!getScene() || getScene()->selectedItems().size() > 1)
+    return;
+  const bool isAsked = QGuiApplication::keyboardModifiers() != Qt::ControlModifier;
+  QMenu menu;
+  fillConnectableMenu(&menu);
+  menu.addSeparator();
+  menu.addAction("reset", this, &Group::reset);
+  const QAction* const remove = menu.addAction("delete");
+  menu.addSeparator();
+  connect(addSwitch(&menu, "collapse", isCollapsed()), &QAction::toggled, this, &Group::setCollapsed);
+  connect(addSwitch(&menu, "lock size/position", mGeometryLocked->getValue()), &QAction::toggled, this,
+          &Group::setLockGeometry);
+  fillColorMenu(menu.addMenu("color"));
+  menu.addSeparator();
+  fillConnectorMenu(&menu);
+  menu.addSeparator();
+  menu.addAction("copy coordinates", [place = event->pos()] {
+    QGuiApplication::clipboard()->setText(QString("%1, %2").arg(place.x()).arg(place.y()));
+  });
+  if (menu.exec(event->screenPos()) == remove) // which ends this item, and so comes after the menu
+    getScene()->deleteElements({this}, !isAsked);
+}
+
+void Group::fillColorMenu(QMenu* menu)
+{
+  menu->setEnabled(!getScene()->getRootGroup()->showsTriggerColors());
+  auto colors = lirka::aux::Singleton<Settings>::getInstance()->getUserDefinedColors();
+  colors.push_back(boost::make_shared<Settings::UserDefinedColor>("white=rgb(255,255,255)"));
+  for (const Settings::UserDefinedColorPtr& color : colors)
+  {
+    if (!color->hasName())
+      continue;
+    QPixmap sample(16, 16);
+    sample.fill(color->toQColor());
+    menu->addAction(sample, QString::fromStdString(color->getName()), [this, color] {
+      setBackgroundColor(color->toQColor());
+      emitChangedEventToScene(false);
+    });
+  }
+}
+
+// Connectors
+
+void Group::fillConnectorMenu(QMenu* menu)
+{
+  for (const bool isInput : {true, false})
+    menu->addAction(isInput ? "add input" : "add output", [this, isInput] { addConnector(isInput); })
+      ->setEnabled(!mGroup->isLinked());
+  menu->addSeparator();
+  const auto addChoices = [&](const QString& verb, const std::function<void(const std::string&, bool)>& change) {
+    for (const bool isInput : {true, false})
+    {
+      QMenu* const choices = menu->addMenu(verb + (isInput ? " input" : " output"));
+      choices->setEnabled(!mGroup->isLinked());
+      for (const auto& [name, isOfInput] : mGroup->getConnectorMap())
+        if (isOfInput == isInput)
+          choices->addAction(QString::fromStdString(name), [=, name = name] { change(name, isInput); });
+      if (choices->isEmpty())
+        choices->addAction("none")->setEnabled(false);
+    }
+    menu->addSeparator();
+  };
+  addChoices("rename", [this](const std::string& name, bool isInput) { renameConnector(name, isInput); });
+  addChoices("remove", [this](const std::string& name, bool isInput) { mGroup->removeConnector(name, isInput); });
+  menu->addAction("prune unused connectors", [this] { mGroup->pruneUnusedConnectors(); })
+    ->setEnabled(!mGroup->isLinked());
+}
+
+void Group::addConnector(bool isInput)
+{
+  const QString name = ask("Enter a name", mGroup->getNewConnectorName(isInput));
+  if (name.isEmpty())
+    return;
+  try
+  {
+    mGroup->addConnector(name.toStdString(), isInput);
+  }
+  catch (const lirka::aux::DuplicateNameException& error)
+  {
+    QMessageBox::critical(nullptr, "Could not add connector.", QString::fromStdString(error.getMessage()));
+  }
+}
+
+void Group::renameConnector(const std::string& name, bool isInput)
+{
+  const std::string newName = ask("Enter a new name", name).toStdString();
+  std::string problem;
+  if (newName.empty())
+    return;
+  if (mGroup->canRenameConnector(name, newName, isInput, problem))
+    mGroup->renameConnector(name, newName, isInput);
+  else
+    QMessageBox::critical(nullptr, "New name exists", QString::fromStdString(problem));
+}
+}

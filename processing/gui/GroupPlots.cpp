@@ -1,0 +1,246 @@
+#include "auxiliaries/Log.h"
+#include "auxiliaries/gl/GlobalScene.h"
+#include "auxiliaries/gui/Viewer.h"
+#include "auxiliaries/gui/windowGeometry.h"
+#include "processing/gui/Group.h"
+#include "processing/gui/PlotWidget.h"
+#include "processing/gui/Scene.h"
+#include "processing/gui/Settings.h"
+
+#include <QGLViewer/manipulatedCameraFrame.h>
+#include <QMessageBox>
+
+namespace lirka::proc::gui
+{
+using lirka::aux::ConfigurationNode;
+using lirka::aux::gui::Viewer;
+
+namespace
+{
+const std::string VISIBLE = "visible";
+
+QPoint editorSize() { return lirka::aux::Singleton<Settings>::getInstance()->getIdeSize(); }
+
+bool isViewerEntry(const std::string& key) { return key.find("Viewer") != std::string::npos; }
+
+bool isShown(const ConfigurationNode& plotGroup)
+{
+  const auto visible = plotGroup.find(VISIBLE);
+  return visible != plotGroup.not_found() && visible->second.get_value(false);
+}
+
+void setShown(ConfigurationNode& plotGroup, bool isVisible)
+{
+  const auto visible = plotGroup.find(VISIBLE);
+  (visible == plotGroup.not_found() ? plotGroup.push_back({VISIBLE, {}})->second : visible->second)
+    .put_value(isVisible);
+}
+
+void setShown(QWidget* window, bool isVisible)
+{
+  window->setVisible(isVisible);
+  if (isVisible)
+    window->raise();
+}
+}
+
+// Open windows
+
+std::vector<Viewer*> Group::getViewers() const
+{
+  std::vector<Viewer*> viewers;
+  for (const QDockWidget* window : getChildWidgets())
+    if (auto* const viewer = dynamic_cast<Viewer*>(window->widget()))
+      viewers.push_back(viewer);
+  return viewers;
+}
+
+void Group::writeOpenPlotsTo(ConfigurationNode& node, bool onlyVisible) const
+{
+  for (Viewer* viewer : getViewers())
+  {
+    ConfigurationNode stored;
+    viewer->writeToConfiguration(stored, editorSize()); // gives it a label
+    if (viewer->parentWidget()->isVisible())
+      node.push_back({"Viewer" + viewer->getViewerLabel(), stored});
+  }
+  for (const Connectable* item : mpScene->getConnectableItems())
+  {
+    int number = 0;
+    for (const QDockWidget* window : item->getChildWidgets())
+    {
+      auto* const plots = dynamic_cast<PlotWidget*>(window->widget());
+      if (!plots || (onlyVisible && !window->isVisible()))
+        continue;
+      const std::string label = item->getElement()->getName() + "Widget" + std::to_string(number++);
+      plots->setWidgetLabel(label);
+      plots->writeConfiguration(node.push_back({label, {}})->second);
+    }
+  }
+}
+
+Viewer* Group::openSceneViewer()
+{
+  auto* const viewer = new Viewer(lirka::aux::Singleton<lirka::aux::gl::GlobalScene>::getInstance(), false);
+  QWidget* const window = createDockWidget("simulated scene", viewer);
+  window->resize(400, 300);
+  window->show();
+  viewer->startRedrawing();
+  return viewer;
+}
+
+void Group::openSceneViewer(const ConfigurationNode& stored)
+try
+{
+  const QPoint editor = editorSize();
+  const QRect geometry = lirka::aux::gui::readGeometry(stored, QSize(editor.x(), editor.y()));
+  Viewer* const viewer = openSceneViewer();
+  viewer->setViewerLabel(stored.get("viewerLabel", ""));
+  viewer->parentWidget()->setGeometry(geometry);
+  const auto number = [&](const std::string& name) { return stored.get<float>(name); };
+  viewer->camera()->setPosition(
+    {number("camera position x"), number("camera position y"), number("camera position z")});
+  viewer->camera()->setOrientation({number("camera orientation 0"), number("camera orientation 1"),
+                                    number("camera orientation 2"), number("camera orientation 3")});
+}
+catch (const std::exception&)
+{
+  lirka::aux::Singleton<lirka::aux::Log>::getInstance()->warning(
+    "Failed to open a view on the simulated scener. Most probably it is not well defined. Ignoring.",
+    "lirka::proc::gui::Group::openSceneViewer(const lirka::aux::ConfigurationNode& node)");
+}
+
+// Plot groups: sets of windows that are shown and hidden together
+
+ConfigurationNode& Group::findPlotGroup(const std::string& name, const std::string& problem)
+{
+  const auto plotGroup = mPlotGroupsNode.find(name); // which may hold dots, but is no path
+  if (plotGroup == mPlotGroupsNode.not_found())
+    LIRKA_THROW(lirka::aux::NotFoundException, problem);
+  return plotGroup->second;
+}
+
+void Group::addPlotGroup(const std::string& name)
+{
+  ConfigurationNode windows;
+  writeOpenPlotsTo(windows, true);
+  setShown(windows, true);
+  putPlotGroup(name, windows);
+}
+
+void Group::putPlotGroup(const std::string& name, const ConfigurationNode& windows)
+{
+  const auto present = mPlotGroupsNode.find(name);
+  if (present == mPlotGroupsNode.not_found())
+    mPlotGroupsNode.push_back({name, windows});
+  else
+    present->second = windows;
+}
+
+void Group::editPlotGroup(const std::string& name)
+{
+  removePlotGroup(name);
+  addPlotGroup(name);
+}
+
+void Group::removePlotGroup(const std::string& name)
+{
+  findPlotGroup(name, "lirka::proc::gui::Group::removePlotGroup could not remove plot group. Does not exist.");
+  mPlotGroupsNode.erase(name);
+}
+
+void Group::renamePlotGroup(const std::string& from, const std::string& to)
+{
+  const ConfigurationNode windows =
+    findPlotGroup(from, "lirka::proc::gui::Group::renamePlotGroup could not rename plot group. Does not exist.");
+  mPlotGroupsNode.erase(from);
+  putPlotGroup(to, windows);
+}
+
+void Group::displayPlotGroup(const std::string& name)
+{
+  ConfigurationNode& plotGroup =
+    findPlotGroup(name, "lirka::proc::gui::Group::displayPlotGroup could not display plot group. Does not exist.");
+  togglePlotGroupVisibility(isShown(plotGroup), plotGroup, name);
+}
+
+bool Group::isPlotGroupVisible(const std::string& name)
+{
+  return isShown(findPlotGroup(name, "Plot group " + name + " does not exist."));
+}
+
+bool Group::plotGroupNameExists(const std::string& name) const { return mPlotGroupsNode.count(name) > 0; }
+
+std::list<std::string> Group::getPlotGroupNames() const
+{
+  std::list<std::string> names;
+  for (const auto& [name, windows] : mPlotGroupsNode)
+    names.push_back(name);
+  return names;
+}
+
+void Group::setAllPlotGroupsVisibility(bool isVisible)
+{
+  for (auto& [name, windows] : mPlotGroupsNode)
+    setShown(windows, isVisible);
+}
+
+void Group::togglePlotGroupVisibility(bool visible, ConfigurationNode& node, const std::string& plotGroupName)
+{
+  std::set<std::string> missing;
+  for (const auto& [key, stored] : node)
+  {
+    if (key == VISIBLE)
+      continue;
+    if (isViewerEntry(key))
+      toggleViewer(visible, stored);
+    else if (!togglePlots(visible, key, stored))
+      missing.insert(PlotWidget::getStepNameFromConfiguration(stored));
+  }
+  setShown(node, !visible);
+  if (!missing.empty())
+    offerRemoval(node, plotGroupName, missing);
+}
+
+void Group::toggleViewer(bool visible, const ConfigurationNode& stored)
+{
+  const std::string label = stored.get("viewerLabel", "");
+  for (const Viewer* viewer : getViewers())
+    if (!label.empty() && viewer->getViewerLabel() == label)
+      return setShown(viewer->parentWidget(), !visible);
+  if (!visible)
+    openSceneViewer(stored);
+}
+
+bool Group::togglePlots(bool visible, const std::string& label, const ConfigurationNode& stored)
+{
+  auto* const item =
+    dynamic_cast<Connectable*>(mpScene->getElementByFullPath(PlotWidget::getStepNameFromConfiguration(stored)));
+  if (!item)
+    return false;
+  for (QDockWidget* window : item->getChildWidgets())
+    if (const auto* const plots = dynamic_cast<PlotWidget*>(window->widget());
+        plots && plots->getWidgetLabel() == label)
+    {
+      setShown(window, !visible);
+      return true;
+    }
+  if (!visible)
+    PlotWidget::createAndShowFromConfiguration(stored, item, label);
+  return true;
+}
+
+void Group::offerRemoval(ConfigurationNode& windows, const std::string& plotGroupName,
+                         const std::set<std::string>& missing) const
+{
+  QString text = "Some elements of the plot group " + QString::fromStdString(plotGroupName)
+                 + " do not exist anymore. These are:\n\n";
+  for (const std::string& path : missing)
+    text += "  " + QString::fromStdString(path) + "\n";
+  if (QMessageBox::question(getMainWindow(), "Missing elements", text + "\nDo you want to remove them?")
+      != QMessageBox::Yes)
+    return;
+  for (auto entry = windows.begin(); entry != windows.end();)
+    entry = missing.count(entry->second.get("step", "")) ? windows.erase(entry) : std::next(entry);
+}
+}

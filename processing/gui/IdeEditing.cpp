@@ -1,0 +1,89 @@
+#include "processing/DataConnection.h"
+#include "processing/ExternalData.h"
+#include "processing/OwnedData.h"
+#include "processing/Step.h"
+#include "processing/gui/Group.h"
+#include "processing/gui/Ide.h"
+#include "processing/gui/StepItem.h"
+#include "processing/gui/View.h"
+#include "processing/gui/copySelection.h"
+#include "processing/undoRedo/UndoStack.h"
+#include "processing/undoRedo/commands/Paste.h"
+
+#include <QClipboard>
+#include <QCursor>
+#include <QGuiApplication>
+#include <QMimeData>
+
+namespace lirka::proc::gui
+{
+namespace
+{
+const char* const CLIPBOARD_FORMAT = "application/json";
+
+/// Where users point to; the middle of the view when that lies elsewhere, as after a choice in a menu.
+QPointF pointedPosition(const View& view)
+{
+  const QPoint place = view.mapFromGlobal(QCursor::pos());
+  return view.mapToScene(view.viewport()->rect().contains(place) ? place : view.viewport()->rect().center());
+}
+}
+
+void Ide::copy()
+{
+  const std::string text = copySelection(*mpProcessingDrawer->getScene());
+  if (text.empty())
+    return;
+  auto* const data = new QMimeData;
+  data->setData(CLIPBOARD_FORMAT, QByteArray::fromStdString(text));
+  QGuiApplication::clipboard()->setMimeData(data);
+}
+
+void Ide::paste()
+{
+  const QMimeData* const data = QGuiApplication::clipboard()->mimeData();
+  if (data && data->hasFormat(CLIPBOARD_FORMAT))
+    paste(data->data(CLIPBOARD_FORMAT).toStdString(), mGroup->getGroup());
+}
+
+void Ide::paste(const std::string& text, const GroupPtr& group)
+{
+  undoRedo::push(std::make_unique<undoRedo::commands::Paste>(text, group, pointedPosition(*mpProcessingDrawer),
+                                                             mpProcessingDrawer->getScene()));
+}
+
+void Ide::duplicateSelected()
+{
+  const Scene& scene = *mpProcessingDrawer->getScene();
+  std::set<GroupPtr> groups;
+  for (const QGraphicsItem* item : scene.getSelectedParents())
+    if (const auto* const element = dynamic_cast<const Element*>(item))
+      groups.insert(element->getElement()->getGroup());
+  const std::string text = copySelection(scene);
+  if (!text.empty())
+    paste(text, groups.size() == 1 ? *groups.begin() : mGroup->getGroup());
+}
+
+void Ide::copyStepConfiguration()
+{
+  const QList<QGraphicsItem*> selected = mpProcessingDrawer->getScene()->selectedItems();
+  const auto* const step = selected.size() == 1 ? dynamic_cast<const StepItem*>(selected.first()) : nullptr;
+  if (step)
+    mCopiedConfigurationStep = step->getStep();
+}
+
+void Ide::pasteStepConfiguration()
+{
+  if (!mCopiedConfigurationStep)
+    return;
+  for (QGraphicsItem* item : mpProcessingDrawer->getScene()->selectedItems())
+    if (const auto* const step = dynamic_cast<const StepItem*>(item))
+      try
+      {
+        step->getStep()->copyFrom(mCopiedConfigurationStep);
+      }
+      catch (const lirka::aux::TypeMismatchException&) // Users may select more than what can take it.
+      {}
+  architectureChanged();
+}
+}

@@ -1,0 +1,359 @@
+#include "auxiliaries/CallFunctionInThread.h"
+#include "auxiliaries/DirectoryParameter.h"
+#include "auxiliaries/Log.h"
+#include "auxiliaries/PluginProxy.h"
+#include "auxiliaries/Settings.h"
+#include "auxiliaries/VectorParameter.h"
+#include "processing/Step.h"
+#include "processing/auxiliaries/gui/Configurable.h"
+#include "processing/exceptions.h"
+#include "processing/gui/Group.h"
+#include "processing/gui/Ide.h"
+#include "processing/gui/Settings.h"
+#include "processing/gui/View.h"
+#include "processing/gui/showException.h"
+#include "processing/undoRedo/UndoStack.h"
+
+#include <QDateTime>
+#include <QDialogButtonBox>
+#include <QDir>
+#include <QFileDialog>
+#include <QListWidget>
+#include <QMenu>
+#include <QMessageBox>
+#include <QSignalBlocker>
+
+namespace lirka::proc::gui
+{
+namespace
+{
+boost::shared_ptr<Settings> settings() { return lirka::aux::Singleton<Settings>::getInstance(); }
+
+void log(lirka::aux::LOG_LEVEL level, const std::string& text, const char* source)
+{
+  lirka::aux::Singleton<lirka::aux::Log>::getInstance()->log(level, text, source);
+}
+}
+
+// Architectures
+
+Ide::GroupItemPtr Ide::makeRootItem()
+{
+  if (mGroup)
+  {
+    mGroup->getGroup()->disconnect(this);
+    mGroup->getGroup()->stopTriggers(true);
+  }
+  pUndoStack->clear();
+  showSelected(nullptr);
+  mpProcessingDrawer->resetViewport();
+  const auto item = boost::make_shared<Group>(this, mpProcessingDrawer->getScene(), 250, 250, GroupPtr());
+  item->getGroup()->setName("root");
+  mpProcessingDrawer->getScene()->setGroup(item);
+  return item;
+}
+
+void Ide::setGroup(const GroupItemPtr& item)
+{
+  mGroup = item;
+  const Scene* const scene = mpProcessingDrawer->getScene();
+  connect(scene, &Scene::sceneChanged, this, &Ide::architectureChanged);
+  connect(scene, &Scene::elementSelected, this, &Ide::showSelected);
+  item->toggleTriggerColors(mpActionToggleTriggerColor->isChecked());
+  mpActionShowHideGrid->setChecked(scene->getSnapToGrid());
+  mpActionAutoSnapAll->setEnabled(scene->getSnapToGrid());
+  const QSignalBlocker blocker(mpActionToggleSmartConnections);
+  mpActionToggleSmartConnections->setChecked(item->getSmartConnection());
+  const GroupPtr group = item->getGroup();
+  group->applyTimeFactor();
+  group->applyLoopMode();
+  group->applySimulationTimeStep();
+  group->applyDefaultCPUStep();
+  group->applyMinimumComputationTime();
+  followGroup();
+  loadPlotGroupsIntoComboBox();
+  setWindowModified(false);
+}
+
+void Ide::displayFilename(const QString& name) { setWindowTitle("lirka - " + name + "[*]"); }
+
+void Ide::newFile()
+{
+  if (!checkSave())
+    return;
+  mMayOverwrite = true;
+  setGroup(makeRootItem());
+  displayFilename("unnamed file");
+}
+
+bool Ide::checkSave()
+{
+  if (!isWindowModified() || mSuppressCloseDialog)
+    return true;
+  const auto answer =
+    QMessageBox::question(this, "Save changes?", "There are unsaved changes. Do you want to close them?",
+                          QMessageBox::Save | QMessageBox::Discard | QMessageBox::Cancel);
+  return answer == QMessageBox::Save ? save() : answer == QMessageBox::Discard;
+}
+
+// Reading
+
+void Ide::load()
+{
+  if (!checkSave())
+    return;
+  const QString path =
+    chooseFile(false, "Select which file to load", "architecture (*.json);;backup (*.json.bak*)", "");
+  if (!path.isEmpty())
+    loadFile(path);
+}
+
+void Ide::importXML()
+{
+  if (!checkSave())
+    return;
+  const QString path = chooseFile(false, "Select which file to load", "architecture (*.xml)", "");
+  if (path.isEmpty())
+    return;
+  read(path, &Group::readXML);
+  mMayOverwrite = false; // Saving writes another format.
+}
+
+void Ide::loadFile(const QString& path)
+{
+  log(lirka::aux::LEVEL_MESSAGE, "Loading file: " + path.toStdString(),
+      "void lirka::proc::gui::Ide::loadFile(QString)");
+  if (checkRequiredPlugins(path))
+    read(path, &Group::readJson);
+}
+
+bool Ide::checkRequiredPlugins(const QString& path)
+{
+  using lirka::aux::PluginProxy;
+  QStringList missing, unloaded;
+  for (const std::string& name : proc::Group::getRequiredPlugins(path.toStdString()))
+    if (!PluginProxy::canFindPlugin(name))
+      missing.push_back(QString::fromStdString(name));
+    else if (!PluginProxy::getPlugin(name)->isDeclared())
+      unloaded.push_back(QString::fromStdString(name));
+  const auto ask = [this](const char* title, const char* text, const QStringList& names,
+                          QMessageBox::StandardButtons buttons) {
+    QMessageBox box(QMessageBox::Question, title, text, buttons, this);
+    box.setDetailedText("The plugins not found are:\n" + names.join("\n"));
+    return box.exec();
+  };
+  if (!missing.isEmpty()
+      && ask("Missing plugins", "Some plugins required for this architecture were not found. Continue?", missing,
+             QMessageBox::Yes | QMessageBox::No)
+           != QMessageBox::Yes)
+    return false;
+  const int answer = unloaded.isEmpty() ? static_cast<int>(QMessageBox::No)
+                                        : ask("Unloaded plugins",
+                                              "Some plugins required for this architecture were not loaded. Load them?",
+                                              unloaded, QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel);
+  if (answer == QMessageBox::Yes)
+    for (const QString& name : unloaded)
+      PluginProxy::getPlugin(name.toStdString())->declare();
+  return answer != QMessageBox::Cancel;
+}
+
+void Ide::read(const QString& path, void (Group::*read)(const lirka::aux::Path&))
+{
+  const GroupItemPtr item = makeRootItem();
+  lirka::aux::Singleton<lirka::aux::Settings>::getInstance()->setCurrentArchitectureFileName(path.toStdString());
+  mMayOverwrite = true;
+  try
+  {
+    (item.get()->*read)(lirka::aux::Path(path.toStdString()));
+  }
+  catch (const ArchitectureLoadingException& error) // What could be read is shown.
+  {
+    mMayOverwrite = false; // What could not must not be lost by saving.
+    showLoadingErrors(error.getMessages());
+  }
+  catch (...)
+  {
+    mMayOverwrite = false;
+    showCurrentException("The exception occurred during loading of the architecture. Your architecture has probably "
+                         "not been loaded correctly!");
+  }
+  settings()->appendArchitectureFileToHistory(QFileInfo(path).absoluteFilePath().toStdString());
+  pUndoStack->clear();
+  setGroup(item);
+  displayFilename(path);
+}
+
+void Ide::showLoadingErrors(const std::vector<std::string>& messages)
+{
+  QDialog dialog(this);
+  dialog.setWindowTitle("Errors while Loading Architecture");
+  dialog.setMinimumWidth(500);
+  auto* const text = new QLabel("There were one or more errors while loading the specified file. Please review them "
+                                "below. <b>Note, that this means that at least parts of your architecture have not "
+                                "been loaded correctly!</b>");
+  text->setWordWrap(true);
+  auto* const list = new QListWidget;
+  list->setWordWrap(true);
+  for (const std::string& message : messages)
+    list->addItem(QString::fromStdString(message));
+  auto* const buttons = new QDialogButtonBox(QDialogButtonBox::Ok);
+  connect(buttons, &QDialogButtonBox::accepted, &dialog, &QDialog::accept);
+  auto* const layout = new QVBoxLayout(&dialog);
+  layout->addWidget(text);
+  layout->addWidget(list);
+  layout->addWidget(buttons);
+  dialog.exec();
+}
+
+void Ide::fillRecentFilesList()
+{
+  QMenu* const menu = mpRecentFiles->menu();
+  menu->clear();
+  const std::vector<std::string> files = settings()->getArchitectureFileHistory()->getValue();
+  for (auto file = files.rbegin(); file != files.rend(); ++file)
+    menu->addAction(QString::fromStdString(*file),
+                    [this, path = QString::fromStdString(*file)] { openRecentFile(path); });
+  if (files.empty())
+    menu->addAction("none")->setEnabled(false);
+}
+
+void Ide::openRecentFile(const QString& path)
+{
+  if (!checkSave())
+    return;
+  if (QFileInfo::exists(path))
+    return loadFile(path);
+  const auto history = settings()->getArchitectureFileHistory();
+  std::vector<std::string> files = history->getValue();
+  files.erase(std::remove(files.begin(), files.end(), path.toStdString()), files.end());
+  history->setValue(files);
+  QMessageBox::critical(this, "Notification",
+                        "File " + path
+                          + " does not seem to exist. It was therefore removed from the list of recent architectures.");
+}
+
+// Writing
+
+QString Ide::chooseFile(bool isSaved, const QString& title, const QString& kind, const QString& suffix)
+{
+  const auto folder = settings()->lastArchitectureLoadDialogDirectory();
+  QFileDialog dialog(this, title, folder->getValue().path(), kind);
+  dialog.setOption(QFileDialog::DontUseNativeDialog);
+  dialog.setAcceptMode(isSaved ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
+  dialog.setFileMode(isSaved ? QFileDialog::AnyFile : QFileDialog::ExistingFile);
+  dialog.setFilter(QDir::Files | QDir::AllDirs | QDir::Hidden | QDir::NoDot); // Backups are hidden.
+  dialog.setDefaultSuffix(suffix);
+  if (dialog.exec() != QDialog::Accepted || dialog.selectedFiles().isEmpty())
+    return "";
+  const QString path = dialog.selectedFiles().first();
+  folder->setValue(QFileInfo(path).absolutePath().toStdString());
+  return path;
+}
+
+bool Ide::save()
+{
+  if (!mMayOverwrite || mGroup->getFileName().empty())
+    return saveAs();
+  mGroup->write();
+  settings()->appendArchitectureFileToHistory(
+    QFileInfo(QString::fromStdString(mGroup->getFileName())).absoluteFilePath().toStdString());
+  setWindowModified(false);
+  return true;
+}
+
+bool Ide::saveAs()
+{
+  const QString path = chooseFile(true, "Select where to save", "architecture (*.json)", "json");
+  if (path.isEmpty())
+    return false;
+  mGroup->writeJson(lirka::aux::Path(path.toStdString()));
+  mMayOverwrite = true;
+  settings()->appendArchitectureFileToHistory(path.toStdString());
+  lirka::aux::Singleton<lirka::aux::Settings>::getInstance()->setCurrentArchitectureFileName(path.toStdString());
+  displayFilename(path);
+  setWindowModified(false);
+  return true;
+}
+
+bool Ide::exportXML()
+{
+  std::string problems;
+  for (const auto& step : mGroup->getGroup()->findAll<Step>())
+    if (std::string reason; !step->isXMLExportable(reason))
+      problems += "\n" + step->getFullPath() + (reason.empty() ? "" : ": " + reason);
+  if (!problems.empty())
+  {
+    log(lirka::aux::LEVEL_ERROR, "The following steps are not XML exportable: " + problems,
+        "lirka::proc::gui::Ide::exportXML()");
+    QMessageBox::warning(this, "XML export error",
+                         "The following steps are not XML exportable: " + QString::fromStdString(problems));
+    return false;
+  }
+  const QString path = chooseFile(true, "Select where to save", "architecture (*.xml)", "xml");
+  if (!path.isEmpty())
+    mGroup->writeXML(lirka::aux::Path(path.toStdString()));
+  return !path.isEmpty();
+}
+
+void Ide::exportSvg()
+{
+  const QString path = chooseFile(true, "Select where to export", "svg (*.svg)", "svg");
+  if (!path.isEmpty())
+    mpProcessingDrawer->getScene()->exportSvg(path);
+}
+
+void Ide::loadSerializableData()
+{
+  const QString path = chooseFile(false, "Select which data file to load", "data (*.data)", "");
+  if (!path.isEmpty())
+    mGroup->getGroup()->readDataFile(lirka::aux::Path(path.toStdString()));
+}
+
+void Ide::saveSerializableDataAs()
+{
+  const QString path = chooseFile(true, "Select where to save serializable data", "data (*.data)", "data");
+  if (!path.isEmpty())
+    mGroup->getGroup()->writeDataFile(lirka::aux::Path(path.toStdString()));
+}
+
+// Backups
+
+std::string Ide::findBackupFile() const
+{
+  const QString name = QString::fromStdString(mGroup->getFileName());
+  const QFileInfo own(name);
+  const QString folder =
+    name.isEmpty() ? settings()->lastArchitectureLoadDialogDirectory()->getValue().absolutePath() : own.absolutePath();
+  QFileInfo oldest;
+  for (int number = 1; number <= 9; ++number)
+  {
+    const QFileInfo file(folder + "/." + (name.isEmpty() ? "unnamed.json" : own.fileName()) + ".bak."
+                         + QString::number(number));
+    if (!file.exists())
+      return QDir(folder).exists() ? file.filePath().toStdString() : "";
+    if (number == 1 || file.lastModified() < oldest.lastModified())
+      oldest = file;
+  }
+  return oldest.filePath().toStdString();
+}
+
+void Ide::backupSave()
+{
+  const std::string file = findBackupFile();
+  if (file.empty() || (mBackupSaveThread && mBackupSaveThread->isRunning()))
+    return;
+  const auto write = [file, architecture = mGroup->describeArchitecture(), group = mGroup->getGroup()] {
+    try
+    {
+      Group::writeFiles(lirka::aux::Path(file), architecture, group);
+    }
+    catch (const std::exception& error)
+    {
+      log(lirka::aux::LEVEL_WARNING, "Could not write the backup \"" + file + "\": " + error.what(),
+          "lirka::proc::gui::Ide::backupSave()");
+    }
+  };
+  mBackupSaveThread = boost::make_shared<lirka::aux::CallFunctionInThread>(write);
+  mBackupSaveThread->start();
+}
+}

@@ -1,0 +1,226 @@
+#include "auxiliaries/CallFunctionInThread.h"
+#include "auxiliaries/GlobalClock.h"
+#include "auxiliaries/LoopMode.h"
+#include "auxiliaries/Recorder.h"
+#include "auxiliaries/gui/Log.h"
+#include "devices/RobotManager.h"
+#include "processing/gui/Group.h"
+#include "processing/gui/Ide.h"
+#include "processing/gui/RecorderWidget.h"
+
+#include <QMenuBar>
+#include <QSignalBlocker>
+#include <QSlider>
+#include <QToolBar>
+
+namespace lirka::proc::gui
+{
+using lirka::aux::CallFunctionInThread;
+using lirka::aux::globalClock;
+using lirka::aux::LoopMode;
+
+namespace
+{
+enum Mode
+{
+  SIMULATED_TIME = 0,
+  REAL_TIME = 1
+};
+
+QIcon icon(const char* name) { return QIcon(QString(":/lirka/auxiliaries/gui/") + name + ".svg"); }
+
+boost::shared_ptr<lirka::aux::Recorder> recorder()
+{
+  return lirka::aux::Singleton<lirka::aux::Recorder>::getInstance();
+}
+
+/// Which runs only after the longest step has ended, so never on the GUI thread.
+boost::shared_ptr<CallFunctionInThread> startInThread(std::function<void()> call)
+{
+  const auto caller = boost::make_shared<CallFunctionInThread>(std::move(call));
+  caller->start();
+  return caller;
+}
+}
+
+void Ide::buildSimulationMenu()
+{
+  QMenu* const menu = menuBar()->addMenu("Simulation");
+  const auto add = [&](const char* name, const char* text, auto slot, const QKeySequence& keys, const char* toolTip) {
+    QAction* const action = menu->addAction(icon(name), text, this, slot, keys);
+    action->setToolTip(toolTip);
+    return action;
+  };
+  mpActionStartPauseSimulation = add("start", "Start/Pause simulation", &Ide::startPauseSimulationClicked,
+                                     QKeySequence("Space"), "Starts and pauses the simulation.");
+  mpActionResetSimulation = add("reset", "Reset simulation", &Ide::resetSimulationClicked, {},
+                                "Resets the simulation, i.e., calls reset on the architecture and rewinds the global "
+                                "timer.");
+  mpThreadsSingleStep = add("singleStep", "Single-step each thread", &Ide::stepThreads, QKeySequence("Ctrl++"),
+                            "Execute a single step with each thread");
+  menu->addSeparator();
+  QIcon recordIcon = icon("record");
+  recordIcon.addFile(":/lirka/auxiliaries/gui/recordStop.svg", QSize(), QIcon::Normal, QIcon::On);
+  mpActionRecord = menu->addAction(recordIcon, "Record");
+  mpActionRecord->setToolTip("Record all registered slots.");
+  mpActionRecord->setCheckable(true);
+  connect(mpActionRecord, &QAction::toggled, this, &Ide::toggleRecorder);
+  mpActionSnapshot =
+    menu->addAction(QIcon(":/toolbaricons/snapshot.svg"), "Snapshot", this, [] { recorder()->takeSnapshot(); });
+  mpActionSnapshot->setToolTip("Takes a snapshot from the registered steps");
+  connect(recorder().get(), &lirka::aux::Recorder::recordedDataChanged, this, &Ide::recorderDataAddedOrRemoved);
+  recorderDataAddedOrRemoved();
+}
+
+void Ide::buildSimulationControls(QToolBar* bar)
+{
+  mpSimulationModeComboBox = new QComboBox;
+  mpSimulationModeComboBox->addItems({"Simulated Time", "Real Time"});
+  mpSimulationModeComboBox->setToolTip("Choose to run the architecture in simulated or real time");
+  mpSimulationModeCheckBox = new QCheckBox("batch mode");
+  mpSimulatedTimeStepSlider = new QSlider(Qt::Horizontal);
+  mpSimulatedTimeStepSlider->setRange(10, 10000); // hundredths of a millisecond
+  mpSimulatedTimeStepSlider->setSingleStep(100);
+  mpSimulatedTimeStepSlider->setFixedWidth(100);
+  mpSimulatedTimeStepSpinBox = new QDoubleSpinBox;
+  mpSimulatedTimeStepSpinBox->setToolTip("Euler step size when choosing simulated time");
+  mpSimulatedTimeStepSpinBox->setRange(0.1, 100);
+  mpSimulatedTimeStepSpinBox->setDecimals(1);
+  mpSimulatedTimeStepSpinBox->setSuffix("ms");
+  for (QWidget* control : std::initializer_list<QWidget*>{mpSimulationModeComboBox, mpSimulationModeCheckBox,
+                                                          mpSimulatedTimeStepSlider, mpSimulatedTimeStepSpinBox})
+    bar->addWidget(control);
+  connect(mpSimulationModeComboBox, QOverload<int>::of(&QComboBox::currentIndexChanged), this, [this](int mode) {
+    mGroup->getGroup()->setLoopMode(mode == SIMULATED_TIME ? LoopMode::FakeDT : LoopMode::RealDT);
+    architectureChanged();
+  });
+  connect(mpSimulationModeCheckBox, &QCheckBox::toggled, [](bool isOn) { globalClock()->setBatchMode(isOn); });
+  connect(mpSimulatedTimeStepSlider, &QSlider::valueChanged, this, [this](int value) { setTimeStep(value / 100.); });
+  connect(mpSimulatedTimeStepSpinBox, QOverload<double>::of(&QDoubleSpinBox::valueChanged), this, &Ide::setTimeStep);
+}
+
+void Ide::setTimeStep(double milliseconds)
+{
+  mGroup->getGroup()->setSimulationTimeStep(unit::Time::from_value(milliseconds * 0.001)); // which the clock announces
+  architectureChanged();
+}
+
+void Ide::followClock()
+{
+  const auto clock = globalClock();
+  const auto update = mRelay.latest([this] { updateControls(); });
+  mRelay.keep(clock->connectToLoopModeChangedSignal(update));
+  mRelay.keep(clock->connectToSimulationStepSizeChangedSignal(update));
+  mRelay.keep(clock->connectToCurMinTauChangedSignal(mRelay.latest([this] { updateTimeStepSpinBoxColor(); })));
+  updateControls();
+}
+
+void Ide::followGroup()
+{
+  const proc::Group* const group = mGroup->getGroup().get();
+  connect(group, &proc::Group::triggerStarted, this, [this] { setRunning(true); });
+  connect(group, &proc::Group::allTriggersStopped, this, [this] { setRunning(false); });
+  connect(group, &proc::Group::setSimulationControlsEnabled, this, &Ide::setSimulationControlsEnabled);
+  connect(group, &proc::Group::triggerableStateCountsChanged, this, &Ide::triggerableStateCountsChanged);
+  setRunning(mGroup->getGroup()->isAnyTriggerRunning());
+  triggerableStateCountsChanged();
+}
+
+// Starting and stopping
+
+void Ide::startPauseSimulationClicked()
+{
+  if (mSimulationCaller && mSimulationCaller->isRunning()) // A start and a stop never overlap.
+    return;
+  const GroupPtr group = mGroup->getGroup();
+  if (mSimulationRunning)
+  {
+    mSimulationCaller = startInThread([group] { group->stopTriggers(true); });
+    return globalClock()->stop();
+  }
+  mSimulationCaller = startInThread([group] { group->startTriggers(true); });
+  globalClock()->start();
+  lirka::aux::Singleton<lirka::dev::RobotManager>::getInstance()->connectRobotsAutomatically();
+}
+
+void Ide::resetSimulationClicked()
+{
+  if (mSimulationCaller && mSimulationCaller->isRunning())
+    return;
+  mpLog->outdateAllMessages();
+  mSimulationCaller = startInThread([group = mGroup->getGroup()] { group->reset(); });
+  globalClock()->reset();
+}
+
+void Ide::stepThreads() { mGroup->getGroup()->stepTriggers(); }
+
+void Ide::setRunning(bool isRunning)
+{
+  mSimulationRunning = isRunning;
+  mpActionStartPauseSimulation->setIcon(icon(isRunning ? "pause" : "start"));
+  updateControls();
+}
+
+void Ide::setSimulationControlsEnabled(bool isEnabled)
+{
+  mAreControlsEnabled = isEnabled;
+  updateControls();
+}
+
+/// Shows the state of the simulation and of the clock, from wherever they have changed.
+void Ide::updateControls()
+{
+  const unsigned int loopMode = globalClock()->getLoopMode();
+  const bool isSimulated = loopMode == LoopMode::FakeDT || loopMode == LoopMode::Simulated;
+  const double step = globalClock()->getSimulationStepSize().value() * 1000;
+  const QSignalBlocker modes(mpSimulationModeComboBox), slider(mpSimulatedTimeStepSlider),
+    box(mpSimulatedTimeStepSpinBox);
+  mpSimulationModeComboBox->setCurrentIndex(isSimulated ? SIMULATED_TIME : REAL_TIME);
+  mpSimulatedTimeStepSlider->setValue(static_cast<int>(step * 100));
+  mpSimulatedTimeStepSpinBox->setValue(step);
+  mpSimulationModeComboBox->setEnabled(!mSimulationRunning);
+  mpSimulatedTimeStepSlider->setEnabled(!mSimulationRunning && isSimulated);
+  mpSimulatedTimeStepSpinBox->setEnabled(!mSimulationRunning && isSimulated);
+  mpThreadsSingleStep->setEnabled(mAreControlsEnabled && !mSimulationRunning && loopMode == LoopMode::FakeDT);
+  for (QAction* action : {mpActionStartPauseSimulation, mpActionResetSimulation, mpActionUndo, mpActionRedo})
+    action->setEnabled(mAreControlsEnabled);
+  updateTimeStepSpinBoxColor();
+}
+
+/// Fields get wrong when the step is longer than their time constants.
+void Ide::updateTimeStepSpinBoxColor()
+{
+  const bool isTooLong = globalClock()->getCurrentMinTau() < mpSimulatedTimeStepSpinBox->value();
+  mpSimulatedTimeStepSpinBox->setStyleSheet(isTooLong ? "color: rgb(255,0,0); " : "");
+}
+
+void Ide::triggerableStateCountsChanged()
+{
+  const auto show = [](QLabel* picture, QLabel* number, const char* name, unsigned int count) {
+    picture->setPixmap(count > 0 ? icon(name).pixmap(16, 16) : QPixmap());
+    number->setVisible(count > 0);
+    number->setText(QString::number(count));
+  };
+  const GroupPtr group = mGroup->getGroup();
+  show(mpWarningStateIcon, mpWarningStateCount, "warning", group->getTriggerablesInWarningStateCount());
+  show(mpErrorStateIcon, mpErrorStateCount, "error", group->getTriggerablesInErrorStateCount());
+}
+
+// Recording
+
+void Ide::toggleRecorder(bool isRecording)
+{
+  mpRecorderWidget->setEnabled(!isRecording);
+  if (isRecording)
+    recorder()->start();
+  else
+    recorder()->stop();
+}
+
+void Ide::recorderDataAddedOrRemoved()
+{
+  const bool hasData = recorder()->hasDataToRecord();
+  mpActionRecord->setEnabled(hasData || mpActionRecord->isChecked());
+  mpActionSnapshot->setEnabled(hasData);
+}
+}

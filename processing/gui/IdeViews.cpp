@@ -1,0 +1,132 @@
+#include "processing/gui/Group.h"
+#include "processing/gui/Ide.h"
+#include "processing/gui/Settings.h"
+#include "processing/gui/View.h"
+
+#include <QInputDialog>
+#include <QMessageBox>
+#include <QToolBar>
+
+namespace lirka::proc::gui
+{
+void Ide::toggleGrid(bool isShown)
+{
+  lirka::aux::Singleton<Settings>::getInstance()->snapToGrid(isShown);
+  mpProcessingDrawer->getScene()->setSnapToGrid(isShown);
+  mpActionAutoSnapAll->setEnabled(isShown);
+}
+
+// All plots
+
+void Ide::closePlots()
+{
+  for (Connectable* item : mpProcessingDrawer->getScene()->getConnectableItems())
+    item->closeAllPlots();
+  mGroup->closeAllPlots();
+  mGroup->setAllPlotGroupsVisibility(false);
+  togglePlotGroupActions();
+}
+
+void Ide::toggleVisibilityOfPlots(bool hidden)
+{
+  for (Connectable* item : mpProcessingDrawer->getScene()->getConnectableItems())
+    item->toggleVisibilityOfPlots(!hidden);
+  mGroup->toggleVisibilityOfPlots(!hidden);
+  mGroup->setAllPlotGroupsVisibility(!hidden);
+  togglePlotGroupActions();
+}
+
+// Plot groups
+
+void Ide::buildPlotGroupControls(QToolBar* bar)
+{
+  mpPlotGroupsComboBox = new QComboBox;
+  mpPlotGroupsComboBox->setMinimumContentsLength(8);
+  bar->addWidget(mpPlotGroupsComboBox);
+  const auto add = [&](const char* icon, const char* text, const char* toolTip, const auto& slot) {
+    QAction* const action = bar->addAction(QIcon(QString(":/toolbaricons/") + icon + ".svg"), text, this, slot);
+    action->setToolTip(toolTip);
+    return action;
+  };
+  mpActionDisplayPlotGroup = add("display", "Display Plot Group", "Toggle visibility of selected plot group",
+                                 [this] { changePlotGroup(&Group::displayPlotGroup); });
+  mpActionDisplayPlotGroup->setCheckable(true);
+  add("new", "New Plot Group", "Add a new plot group, containing all open plots", [this] { addPlotGroup(); });
+  mpActionRenamePlotGroup =
+    add("edit", "Rename Current Plot Group", "Rename selected plot group", [this] { renamePlotGroup(); });
+  mpActionEditPlotGroup =
+    add("store_plotgroup", "Store Open Plots in Current Plot Group", "Overwrite selected plot group with open plots",
+        [this] { changePlotGroup(&Group::editPlotGroup); });
+  mpActionDeletePlotGroup =
+    add("trash", "Delete Plot Group", "delete selected plot group", [this] { deletePlotGroup(); });
+  connect(mpPlotGroupsComboBox, QOverload<int>::of(&QComboBox::currentIndexChanged), this,
+          &Ide::togglePlotGroupActions);
+}
+
+void Ide::togglePlotGroupActions()
+{
+  const std::string name = mpPlotGroupsComboBox->currentText().toStdString();
+  const bool isChosen = mGroup && mGroup->plotGroupNameExists(name);
+  for (QAction* action :
+       {mpActionDisplayPlotGroup, mpActionRenamePlotGroup, mpActionEditPlotGroup, mpActionDeletePlotGroup})
+    action->setEnabled(isChosen);
+  mpActionDisplayPlotGroup->setChecked(isChosen && mGroup->isPlotGroupVisible(name));
+}
+
+void Ide::loadPlotGroupsIntoComboBox()
+{
+  mpPlotGroupsComboBox->clear();
+  for (const std::string& name : mGroup->getPlotGroupNames())
+    mpPlotGroupsComboBox->addItem(QString::fromStdString(name));
+  togglePlotGroupActions();
+}
+
+void Ide::changePlotGroup(void (Group::*change)(const std::string&))
+{
+  (mGroup.get()->*change)(mpPlotGroupsComboBox->currentText().toStdString());
+  togglePlotGroupActions();
+  architectureChanged();
+}
+
+QString Ide::askPlotGroupName(const QString& suggestion)
+{
+  return QInputDialog::getText(this, "Plot group", "Plotgroup name:", QLineEdit::Normal, suggestion);
+}
+
+void Ide::addPlotGroup()
+{
+  const QString name = askPlotGroupName(QString("Plotgroup#%1").arg(mGroup->getPlotGroupNames().size()));
+  if (name.isEmpty())
+    return;
+  mGroup->addPlotGroup(name.toStdString());
+  loadPlotGroupsIntoComboBox();
+  mpPlotGroupsComboBox->setCurrentText(name);
+  architectureChanged();
+}
+
+void Ide::renamePlotGroup()
+{
+  const QString present = mpPlotGroupsComboBox->currentText(), name = askPlotGroupName(present);
+  if (name.isEmpty() || name == present)
+    return;
+  if (mGroup->plotGroupNameExists(name.toStdString()))
+  {
+    QMessageBox::critical(this, "Notification", "The name you picked does already exist.");
+    return;
+  }
+  mGroup->renamePlotGroup(present.toStdString(), name.toStdString());
+  loadPlotGroupsIntoComboBox();
+  mpPlotGroupsComboBox->setCurrentText(name);
+  architectureChanged();
+}
+
+void Ide::deletePlotGroup()
+{
+  const QString name = mpPlotGroupsComboBox->currentText();
+  if (QMessageBox::question(this, "Delete Plot Group", "This will delete " + name + ". Proceed?") != QMessageBox::Yes)
+    return;
+  mGroup->removePlotGroup(name.toStdString());
+  loadPlotGroupsIntoComboBox();
+  architectureChanged();
+}
+}

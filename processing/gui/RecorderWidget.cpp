@@ -1,0 +1,110 @@
+#include "processing/gui/RecorderWidget.h"
+
+#include "auxiliaries/Recorder.h"
+#include "processing/Connectable.h"
+#include "processing/DataPath.h"
+#include "processing/DataSlot.h"
+#include "processing/gui/headline.h"
+
+#include <QCheckBox>
+#include <QGridLayout>
+#include <QLabel>
+#include <QSpinBox>
+
+namespace lirka::proc::gui
+{
+namespace
+{
+constexpr int STANDARD_INTERVAL = 200;
+
+boost::shared_ptr<lirka::aux::Recorder> recorder()
+{
+  return lirka::aux::Singleton<lirka::aux::Recorder>::getInstance();
+}
+
+unit::Time toTime(int milliseconds) { return unit::Time::from_value(milliseconds * 0.001); }
+
+QSpinBox* makeIntervalBox(const std::string& path)
+{
+  auto* const box = new QSpinBox;
+  box->setRange(0, 100000);
+  box->setSuffix(" ms");
+  const bool isRecorded = recorder()->isRegistered(path);
+  box->setValue(isRecorded ? qRound(recorder()->getRecordIntervalTime(path).value() * 1000) : STANDARD_INTERVAL);
+  box->setEnabled(isRecorded);
+  return box;
+}
+}
+
+RecorderWidget::RecorderWidget(QWidget* parent) : QWidget(parent) { new QVBoxLayout(this); }
+
+void RecorderWidget::setConnectable(const ConnectablePtr& connectable)
+{
+  delete mPage;
+  mPage = nullptr;
+  mConnectable = connectable;
+  if (!connectable)
+    return;
+  mPage = new QWidget;
+  mRows = new QGridLayout(mPage);
+  mRows->setColumnStretch(0, 1);
+  mRows->setAlignment(Qt::AlignTop);
+  QLabel* const name = makeHeadline();
+  name->setText(QString::fromStdString(connectable->getName()));
+  mRows->addWidget(name, 0, 0, 1, 3);
+  mRows->addWidget(new QLabel("Record interval (Real Time)"), 1, 0, 1, 3, Qt::AlignRight);
+  addSlots(DataRole::BUFFER);
+  addSlots(DataRole::OUTPUT);
+  layout()->addWidget(mPage);
+}
+
+void RecorderWidget::addSlots(unsigned int role)
+{
+  if (!mConnectable->hasSlotForRole(role))
+    return;
+  const auto slots = mConnectable->getOrderedDataSlots(role);
+  if (slots.empty())
+    return;
+  auto* const title = new QLabel("<b>" + QString::fromStdString(DataRole::type().get(role).prettyString()) + "</b>");
+  mRows->addWidget(title, mRows->rowCount(), 0, 1, 3);
+  for (const DataSlotPtr& slot : slots)
+    addSlot(slot);
+}
+
+void RecorderWidget::addSlot(const DataSlotPtr& slot)
+{
+  const std::string path = slot->getDataPath().toString();
+  auto* const check = new QCheckBox;
+  QSpinBox* const interval = makeIntervalBox(path);
+  check->setChecked(recorder()->isRegistered(path));
+  const int row = mRows->rowCount();
+  mRows->addWidget(new QLabel(QString::fromStdString(slot->getName())), row, 0);
+  mRows->addWidget(check, row, 1);
+  mRows->addWidget(interval, row, 2);
+  connect(check, &QCheckBox::toggled, this, [=](bool isRecorded) {
+    registerRecordData(slot, isRecorded, interval->value());
+    interval->setEnabled(isRecorded);
+    Q_EMIT stepRegisteredinRecorder();
+    Q_EMIT settingsChanged();
+  });
+  connect(interval, QOverload<int>::of(&QSpinBox::valueChanged), this, [=](int milliseconds) {
+    recorder()->setRecordIntervalTime(path, toTime(milliseconds));
+    Q_EMIT settingsChanged();
+  });
+}
+
+void RecorderWidget::registerRecordData(const DataSlotPtr& slot, bool isRecorded, int milliseconds)
+{
+  const std::string path = slot->getDataPath().toString();
+  if (isRecorded && recorder()->isRegistered(path))
+    LIRKA_THROW(lirka::aux::DuplicateNameException, "Tried to add data \"" + path + "\", which is already registered.");
+  if (!isRecorded && !recorder()->isRegistered(path))
+    LIRKA_THROW(lirka::aux::NotFoundException, "Tried to remove data \"" + path + "\", which is not registered.");
+  if (isRecorded)
+    recorder()->registerData(slot->getData(), toTime(milliseconds), path);
+  else
+    recorder()->unregisterData(path);
+}
+}
+
+#include "processing/gui/moc_RecorderWidget.cpp"

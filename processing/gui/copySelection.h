@@ -1,0 +1,11 @@
+#pragma once
+
+#include <string>
+
+namespace lirka::proc::gui
+{
+class Scene;
+
+/// The selected elements and notes with what joins them, as text for the clipboard. Empty when nothing is selected.
+std::string copySelection(const Scene& scene);
+}

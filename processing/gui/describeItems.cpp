@@ -1,0 +1,99 @@
+#include "processing/gui/describeItems.h"
+
+#include "processing/DataSlot.h"
+#include "processing/gui/Connection.h"
+#include "processing/gui/ConnectionAnchor.h"
+#include "processing/gui/DataSlotItem.h"
+#include "processing/gui/Group.h"
+#include "processing/gui/Scene.h"
+#include "processing/gui/StickyNote.h"
+
+namespace lirka::proc::gui
+{
+using lirka::aux::ConfigurationNode;
+
+ConfigurationNode describe(const StickyNote& note)
+{
+  ConfigurationNode node;
+  node.put("type", "stickyNote");
+  node.put("width", static_cast<int>(note.width()));
+  node.put("height", static_cast<int>(note.height()));
+  node.put("x", static_cast<int>(note.scenePos().x()));
+  node.put("y", static_cast<int>(note.scenePos().y()));
+  node.put("text", note.getText());
+  node.put("font size", note.getFontSize());
+  node.put("color red", note.getColor().red());
+  node.put("color green", note.getColor().green());
+  node.put("color blue", note.getColor().blue());
+  return node;
+}
+
+namespace
+{
+ConfigurationNode describeAnchors(const Connection& line)
+{
+  ConfigurationNode anchors;
+  for (const ConnectionAnchor* anchor : line.getConnectionAnchorPoints())
+  {
+    ConfigurationNode node;
+    node.put("x", static_cast<int>(anchor->posMiddle().x()));
+    node.put("y", static_cast<int>(anchor->posMiddle().y()));
+    if (anchors.empty() || anchors.back().second != node)
+      anchors.push_back({"", node});
+  }
+  return anchors;
+}
+}
+
+ConfigurationNode describe(const Connection& line)
+{
+  const auto* const source = dynamic_cast<const DataSlotItem*>(line.getSource());
+  const auto* const target = dynamic_cast<const DataSlotItem*>(line.getTarget());
+  ConfigurationNode node;
+  if (!source || !target || line.getConnectionAnchorPoints().empty())
+    return node;
+  // By the present names, which may not be those from when the line was drawn
+  const auto nameOf = [](const ConstDataSlotPtr& slot) { return slot->getParent() + "." + slot->getName(); };
+  node.put("source slot", nameOf(source->getSlot()));
+  node.put("target slot", nameOf(target->getSlot()));
+  if (const std::string group = Scene::groupPathOf(source->getSlot()->getParentPtr()->getGroup()); !group.empty())
+    node.put("group", group);
+  node.add_child("anchors", describeAnchors(line));
+  return node;
+}
+
+ConfigurationNode describeLines(const std::vector<const Connection*>& lines)
+{
+  ConfigurationNode node, entries;
+  for (const Connection* line : lines)
+    if (const ConfigurationNode entry = describe(*line); !entry.empty())
+      entries.push_back({"", entry});
+  node.put("type", "connections");
+  node.add_child("connections", entries);
+  return node;
+}
+
+void restoreNote(Scene& scene, const ConfigurationNode& stored, const QPointF& distance)
+{
+  const QColor color(stored.get("color red", 255), stored.get("color green", 255), stored.get("color blue", 110));
+  const QPointF position = QPointF(stored.get<double>("x"), stored.get<double>("y")) + distance;
+  scene.addStickyNote(static_cast<float>(position.x()), static_cast<float>(position.y()), stored.get<float>("width"),
+                      stored.get<float>("height"), stored.get<std::string>("text"), stored.get("font size", 10), color);
+}
+
+void restoreLines(Scene& scene, const ConfigurationNode& stored, const QPointF& distance)
+{
+  const bool isSmart = scene.getRootGroup()->getSmartConnection();
+  for (const auto& [key, entry] : stored.get_child("connections"))
+  {
+    Connection* const line = scene.findLine(entry.get("group", ""), entry.get<std::string>("source slot"),
+                                            entry.get<std::string>("target slot"));
+    if (!line || !line->getConnectionAnchorPoints().empty()) // Each line serves one entry.
+      continue;
+    line->setSmartMode(false); // in which it takes no nodes
+    for (const auto& [index, anchor] : entry.get_child("anchors"))
+      line->addConnectionAnchor(QPointF(anchor.get<double>("x"), anchor.get<double>("y")) + distance, true);
+    line->setSmartMode(isSmart);
+  }
+}
+}

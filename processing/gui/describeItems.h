@@ -1,0 +1,19 @@
+#pragma once
+
+#include "processing/gui/classes.h"
+
+#include <boost/property_tree/ptree_fwd.hpp>
+
+/// What architecture files and the clipboard hold of items that stand for no element.
+namespace lirka::proc::gui
+{
+boost::property_tree::ptree describe(const StickyNote& note);
+/// The drag nodes of a line between data slots. Empty for other lines, and without any.
+boost::property_tree::ptree describe(const Connection& line);
+/// All of these lines.
+boost::property_tree::ptree describeLines(const std::vector<const Connection*>& lines);
+
+/// Puts a note where it was, or a distance away from there.
+void restoreNote(Scene& scene, const boost::property_tree::ptree& stored, const QPointF& distance);
+void restoreLines(Scene& scene, const boost::property_tree::ptree& stored, const QPointF& distance);
+}

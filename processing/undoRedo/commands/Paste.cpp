@@ -1,0 +1,163 @@
+#include "processing/undoRedo/commands/Paste.h"
+
+#include "processing/Group.h"
+#include "processing/gui/Group.h"
+#include "processing/gui/Scene.h"
+#include "processing/gui/StickyNote.h"
+#include "processing/gui/describeItems.h"
+
+#include <boost/property_tree/json_parser.hpp>
+#include <sstream>
+
+namespace lirka::proc::undoRedo::commands
+{
+namespace
+{
+QPointF positionIn(const lirka::aux::ConfigurationNode& node, const char* x, const char* y)
+{
+  return QPointF(node.get<double>(x), node.get<double>(y));
+}
+}
+
+Paste::Paste(const std::string& text, const GroupPtr& group, const QPointF& position, gui::Scene* scene)
+  : UndoCommand(scene),
+    mGroupPath(gui::Scene::groupPathOf(group)),
+    mPosition(position)
+{
+  std::istringstream stream(text);
+  read_json(stream, mCopied);
+  setText("Pasted elements");
+}
+
+GroupPtr Paste::group() const
+{
+  gui::Group* const item = scene()->getGroupItemAt(mGroupPath);
+  LIRKA_ASSERT(item != nullptr);
+  return item->getGroup();
+}
+
+/// Whatever fails takes what has been pasted before back with it.
+void Paste::redoAction()
+try
+{
+  pasteAll();
+}
+catch (...)
+{
+  undoAction();
+  throw;
+}
+
+void Paste::pasteAll()
+{
+  mDistance = mPosition - findCenter();
+  scene()->selectNone();
+  for (const auto& [key, entry] : mCopied.get_child("ui"))
+    if (entry.get("type", "") == "step")
+      for (const auto& [classId, step] : mCopied.get_child("steps"))
+        if (step.get<std::string>("name") == entry.get<std::string>("step"))
+          paste(classId, step, entry);
+  for (const auto& [name, group] : mCopied.get_child("groups"))
+    paste("lirka.processing.Group", group, group);
+  connect();
+  pasteNotes();
+}
+
+QPointF Paste::findCenter() const
+{
+  QPointF sum;
+  int count = 0;
+  const auto add = [&](const QPointF& position) {
+    sum += position;
+    ++count;
+  };
+  for (const auto& [key, entry] : mCopied.get_child("ui"))
+    if (entry.count("positionX"))
+      add(positionIn(entry, "positionX", "positionY"));
+    else if (entry.get("type", "") == "stickyNote")
+      add(positionIn(entry, "x", "y"));
+  for (const auto& [name, group] : mCopied.get_child("groups"))
+  {
+    const Node& look = group.get_child("ui generic");
+    add(positionIn(look, "positionX", "positionY") + positionIn(look, "width", "height") / 2);
+  }
+  return sum / std::max(count, 1);
+}
+
+void Paste::paste(const std::string& classId, Node element, Node look)
+{
+  const std::string name = element.get<std::string>("name");
+  const ElementPtr pasted = scene()->createElement(group(), classId, name, QPointF());
+  if (!pasted)
+    return;
+  mNames[name] = pasted->getName();
+  element.put("name", pasted->getName());
+  pasted->readConfiguration(element);
+  if (look.count("step"))
+    look.put("step", pasted->getName());
+  gui::Element* const item = scene()->getGraphicsItemFor(pasted);
+  item->readConfiguration(look);
+  const QPointF position = item->pos() + mDistance;
+  item->setPos(item->parentItem() ? item->parentItem()->mapFromScene(position) : position);
+  item->setSelected(true);
+}
+
+std::string Paste::renamed(const std::string& slot) const
+{
+  const size_t dot = slot.find('.');
+  const auto name = mNames.find(slot.substr(0, dot));
+  return name == mNames.end() || dot == std::string::npos ? "" : name->second + slot.substr(dot);
+}
+
+void Paste::connect() const
+{
+  const GroupPtr group = this->group();
+  for (const auto& [key, entry] : mCopied.get_child("connections"))
+  {
+    const std::string source = renamed(entry.get<std::string>("source"));
+    const std::string target = renamed(entry.get<std::string>("target"));
+    if (!source.empty() && !target.empty())
+      group->connectSlots(source, target);
+  }
+  for (const auto& [key, entry] : mCopied.get_child("ui"))
+  {
+    if (entry.get("type", "") != "connections")
+      continue;
+    Node lines = entry;
+    for (auto& [index, line] : lines.get_child("connections"))
+    {
+      line.put("source slot", renamed(line.get<std::string>("source slot")));
+      line.put("target slot", renamed(line.get<std::string>("target slot")));
+      line.put("group", mGroupPath);
+    }
+    restoreLines(*scene(), lines, mDistance);
+  }
+}
+
+void Paste::pasteNotes()
+{
+  mNotes.clear();
+  for (const auto& [key, entry] : mCopied.get_child("ui"))
+    if (entry.get("type", "") == "stickyNote")
+    {
+      restoreNote(*scene(), entry, mDistance);
+      mNotes.push_back(describe(*scene()->getStickyNotes().back()));
+    }
+}
+
+void Paste::undoAction()
+{
+  for (const auto& [copied, pasted] : mNames)
+    if (gui::Element* const item = scene()->getGraphicsItemFor(group()->getElement(GroupPath(pasted))))
+      item->deleteElement();
+  mNames.clear();
+  for (const Node& pasted : mNotes)
+    for (gui::StickyNote* note : std::vector<gui::StickyNote*>(scene()->getStickyNotes()))
+      if (describe(*note) == pasted) // A note that has been written on since then stays.
+      {
+        scene()->removeStickyNote(note);
+        break;
+      }
+  mNotes.clear();
+}
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "processing/gui/classes.h"
+#include "processing/undoRedo/UndoCommand.h"
+
+#include <QPointF>
+#include <boost/property_tree/ptree.hpp>
+
+namespace lirka::proc::undoRedo::commands
+{
+/// Puts what was copied into a group, around a place in the scene.
+class Paste : public UndoCommand
+{
+public:
+  /// Throws the parser's exception for text that is no copy.
+  Paste(const std::string& text, const GroupPtr& group, const QPointF& position, gui::Scene* scene);
+
+private:
+  using Node = lirka::aux::ConfigurationNode;
+
+  void redoAction() override;
+  void undoAction() override;
+  GroupPtr group() const;
+  void pasteAll();
+  QPointF findCenter() const;
+  void pasteNotes();
+  void paste(const std::string& classId, Node element, Node look);
+  void connect() const;
+  /// "element.slot" as it is called here.
+  std::string renamed(const std::string& slot) const;
+
+  Node mCopied;
+  const std::string mGroupPath;
+  const QPointF mPosition;
+  QPointF mDistance;
+  std::map<std::string, std::string> mNames; // from the copied to the pasted ones
+  std::vector<Node> mNotes;
+};
+}
