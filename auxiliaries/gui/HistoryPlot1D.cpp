@@ -62,12 +62,14 @@ void HistoryPlot1D::timerEvent(QTimerEvent*)
 bool HistoryPlot1D::advanceHistory()
 {
   cv::Mat newest;
-  if (const BriefReadLocker locker(mData->getLock()); !locker)
-    return true;
-  else if (mData->getDimensionality() != 1)
-    return false;
-  else
+  {
+    const BriefReadLocker locker(mData->getLock());
+    if (!locker)
+      return true;
+    if (mData->getDimensionality() != 1)
+      return false;
     newest = copyAsColumn(mData->getData());
+  }
   const cv::Mat& former = mHistory->getData(); // which only this thread changes
   if (former.rows != newest.rows || former.type() != newest.type())
     resetHistory(newest);

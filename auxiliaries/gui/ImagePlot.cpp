@@ -17,11 +17,11 @@ namespace
 {
 using annotation::ColorSpace;
 
-const char* const TOO_MANY_DIMENSIONS = "cannot display matrices of dimensionality > 2";
-
 bool isDisplayable(const cv::Mat& matrix)
 {
-  return (matrix.channels() == 1 && matrix.depth() <= CV_64F) || matrix.type() == CV_8UC3 || matrix.type() == CV_32FC3;
+  const bool hasKnownType =
+    (matrix.channels() == 1 && matrix.depth() <= CV_64F) || matrix.type() == CV_8UC3 || matrix.type() == CV_32FC3;
+  return hasKnownType && matrix.dims <= 2 && !matrix.empty();
 }
 
 boost::shared_ptr<ColorSpace> findColorSpace(const Data& data)
@@ -83,15 +83,19 @@ ImagePlot::~ImagePlot()
 
 void ImagePlot::plot(ConstDataPtr data, const std::string& title)
 {
+  const ConstMatDataPtr matrix =
+    toMatData(data, "Cannot cast to lirka::aux::MatData in lirka::aux::gui::ImagePlot::plot.");
   stop();
   wait();
-  mData = toMatData(data, "Cannot cast to lirka::aux::MatData in lirka::aux::gui::ImagePlot::plot.");
+  mData = matrix;
   QImagePlot::plot(data, title);
+  bool isEmpty = false;
   {
     const QReadLocker locker(&mData->getLock());
     noteKind();
-    setInfo(mData->getDimensionality() > 2 ? TOO_MANY_DIMENSIONS : mData->isEmpty() ? "no image loaded" : "");
+    isEmpty = mData->isEmpty();
   }
+  setInfo(isEmpty ? "no image loaded" : "");
   start(); // Also for empty data: a camera, for one, may begin later.
 }
 
@@ -108,18 +112,23 @@ bool ImagePlot::copyData()
   const QReadLocker locker(&mData->getLock());
   const cv::Mat& matrix = mData->getData();
   noteKind();
-  if (mData->getDimensionality() > 2)
-    setInfo(TOO_MANY_DIMENSIONS);
-  else if (matrix.empty() && hasPicture())
-    setInfo("Matrix is empty.");
-  else if (!matrix.empty() && !isDisplayable(matrix))
-    setInfo("Cannot display matrix of type " + math::matrixTypeToString(matrix) + ".");
-  else
-  {
+  if (isDisplayable(matrix))
     matrix.copyTo(mMatrix);
-    return !matrix.empty();
-  }
-  return false;
+  else
+    explainMissing(matrix);
+  return isDisplayable(matrix);
+}
+
+void ImagePlot::explainMissing(const cv::Mat& matrix)
+{
+  if (matrix.empty() && !hasPicture())
+    return; // The text says already that there was none yet.
+  if (matrix.empty())
+    return setInfo("Matrix is empty.");
+  if (matrix.dims <= 2)
+    return setInfo("Cannot display matrix of type " + math::matrixTypeToString(matrix) + ".");
+  setInfo("cannot display matrices of dimensionality > 2");
+  requestOtherPlot();
 }
 
 bool ImagePlot::doConversion()

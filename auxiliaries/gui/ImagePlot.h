@@ -28,6 +28,7 @@ private:
 
   bool copyData();
   void noteKind();
+  void explainMissing(const cv::Mat& matrix);
   cv::Mat toPicture();
   cv::Mat colorChannel();
   QString describeElement(double x, double y) const;

@@ -111,8 +111,8 @@ bool MatrixSlicePlot3D::copyData()
     setInfo("Matrix is empty.");
   else if (mData->getDimensionality() == 3)
     setInfo("Cannot display matrix of type " + math::matrixTypeToString(matrix) + ".");
-  else // In the GUI thread: the owner deletes this plot.
-    QMetaObject::invokeMethod(this, &MatrixSlicePlot3D::dataChanged, Qt::QueuedConnection);
+  else
+    requestOtherPlot();
   return false;
 }
 

@@ -133,6 +133,8 @@ void QImagePlot::displayMatrix(const cv::Mat& matrix)
   setContent({image, QString()});
 }
 
+void QImagePlot::requestOtherPlot() { QMetaObject::invokeMethod(this, &QImagePlot::dataChanged, Qt::QueuedConnection); }
+
 void QImagePlot::setInfo(const std::string& text)
 {
   setContent({QImage(), QString::fromStdString(text)});

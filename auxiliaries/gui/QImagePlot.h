@@ -66,6 +66,8 @@ protected:
   cv::Mat colorizeMatrix(const cv::Mat& matrix, bool limited, double min, double max) const;
   /// Takes over a picture of 8-bit blue, green and red.
   void displayMatrix(const cv::Mat& matrix);
+  /// Emits dataChanged() in the GUI thread, where the owner may delete this plot.
+  void requestOtherPlot();
 
   // For any thread
 

@@ -1,7 +1,6 @@
-#include "auxiliaries/gui/HistoryPlot.h"
-
 #include "auxiliaries/DoubleData.h"
 #include "auxiliaries/UnitData.h"
+#include "auxiliaries/gui/PlotManager.h"
 #include "tests/auxiliaries/gui/PictureTester.h"
 
 using namespace lirka::aux;
@@ -10,7 +9,13 @@ namespace
 {
 const QString ZERO = "#000080", ONE = "#830000"; // the ends of the default colours
 
-std::string refusalOf(gui::HistoryPlot& plot, const DataPtr& data)
+std::unique_ptr<gui::PlotInterface> createPlot()
+{
+  return std::unique_ptr<gui::PlotInterface>(
+    Singleton<gui::PlotManager>::getInstance()->getDeclaration("lirka::aux::gui::HistoryPlot")->createPlot());
+}
+
+std::string refusalOf(gui::PlotInterface& plot, const DataPtr& data)
 try
 {
   plot.plot(data, "data");
@@ -24,10 +29,10 @@ catch (const gui::InvalidPlotData& refusal)
 
 TEST(HistoryPlotTest, movesVectorsToTheLeft)
 {
-  gui::HistoryPlot plot;
+  const auto plot = createPlot();
   const auto data = boost::make_shared<MatData>((cv::Mat1f(1, 3) << 0, 1, 0));
-  plot.plot(data, "vector");
-  PictureTester tester(plot);
+  plot->plot(data, "vector");
+  PictureTester tester(*plot);
   const auto phases = [&] { // from left to right
     const QStringList colors = tester.colorsOf(3, 150);
     QStringList columns;
@@ -44,17 +49,17 @@ TEST(HistoryPlotTest, movesVectorsToTheLeft)
 
 TEST(HistoryPlotTest, refusesAllButVectors)
 {
-  gui::HistoryPlot plot;
+  const auto plot = createPlot();
   EXPECT_EQ("Cannot cast to lirka::aux::MatData in lirka::aux::gui::HistoryPlot::plot.",
-            refusalOf(plot, boost::make_shared<UnitData>()));
-  EXPECT_EQ("Don't know how to plot this data.", refusalOf(plot, boost::make_shared<DoubleData>(1)));
+            refusalOf(*plot, boost::make_shared<UnitData>()));
+  EXPECT_EQ("Don't know how to plot this data.", refusalOf(*plot, boost::make_shared<DoubleData>(1)));
   const std::string refusal = "Don't know how to plot MatData with the given dimensionality (2).";
   const auto data = boost::make_shared<MatData>(cv::Mat::zeros(2, 2, CV_32F));
-  EXPECT_EQ(refusal, refusalOf(plot, data));
+  EXPECT_EQ(refusal, refusalOf(*plot, data));
 
   data->setData(cv::Mat::zeros(2, 1, CV_32F));
-  EXPECT_EQ("", refusalOf(plot, data));
-  PictureTester tester(plot);
+  EXPECT_EQ("", refusalOf(*plot, data));
+  PictureTester tester(*plot);
   tester.set(*data, cv::Mat::zeros(2, 2, CV_32F));
   EXPECT_TRUE(tester.shows(QString::fromStdString(refusal)));
 }

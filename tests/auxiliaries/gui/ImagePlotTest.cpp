@@ -69,8 +69,11 @@ TEST(ImagePlotTest, saysWhatItCannotShow)
   const auto data = boost::make_shared<MatData>(cv::Mat::zeros(2, 2, CV_8UC2));
   plot.plot(data, "data");
   EXPECT_TRUE(tester.shows("Cannot display matrix of type CV_8UC2."));
+  bool asksForOtherPlot = false;
+  QObject::connect(&plot, &gui::PlotInterface::dataChanged, [&] { asksForOtherPlot = true; });
   tester.set(*data, cv::Mat::zeros(3, std::vector<int>{2, 3, 4}.data(), CV_32F));
   EXPECT_TRUE(tester.shows("cannot display matrices of dimensionality > 2"));
+  EXPECT_TRUE(waitWithEvents([&] { return asksForOtherPlot; }));
   tester.set(*data, cv::Mat::zeros(1, 1, CV_32F));
   EXPECT_TRUE(tester.shows(1, 1, {LOWEST}));
   tester.set(*data, cv::Mat());
