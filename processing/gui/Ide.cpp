@@ -180,6 +180,7 @@ void Ide::storeSettings()
   settings->propertiesSettings()->storeDockWidget(mpPropertiesWidget);
   settings->stepsSettings()->storeDockWidget(mpItemsWidget);
   settings->storeMainWindow(this);
+  storeTools();
 }
 
 void Ide::lockUI(bool lock)

@@ -120,7 +120,13 @@ private:
   void showSettingsDialog();
   void showAboutDialog();
   void showRecentNotifications();
-  void showUndoHistory();
+
+  // Tools, which have windows of their own
+  struct OpenableDialog;
+  void buildTools(QMenu* menu);
+  void showTool(OpenableDialog& tool);
+  void showGroupInTools();
+  void storeTools() const;
 
   // Files
   GroupItemPtr makeRootItem();
@@ -176,6 +182,9 @@ private:
   QTabWidget* mpPages;
   QDockWidget *mpItemsWidget, *mpPropertiesWidget, *mpLogWidget;
   QToolBar* mpToolBar;
+
+  std::vector<std::shared_ptr<OpenableDialog>> mOpenableDialogs;
+  QList<QAction*> mToolBarTools;
 
   // Actions whose state changes
   QAction *mpActionSave, *mpActionSaveAs, *mpActionLoad, *mpRecentFiles, *mpActionUndo, *mpActionRedo;

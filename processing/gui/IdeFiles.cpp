@@ -71,6 +71,7 @@ void Ide::setGroup(const GroupItemPtr& item)
   group->applyDefaultCPUStep();
   group->applyMinimumComputationTime();
   followGroup();
+  showGroupInTools();
   loadPlotGroupsIntoComboBox();
   setWindowModified(false);
 }

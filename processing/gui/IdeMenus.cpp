@@ -13,7 +13,6 @@
 #include <QMenuBar>
 #include <QMessageBox>
 #include <QToolBar>
-#include <QUndoView>
 
 namespace lirka::proc::gui
 {
@@ -94,7 +93,8 @@ void Ide::buildEditMenu()
   mpActionRedo = menu->addAction(icon("redo"), "Redo", pUndoStack, &QUndoStack::redo, QKeySequence("Ctrl+Y"));
   menu->addSeparator();
   menu->addAction("Copy", this, &Ide::copy, QKeySequence("Ctrl+C"));
-  menu->addAction("Paste", this, [this] { paste(); }, QKeySequence("Ctrl+V"));
+  menu->addAction(
+    "Paste", this, [this] { paste(); }, QKeySequence("Ctrl+V"));
   menu->addAction("Copy step configuration", this, &Ide::copyStepConfiguration, QKeySequence("Ctrl+Shift+C"));
   menu->addAction("Paste step configuration", this, &Ide::pasteStepConfiguration, QKeySequence("Ctrl+Shift+V"));
   menu->addAction("Duplicate", this, &Ide::duplicateSelected, QKeySequence("Ctrl+D"));
@@ -132,7 +132,8 @@ void Ide::buildOtherMenus()
             "Brake all connected robotic components (slowly)");
   QMenu* const tools = menuBar()->addMenu("Tools");
   tools->addAction("Manage plugins...", this, [this] { lirka::aux::gui::PluginManagerDialog(this).exec(); });
-  tools->addAction(icon("undo"), "Undo History...", this, &Ide::showUndoHistory);
+  tools->addSeparator();
+  buildTools(tools);
   tools->addAction(icon("settings"), "Settings...", this, &Ide::showSettingsDialog);
 
   QMenu* const windows = menuBar()->addMenu("Windows");
@@ -174,6 +175,8 @@ void Ide::buildToolBar()
   mpToolBar->addSeparator();
   mpToolBar->addActions({mpActionToggleTriggerColor});
   mpToolBar->addSeparator();
+  mpToolBar->addActions(mToolBarTools);
+  mpToolBar->addSeparator();
   mpToolBar->addActions({mpActionToggleVisibilityOfPlots, mpActionClosePlots});
   mpToolBar->addSeparator();
   buildPlotGroupControls(mpToolBar);
@@ -188,18 +191,6 @@ void Ide::showSettingsDialog()
   auto* const dialog = new SettingsDialog(this);
   dialog->setAttribute(Qt::WA_DeleteOnClose);
   dialog->show();
-}
-
-void Ide::showUndoHistory()
-{
-  auto* const history = new QUndoView(pUndoStack);
-  auto* const window = new QDockWidget("Undo History", this);
-  window->setAttribute(Qt::WA_DeleteOnClose);
-  window->setAllowedAreas(Qt::NoDockWidgetArea);
-  window->setWidget(history);
-  window->setFloating(true);
-  window->resize(300, 400);
-  window->show();
 }
 
 void Ide::showAboutDialog()

@@ -1,0 +1,59 @@
+#include "processing/gui/AutoPositionStepsDialog.h"
+
+#include "processing/auxiliaries/gui/Parameter.h"
+#include "processing/gui/Group.h"
+
+#include <QCheckBox>
+#include <QFormLayout>
+#include <QGroupBox>
+
+namespace lirka::proc::gui
+{
+AutoPositionStepsDialog::AutoPositionStepsDialog(QWidget* parent)
+  : QWidget(parent),
+    mAttraction(new lirka::aux::DoubleParameter(nullptr, "attraction force", mLayout.getAttractionForceFactor())),
+    mpResetBtn(new QPushButton("Reset"))
+{
+  auto* const live = new QCheckBox("Live update");
+  auto* const arrange = new QPushButton("Arrange");
+  auto* const forces = new QGroupBox("Force Directed Layout");
+  (new QFormLayout(forces))
+    ->addRow("Attraction Force", lirka::proc::aux::gui::makeEditorFor(mAttraction, false, forces));
+  auto* const buttons = new QHBoxLayout;
+  buttons->addWidget(mpResetBtn);
+  buttons->addWidget(arrange);
+  auto* const layout = new QVBoxLayout(this);
+  layout->addWidget(forces);
+  layout->addWidget(live, 0, Qt::AlignRight);
+  layout->addLayout(buttons);
+  layout->addStretch();
+  mpResetBtn->setEnabled(false);
+  connect(arrange, &QPushButton::clicked, this, &AutoPositionStepsDialog::arrange);
+  connect(mpResetBtn, &QPushButton::clicked, this, &AutoPositionStepsDialog::reset);
+  connect(mAttraction.get(), &lirka::aux::Parameter::valueChanged, this, [this, live] {
+    if (live->isChecked())
+      this->arrange();
+  });
+}
+
+void AutoPositionStepsDialog::setGroup(const boost::shared_ptr<Group>& group)
+{
+  mGroup = group;
+  mpResetBtn->setEnabled(false);
+}
+
+void AutoPositionStepsDialog::arrange()
+{
+  if (!mpResetBtn->isEnabled()) // The places of now are those to come back to.
+    mLayout.setGroup(mGroup.get());
+  mpResetBtn->setEnabled(true);
+  mLayout.setAttractionForceFactor(mAttraction->getValue());
+  mLayout.arrange();
+}
+
+void AutoPositionStepsDialog::reset()
+{
+  mLayout.reset();
+  mpResetBtn->setEnabled(false);
+}
+}

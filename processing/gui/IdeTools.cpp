@@ -1,0 +1,90 @@
+#include "processing/gui/AutoPositionStepsDialog.h"
+#include "processing/gui/Group.h"
+#include "processing/gui/Ide.h"
+#include "processing/gui/Settings.h"
+#include "processing/undoRedo/UndoStack.h"
+
+#include <QDockWidget>
+#include <QMenu>
+#include <QToolBar>
+#include <QUndoView>
+
+namespace lirka::proc::gui
+{
+struct Ide::OpenableDialog
+{
+  QString name;
+  const char* settingsName; // of the record that keeps its place
+  const char* icon;
+  QKeySequence shortcut;
+  bool isInToolBar;
+  std::function<QWidget*()> create;
+  std::function<void(QWidget*, const GroupItemPtr&)> setGroup = {}; // gets every architecture that is opened
+  QDockWidget* dock = nullptr;                                      // null until it is first used
+};
+
+namespace
+{
+template<class Widget> QWidget* make() { return new Widget; }
+
+template<class Widget> void give(QWidget* tool, const boost::shared_ptr<Group>& group)
+{
+  static_cast<Widget*>(tool)->setGroup(group);
+}
+}
+
+/// A new tool is a widget with setGroup() and one line here.
+void Ide::buildTools(QMenu* menu)
+{
+  const auto add = [&](const OpenableDialog& description) {
+    const auto tool = std::make_shared<OpenableDialog>(description);
+    mOpenableDialogs.push_back(tool);
+    QAction* const action = menu->addAction(
+      QIcon(tool->icon), tool->name + "...", this, [this, tool] { showTool(*tool); }, tool->shortcut);
+    if (tool->isInToolBar)
+      mToolBarTools.push_back(action);
+  };
+  add({"Auto-position steps",
+       "auto position steps",
+       ":/toolbaricons/auto_position_steps.svg",
+       {},
+       true,
+       &make<AutoPositionStepsDialog>,
+       &give<AutoPositionStepsDialog>});
+  add({"Undo History", "undo redo stack", ":/menus/undo.svg", {}, false, [] { return new QUndoView(pUndoStack); }});
+}
+
+void Ide::showTool(OpenableDialog& tool)
+{
+  if (!tool.dock)
+  {
+    tool.dock = new QDockWidget(tool.name, this);
+    tool.dock->setAllowedAreas(Qt::NoDockWidgetArea);
+    tool.dock->setWidget(tool.create());
+    tool.dock->setFloating(true);
+    tool.dock->move(mapToGlobal(rect().center() - tool.dock->rect().center()));
+    if (tool.setGroup)
+      tool.setGroup(tool.dock->widget(), mGroup);
+    lirka::aux::Singleton<Settings>::getInstance()
+      ->getNamedDockSettings(tool.settingsName)
+      ->restoreDockWidget(tool.dock);
+  }
+  tool.dock->show();
+  tool.dock->raise();
+}
+
+void Ide::showGroupInTools()
+{
+  for (const auto& tool : mOpenableDialogs)
+    if (tool->dock && tool->setGroup)
+      tool->setGroup(tool->dock->widget(), mGroup);
+}
+
+void Ide::storeTools() const
+{
+  const auto settings = lirka::aux::Singleton<Settings>::getInstance();
+  for (const auto& tool : mOpenableDialogs)
+    if (tool->dock)
+      settings->getNamedDockSettings(tool->settingsName)->storeDockWidget(tool->dock);
+}
+}
