@@ -87,6 +87,9 @@ QCLinePlot::QCLinePlot(QWidget* parent)
   auto* const layout = new QVBoxLayout(this);
   layout->setContentsMargins(0, 0, 0, 0);
   layout->addWidget(mpCustomPlot);
+  mpCustomPlot->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+  mpCustomPlot->setContextMenuPolicy(Qt::CustomContextMenu); // It keeps all events of the mouse to itself.
+  connect(mpCustomPlot, &QWidget::customContextMenuRequested, this, &QCLinePlot::showContextMenu);
   mXTicks->setScaleStrategy(QCPAxisTickerFixed::ssMultiples);
   mpCustomPlot->xAxis->setTicker(mXTicks);
   mpCustomPlot->setPlottingHint(QCP::phFastPolylines); // Thick noisy lines take a hundred times as long without it.
@@ -237,7 +240,7 @@ void QCLinePlot::showGrid(bool show)
   mMinorGrid->setValue(false);
 }
 
-void QCLinePlot::contextMenuEvent(QContextMenuEvent* event)
+void QCLinePlot::showContextMenu(const QPoint& position)
 {
   auto* const menu = new QMenu(this);
   menu->setAttribute(Qt::WA_DeleteOnClose);
@@ -246,6 +249,6 @@ void QCLinePlot::contextMenuEvent(QContextMenuEvent* event)
   addOption(*menu, "grid", isGridVisible(), [this](bool show) { showGrid(show); });
   addOption(*menu, "fixed y axis scaling", !mAutoscaling->getValue(), [this](bool) { switchFixedYAxisScaling(); });
   addOption(*menu, "discrete metric", mDiscrete->getValue(), [this](bool isOn) { mDiscrete->setValue(isOn); });
-  menu->popup(event->globalPos());
+  menu->popup(mpCustomPlot->mapToGlobal(position));
 }
 }

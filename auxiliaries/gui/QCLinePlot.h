@@ -41,7 +41,6 @@ protected:
   void doAppend(ConstDataPtr data, const std::string& title) override;
   void doDetach(ConstDataPtr data) override;
   void timerEvent(QTimerEvent* event) override;
-  void contextMenuEvent(QContextMenuEvent* event) override;
   QCustomPlot* getPlot() const { return mpCustomPlot; }
 
 private:
@@ -59,6 +58,7 @@ private:
   void drawLine(QCPGraph& graph, const cv::Mat1d& values, const annotation::Dimensions& dimensions);
   void updateAxes();
   bool isGridVisible() const { return mMajorGrid->getValue() || mMinorGrid->getValue(); }
+  void showContextMenu(const QPoint& position);
   void showGrid(bool show);
   void switchFixedYAxisScaling();
 

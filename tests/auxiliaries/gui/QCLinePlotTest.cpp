@@ -26,9 +26,9 @@ protected:
   void set(const std::string& parameter, bool value) { plot.getParameterAs<BoolParameter>(parameter)->setValue(value); }
   void chooseInMenu(const QString& text)
   {
-    const QPoint place = tester.widget.rect().center();
-    QContextMenuEvent click(QContextMenuEvent::Mouse, place, tester.widget.mapToGlobal(place));
-    QApplication::sendEvent(&tester.widget, &click);
+    const QPoint place = tester.drawing.rect().center();
+    QContextMenuEvent click(QContextMenuEvent::Mouse, place, tester.drawing.mapToGlobal(place));
+    QApplication::sendEvent(&tester.drawing, &click);
     auto* const menu = tester.widget.findChild<QMenu*>();
     for (QAction* action : menu->actions())
       if (action->text() == text)
