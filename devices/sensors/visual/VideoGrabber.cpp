@@ -96,9 +96,10 @@ double VideoGrabber::getSourceProperty(unsigned int channel, int propertyId) con
 double VideoGrabber::getSourceFramerate(unsigned int channel) const
 {
   constexpr double USUAL_RATE = 30;
+  constexpr double HIGHEST_RATE = 1000; // Files without any rate seem to have one of a million.
   const ReaderPtr reader = getReader(channel);
   const double rate = reader ? reader->getFrameRate() : 0;
-  if (rate > 0)
+  if (rate > 0 && rate <= HIGHEST_RATE)
     return rate;
   aux::Singleton<aux::Log>::getInstance()->warning("Could not read fps of source file. Defaulting to 30.0 fps.",
                                                    "lirka::dev::sensors::visual::VideoGrabber::getSourceFramerate()");

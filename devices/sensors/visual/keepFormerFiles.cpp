@@ -17,7 +17,7 @@ QFileInfoList filesNamed(const QFileInfo& name)
   const QRegularExpression isFormer(QRegularExpression::anchoredPattern(pattern));
   QFileInfoList files;
   for (const QFileInfo& file : name.dir().entryInfoList(QDir::Files | QDir::Hidden))
-    if (file.size() > 0 && isFormer.match(file.fileName()).hasMatch())
+    if (isFormer.match(file.fileName()).hasMatch())
       files.push_back(file);
   return files;
 }

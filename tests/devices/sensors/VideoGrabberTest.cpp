@@ -70,6 +70,7 @@ TEST_F(VideoGrabberTest, startsFilesAgainThatTellNoLengthOrAWrongOne)
     SCOPED_TRACE(name);
     VideoGrabber grabber(writeVideo(folder, name, 20, 25, name == std::string("video.flv") ? "FLV1" : "MJPG"));
     ASSERT_TRUE(grabber.applyParameter());
+    EXPECT_NEAR(grabber.getFramerate(), 25, 6);
     EXPECT_TRUE(grabUntil(grabber, 12));
     EXPECT_TRUE(grabUntil(grabber, 1));
     EXPECT_TRUE(grabUntil(grabber, 12));

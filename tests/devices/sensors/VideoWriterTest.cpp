@@ -8,6 +8,22 @@
 
 using namespace lirka::dev::sensors::visual;
 
+TEST(VideoWriter, sharesItsFileWithNoOther)
+{
+  const LogRecorder log;
+  const QTemporaryDir folder;
+  const auto path = [&](const char* name) { return folder.filePath(name).toStdString(); };
+  {
+    VideoWriter first, second;
+    ASSERT_TRUE(first.open(path("video.avi"), RecordingFormat::RECORD_MJPG, 25, {64, 48}, true));
+    ASSERT_TRUE(second.open(path("video.avi"), RecordingFormat::RECORD_MJPG, 50, {64, 48}, true));
+    for (VideoWriter* writer : {&first, &second})
+      writer->write(cv::Mat(48, 64, CV_8UC3, cv::Scalar::all(100)));
+  }
+  EXPECT_EQ(openVideo(path("video_1.avi")).get(cv::CAP_PROP_FPS), 25);
+  EXPECT_EQ(openVideo(path("video.avi")).get(cv::CAP_PROP_FPS), 50);
+}
+
 TEST(VideoWriter, convertsTheColoursOfItsFrames)
 {
   const LogRecorder log;
