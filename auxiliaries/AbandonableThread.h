@@ -38,7 +38,7 @@ public:
     return promise->get_future();
   }
 
-  /// Does the work again and again until it returns false; other pieces are done in between.
+  /// Does the work again and again until it returns false; other pieces are done in between. It must not throw.
   void repeat(std::function<bool()> work);
 
 private:

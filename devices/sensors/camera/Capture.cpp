@@ -22,17 +22,27 @@ struct Capture::Device
     isReleased.set_value();
   }
 
+  bool read(cv::Mat& next)
+  try
+  {
+    return video->read(next) && !next.empty();
+  }
+  catch (const cv::Exception&) // as for a damaged picture; OpenCV has printed it
+  {
+    return false;
+  }
+
   /// Returns whether it makes sense to go on.
   bool readNext()
   {
     cv::Mat next;
-    const bool isRead = video->read(next) && !next.empty();
-    if (!isRead && triesForFirst-- > 0)
+    const bool isRead = read(next);
+    if (!isRead && triesLeft-- > 0)
     {
       std::this_thread::sleep_for(50ms);
       return true;
     }
-    triesForFirst = 0;
+    triesLeft = 5;
     const std::lock_guard<std::mutex> guard(mutex);
     picture = next;
     hasFailed = !isRead;
@@ -42,7 +52,7 @@ struct Capture::Device
 
   // For the camera's thread only.
   std::unique_ptr<cv::VideoCapture> video;
-  int triesForFirst = 100; // Many cameras need some time before they deliver.
+  int triesLeft = 100; // Many cameras need some time before they deliver, and later lose a picture now and then.
 
   std::promise<void> isReleased;
   std::atomic<bool> isStalled{false};

@@ -41,6 +41,7 @@ TEST_F(CameraGrabberTest, showsFreshPicturesHoweverSeldomItGrabs)
     ASSERT_TRUE(waitFor([&] { return camera->pictures > before + 20; }));
     grabber->grab();
     EXPECT_GT(numberOfPicture(), before + 19);
+    camera->damagedPictures = 2;
   }
 }
 

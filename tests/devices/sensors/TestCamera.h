@@ -12,6 +12,7 @@ struct TestCamera
   std::atomic<int> pictures{0};
   std::atomic<int> timesOpened{0};
   std::atomic<int> openNow{0};
+  std::atomic<int> damagedPictures{0}; // which come next
   std::atomic<bool> isStalled{false};
   std::atomic<bool> isUnplugged{false};
   std::atomic<int> type{CV_8UC3};
@@ -40,6 +41,8 @@ public:
     while (mCamera->isStalled);
     const int number = ++mCamera->pictures;
     cv::Mat(48, 64, mCamera->type, cv::Scalar(number % 256, number / 256)).copyTo(picture);
+    if (mCamera->damagedPictures > 0 && mCamera->damagedPictures-- > 0)
+      CV_Error(cv::Error::StsError, "damaged");
     return !mCamera->isUnplugged;
   }
   double get(int id) const override { return mCamera->properties.count(id) ? mCamera->properties[id] : -1; }
