@@ -29,7 +29,7 @@ math::Limits<double> unite(const math::Limits<double>& first, const math::Limits
 }
 
 /// Markers may be ahead of their lines.
-math::Limits<double> heightsOf(const QScatterSeries* marker)
+math::Limits<double> heightsOf(const QXYSeries* marker)
 {
   math::Limits<double> range = detail::EMPTY_RANGE;
   if (marker)
@@ -187,8 +187,12 @@ void Qt5LinePlot::doDetach(ConstDataPtr data)
   const auto line = find(data);
   if (line == mSeries.end())
     return;
-  delete line->series;
-  delete line->marker;
+  for (QXYSeries* const series : {line->series, line->marker})
+    if (series)
+    {
+      mpChart->removeSeries(series);
+      delete series;
+    }
   mSeries.erase(line);
 }
 

@@ -15,7 +15,6 @@ namespace QtCharts
 {
 class QChart;
 class QChartView;
-class QLineSeries;
 class QScatterSeries;
 class QXYSeries;
 }
@@ -69,8 +68,8 @@ private:
   struct PlotSeriesData
   {
     boost::shared_ptr<const MatData> data;
-    QtCharts::QLineSeries* series;
-    QtCharts::QScatterSeries* marker;
+    QtCharts::QXYSeries* series;
+    QtCharts::QXYSeries* marker;
   };
   using Series = std::vector<PlotSeriesData>;
 
