@@ -3,6 +3,7 @@
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/math/Limits.h"
 
+#include <QObject>
 #include <QtDataVisualization/QSurfaceDataProxy>
 
 namespace lirka::aux::gui
