@@ -57,13 +57,18 @@ void Scene::deleteElements(const Items& items, bool skipConfirmation)
   for (QGraphicsItem* item : items)
     if (auto* const connection = dynamic_cast<Connection*>(item); connection && connection->isDeleteable())
       undoRedo::push(std::make_unique<CreateDeleteConnection>(connection, false, false));
-  std::vector<std::string> paths; // Deleting one item may take others along.
-  for (QGraphicsItem* item : items)
-    if (const auto* const element = dynamic_cast<const Element*>(item); element && !element->isReadOnly())
-      paths.push_back(element->getElement()->getFullPath());
-  for (const std::string& path : paths)
-    if (Element* const item = getElementByFullPath(path))
-      undoRedo::push(std::make_unique<CreateDeleteElement>(item, this));
+  const std::set<const QGraphicsItem*> chosen(items.begin(), items.end());
+  std::vector<const Element*> elements;
+  for (const QGraphicsItem* item : items)
+  {
+    const QGraphicsItem* ancestor = item->parentItem();
+    while (ancestor && !chosen.count(ancestor))
+      ancestor = ancestor->parentItem();
+    if (const auto* const element = dynamic_cast<const Element*>(item); element && !element->isReadOnly() && !ancestor)
+      elements.push_back(element);
+  }
+  if (!elements.empty())
+    undoRedo::push(std::make_unique<CreateDeleteElement>(elements, this));
 }
 
 // Menus

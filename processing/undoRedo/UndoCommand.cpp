@@ -3,6 +3,7 @@
 #include "auxiliaries/CallOnScopeExit.h"
 #include "auxiliaries/NamedConfigurable.h"
 #include "processing/Element.h"
+#include "processing/gui/Group.h"
 #include "processing/gui/View.h"
 
 #include <QApplication>
@@ -22,6 +23,15 @@ template<class Action> void run(const Action& action)
   action();
 }
 
+/// Also for the scene of a nested group
+GroupPtr rootOf(const gui::Scene* scene)
+{
+  GroupPtr root = scene && scene->getRootGroup() ? scene->getRootGroup()->getGroup() : GroupPtr();
+  while (root && !root->isRoot())
+    root = root->getGroup();
+  return root;
+}
+
 bool isMainWindow(const QObject* object) { return object->inherits("lirka::proc::gui::Ide"); }
 
 gui::Scene* sceneOf(const QObject* mainWindow)
@@ -37,12 +47,22 @@ bool UndoCommand::isRunning() { return runningCommands > 0; }
 
 void UndoCommand::redo()
 {
-  runOrDrop([this] { redoAction(); });
+  runOrDrop([this] { runRewiring(&UndoCommand::redoAction, mUndone, mDone); });
 }
 
 void UndoCommand::undo()
 {
-  runOrDrop([this] { undoAction(); });
+  runOrDrop([this] { runRewiring(&UndoCommand::undoAction, mDone, mUndone); });
+}
+
+void UndoCommand::runRewiring(void (UndoCommand::*action)(), Wiring& before, const Wiring& after)
+{
+  const std::vector<std::string> rewired = listRewired();
+  const GroupPtr root = rewired.empty() ? GroupPtr() : rootOf(scene());
+  if (root)
+    before = Wiring(root, rewired);
+  (this->*action)();
+  after.restore(rootOf(scene()));
 }
 
 /// An edit that has failed would fail again, and stand before all older ones.

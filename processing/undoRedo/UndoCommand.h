@@ -1,6 +1,7 @@
 #pragma once
 
 #include "processing/undoRedo/UndoStack.h"
+#include "processing/undoRedo/Wiring.h"
 
 #include <QPointer>
 #include <QUndoCommand>
@@ -43,8 +44,13 @@ protected:
 private:
   virtual void redoAction() = 0;
   virtual void undoAction() = 0;
+  /// The full paths of the elements whose wiring the edit changes, as far as they exist at the moment.
+  virtual std::vector<std::string> listRewired() const { return {}; }
   void runOrDrop(const std::function<void()>& action);
+  /// Runs an action, keeps how the wiring was before, and puts back what another action changed.
+  void runRewiring(void (UndoCommand::*action)(), Wiring& before, const Wiring& after);
 
+  Wiring mUndone, mDone;
   const QPointer<gui::Scene> mScene;
 };
 }

@@ -79,5 +79,10 @@ void CreateDeleteConnection::disconnect(GraphicsBase* source, GraphicsBase* targ
   for (gui::Connection* line : source->getConnections())
     if (line->getSource() == source && line->getTarget() == target)
       return line->disconnectUnderlying();
+  auto* const output = dynamic_cast<DataSlotItem*>(source);
+  auto* const input = dynamic_cast<DataSlotItem*>(target);
+  if (output && input) // whose line leads through groups
+    proc::Group::disconnectAcrossGroups(boost::dynamic_pointer_cast<OwnedData>(output->getSlot()),
+                                        boost::dynamic_pointer_cast<ExternalData>(input->getSlot()));
 }
 }

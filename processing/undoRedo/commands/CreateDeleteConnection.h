@@ -27,6 +27,7 @@ private:
 
   void redoAction() override { apply(mCreates); }
   void undoAction() override { apply(!mCreates); }
+  std::vector<std::string> listRewired() const override { return {mSource.path, mTarget.path}; }
   void apply(bool create) const;
   static void disconnect(gui::GraphicsBase* source, gui::GraphicsBase* target);
 

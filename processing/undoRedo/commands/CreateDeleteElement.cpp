@@ -6,56 +6,82 @@
 
 namespace lirka::proc::undoRedo::commands
 {
-CreateDeleteElement::CreateDeleteElement(const gui::Element* item, gui::Scene* scene)
+CreateDeleteElement::CreateDeleteElement(const std::vector<const gui::Element*>& items, gui::Scene* scene)
   : UndoCommand(scene),
-    mCreates(false),
-    mClassId(getElementTypeId(item->getElement())),
-    mGroupPath(gui::Scene::groupPathOf(item->getElement()->getGroup())),
-    mPath(item->getElement()->getFullPath()),
-    mPosition(item->pos())
+    mCreates(false)
 {
-  setText(QString::fromStdString("Deleted element: " + mPath));
+  for (const gui::Element* item : items)
+    mEntries.push_back({getElementTypeId(item->getElement()), gui::Scene::groupPathOf(item->getElement()->getGroup()),
+                        item->pos(), item->getElement()->getFullPath()});
+  describe("Deleted");
 }
 
 CreateDeleteElement::CreateDeleteElement(const std::string& classId, const GroupPtr& group, gui::Scene* scene,
                                          const QPointF& position)
   : UndoCommand(scene),
     mCreates(true),
-    mClassId(classId),
-    mGroupPath(gui::Scene::groupPathOf(group)),
-    mPosition(position)
+    mEntries{{classId, gui::Scene::groupPathOf(group), position}}
 {}
 
-void CreateDeleteElement::redoAction() { mCreates ? create() : remove(); }
-void CreateDeleteElement::undoAction() { mCreates ? remove() : create(); }
+void CreateDeleteElement::describe(const char* verb)
+{
+  setText(mEntries.size() == 1 ? QString("%1 element: %2").arg(verb, QString::fromStdString(mEntries[0].path))
+                               : QString("%1 %2 elements").arg(verb).arg(mEntries.size()));
+}
+
+std::vector<std::string> CreateDeleteElement::listRewired() const
+{
+  std::vector<std::string> paths;
+  for (const Entry& entry : mEntries)
+    if (!entry.path.empty())
+      paths.push_back(entry.path);
+  return paths;
+}
 
 void CreateDeleteElement::create()
 {
+  for (Entry& entry : mEntries)
+    create(entry);
+  if (mCreates)
+    describe("Created");
+}
+
+void CreateDeleteElement::create(Entry& entry)
+{
   gui::Scene* const scene = this->scene();
-  gui::Group* const group = scene->getGroupItemAt(mGroupPath);
+  gui::Group* const group = scene->getGroupItemAt(entry.groupPath);
   if (!group)
     return;
-  const ElementPtr element = scene->createElement(group->getGroup(), mClassId, mPosition);
+  const ElementPtr element = scene->createElement(group->getGroup(), entry.classId, entry.position);
   if (!element)
-    return setObsolete(true);
-  if (!mElement.empty())
-    element->readConfiguration(mElement);
-  if (gui::Element* const item = scene->getGraphicsItemFor(element); item && !mItem.empty())
-    item->readConfiguration(mItem);
-  mPath = element->getFullPath();
-  setText(QString::fromStdString((mCreates ? "Created element: " : "Deleted element: ") + mPath));
+    return setObsolete(mCreates);
+  if (!entry.element.empty())
+    element->readConfiguration(entry.element);
+  if (const auto connectable = boost::dynamic_pointer_cast<Connectable>(element); connectable && !entry.data.empty())
+    connectable->readData(entry.data);
+  if (gui::Element* const item = scene->getGraphicsItemFor(element); item && !entry.item.empty())
+    item->readConfiguration(entry.item);
+  entry.path = element->getFullPath();
 }
 
 void CreateDeleteElement::remove()
 {
-  gui::Element* const item = mPath.empty() ? nullptr : scene()->getElementByFullPath(mPath);
+  for (Entry& entry : mEntries)
+    remove(entry);
+}
+
+void CreateDeleteElement::remove(Entry& entry)
+{
+  gui::Element* const item = entry.path.empty() ? nullptr : scene()->getElementByFullPath(entry.path);
   if (!item)
     return;
-  mElement.clear();
-  mItem.clear();
-  item->getElement()->writeConfiguration(mElement);
-  item->writeConfiguration(mItem);
-  mPosition = item->pos();
+  for (lirka::aux::ConfigurationNode* node : {&entry.element, &entry.data, &entry.item})
+    node->clear();
+  item->getElement()->writeConfiguration(entry.element);
+  if (const auto connectable = boost::dynamic_pointer_cast<const Connectable>(item->getElement()))
+    connectable->writeData(entry.data);
+  item->writeConfiguration(entry.item);
+  entry.position = item->pos();
   item->deleteElement();
 }
 }

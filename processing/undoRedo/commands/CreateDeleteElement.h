@@ -8,27 +8,36 @@
 
 namespace lirka::proc::undoRedo::commands
 {
-/// Adds an element to a group, or deletes one.
+/// Adds an element to a group, or deletes some.
 class CreateDeleteElement : public UndoCommand
 {
 public:
-  /// Deletes the item's element.
-  CreateDeleteElement(const gui::Element* item, gui::Scene* scene);
+  /// Deletes the items' elements, none of which lies in another.
+  CreateDeleteElement(const std::vector<const gui::Element*>& items, gui::Scene* scene);
   /// Creates an element; the position is that in its group.
   CreateDeleteElement(const std::string& classId, const GroupPtr& group, gui::Scene* scene, const QPointF& position);
 
 private:
-  void redoAction() override;
-  void undoAction() override;
+  struct Entry
+  {
+    std::string classId;
+    std::string groupPath;
+    QPointF position;
+    std::string path = ""; // empty until the element has been created
+    // What was deleted last, with all that it had learned
+    lirka::aux::ConfigurationNode element = {}, data = {}, item = {};
+  };
+
+  void redoAction() override { mCreates ? create() : remove(); }
+  void undoAction() override { mCreates ? remove() : create(); }
+  std::vector<std::string> listRewired() const override;
   void create();
+  void create(Entry& entry);
   void remove();
+  void remove(Entry& entry);
+  void describe(const char* verb);
 
   const bool mCreates;
-  const std::string mClassId;
-  std::string mGroupPath;
-  std::string mPath; // empty until the element has been created
-  QPointF mPosition;
-  lirka::aux::ConfigurationNode mElement; // what was deleted last
-  lirka::aux::ConfigurationNode mItem;
+  std::vector<Entry> mEntries;
 };
 }

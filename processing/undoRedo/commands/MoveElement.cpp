@@ -39,6 +39,16 @@ void MoveElement::undoAction()
       item->setPos(moved.before);
 }
 
+/// Lines between groups may lead through connectors of all others.
+std::vector<std::string> MoveElement::listRewired() const
+{
+  std::vector<std::string> paths;
+  if (mSourcePath != mTargetPath)
+    for (const auto& [name, element] : scene()->getRootGroup()->getGroup()->getElements())
+      paths.push_back(element->getFullPath());
+  return paths;
+}
+
 void MoveElement::moveTo(const std::string& groupPath)
 {
   if (mSourcePath == mTargetPath)

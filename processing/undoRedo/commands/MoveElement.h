@@ -27,6 +27,7 @@ private:
 
   void redoAction() override;
   void undoAction() override;
+  std::vector<std::string> listRewired() const override;
   void moveTo(const std::string& groupPath);
 
   std::vector<Moved> mMoved;

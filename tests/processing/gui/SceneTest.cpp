@@ -1,75 +1,20 @@
 #include "processing/gui/Scene.h"
 
-#include "processing/Group.h"
 #include "processing/gui/Connection.h"
 #include "processing/gui/ConnectionAnchor.h"
-#include "processing/gui/DataSlotItem.h"
-#include "processing/gui/Group.h"
 #include "processing/gui/StepItem.h"
 #include "processing/gui/StickyNote.h"
-#include "processing/gui/View.h"
 #include "processing/gui/copySelection.h"
-#include "processing/undoRedo/UndoStack.h"
 #include "processing/undoRedo/commands/Paste.h"
-#include "tests/LogRecorder.h"
+#include "tests/processing/gui/SceneFixture.h"
 
-#include <QApplication>
-#include <QMouseEvent>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
 using namespace lirka::proc;
 
-namespace
-{
-/// A view with the scene of an empty architecture, and the history of what its users do.
-class SceneTest : public testing::Test
-{
-protected:
-  SceneTest()
-  {
-    view.resize(1000, 700);
-    view.show();
-    rootItem->getGroup()->setName("root");
-    scene()->setGroup(rootItem);
-    root()->create("lirka.processing.sources.GaussInput", "source");
-    root()->create("lirka.processing.steps.Sum", "sum");
-    item("source")->setPos(0, 0);
-    item("sum")->setPos(200, 100);
-    view.setSceneRect(-100, -100, 900, 600);
-  }
-
-  gui::Scene* scene() const { return view.getScene(); }
-  GroupPtr root() const { return rootItem->getGroup(); }
-  gui::Connectable* item(const std::string& path) const
-  {
-    return dynamic_cast<gui::Connectable*>(scene()->getElementByFullPath(path));
-  }
-  gui::DataSlotItem* output() const { return item("source")->getSlotItem(DataRole::OUTPUT, "Gauss input"); }
-  gui::DataSlotItem* input() const { return item("sum")->getSlotItems(DataRole::INPUT).begin()->second; }
-
-  void mouse(QEvent::Type type, const QPointF& scenePosition, Qt::MouseButtons buttons)
-  {
-    const QPoint place = view.mapFromScene(scenePosition);
-    QMouseEvent event(type, place, view.viewport()->mapToGlobal(place),
-                      type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton, buttons, Qt::NoModifier);
-    QApplication::sendEvent(view.viewport(), &event);
-  }
-  void drag(const QPointF& from, const QPointF& to)
-  {
-    mouse(QEvent::MouseButtonPress, from, Qt::LeftButton);
-    mouse(QEvent::MouseMove, (from + to) / 2, Qt::LeftButton);
-    mouse(QEvent::MouseMove, to, Qt::LeftButton);
-    mouse(QEvent::MouseButtonRelease, to, Qt::NoButton);
-  }
-
-  const LogRecorder log;
-  undoRedo::UndoStack stack{nullptr};
-  gui::View view;
-  const boost::shared_ptr<gui::Group> rootItem =
-    boost::make_shared<gui::Group>(nullptr, view.getScene(), 250, 250, GroupPtr());
-};
-}
+class SceneTest : public SceneFixture
+{};
 
 TEST_F(SceneTest, followsTheArchitecture)
 {

@@ -1,0 +1,235 @@
+#include "processing/undoRedo/Wiring.h"
+
+#include "auxiliaries/ParameterLink.h"
+#include "auxiliaries/Recorder.h"
+#include "processing/DataConnection.h"
+#include "processing/DataPath.h"
+#include "processing/ExternalData.h"
+#include "processing/Group.h"
+#include "processing/LoopedTrigger.h"
+#include "processing/OwnedData.h"
+
+namespace lirka::proc::undoRedo
+{
+namespace
+{
+std::string pathOf(const ConstElementPtr& element)
+{
+  const auto group = boost::dynamic_pointer_cast<const Group>(element);
+  return group && group->isRoot() ? "" : element->getFullPath();
+}
+
+/// Null for a path that names nothing.
+template<class T> boost::shared_ptr<T> find(const GroupPtr& root, const std::string& path)
+{
+  if (path.empty())
+    return boost::dynamic_pointer_cast<T>(root);
+  return root->nameExists(GroupPath(path)) ? root->getElementAs<T>(GroupPath(path)) : nullptr;
+}
+
+std::string nameOf(const DataSlot& slot) { return slot.getParent() + "." + slot.getName(); }
+}
+
+// Noting
+
+Wiring::Wiring(const GroupPtr& root, const std::vector<std::string>& elementPaths) : mElementPaths(elementPaths)
+{
+  Elements elements;
+  std::set<GroupPtr> groups;
+  for (const std::string& path : elementPaths)
+    if (const auto element = find<Element>(root, path))
+      collect(element, elements, groups);
+  Elements listeners = elements;
+  for (const GroupPtr& group : groups)
+  {
+    if (!elements.count(group.get()))
+      noteLinks(group, elements);
+    if (group->isLinked()) // which its own file describes
+      continue;
+    mConnectors[pathOf(group)] = group->getConnectorMap();
+    noteLines(group, elements);
+    listeners.insert(group.get()); // Groups are looped while they hold looped elements.
+  }
+  if (!elements.empty())
+    noteListeners(root, listeners);
+  noteRecordings(elementPaths);
+}
+
+void Wiring::collect(const ElementPtr& element, Elements& elements, std::set<GroupPtr>& groups)
+{
+  elements.insert(element.get());
+  if (const auto group = boost::dynamic_pointer_cast<Group>(element))
+  {
+    groups.insert(group);
+    if (!group->isLinked())
+      for (const auto& [name, inner] : group->getElements())
+        collect(inner, elements, groups);
+  }
+  for (GroupPtr group = element->getGroup(); group && groups.insert(group).second; group = group->getGroup())
+    ;
+}
+
+/// Those of the elements, and all others that lead to the same inputs, since these keep an order.
+void Wiring::noteLines(const GroupPtr& group, const Elements& elements)
+{
+  const auto& connections = group->getDataConnections();
+  std::set<const DataSlot*> inputs;
+  const auto touches = [&](const DataSlot& slot) { return elements.count(slot.getParentPtr()) > 0; };
+  for (const DataConnectionPtr& connection : connections)
+    if (touches(*connection->getSource()) || touches(*connection->getTarget()))
+      inputs.insert(connection->getTarget().get());
+  for (size_t place = 0; place < connections.size() && !inputs.empty(); ++place)
+    if (const DataConnection& connection = *connections[place]; inputs.count(connection.getTarget().get()))
+      mLines.push_back({pathOf(group), nameOf(*connection.getSource()), nameOf(*connection.getTarget()), place});
+}
+
+void Wiring::noteListeners(const GroupPtr& group, const Elements& elements)
+{
+  for (const auto& trigger : group->findAll<Trigger>())
+  {
+    const Trigger::Listeners& listeners = trigger->getListeners();
+    const bool isOwn = elements.count(trigger.get()) > 0;
+    for (size_t place = 0; place < listeners.size(); ++place)
+      if (const auto listener = boost::dynamic_pointer_cast<Element>(listeners[place]);
+          listener && (isOwn || elements.count(listener.get())))
+        mListeners.push_back({pathOf(trigger), pathOf(listener), place});
+  }
+  for (const GroupPtr& inner : group->findAll<Group>())
+    noteListeners(inner, elements);
+}
+
+void Wiring::noteLinks(const GroupPtr& group, const Elements& elements)
+{
+  for (const Group::ParameterLinkInfo& info : group->getParameterLinks())
+    if (elements.count(info.sourceElement.get()) || elements.count(info.targetElement.get()))
+      mLinks.push_back({pathOf(group), info.sourceElement ? pathOf(info.sourceElement) : pathOf(group),
+                        info.getSourceParameterPath(), info.targetElement ? pathOf(info.targetElement) : pathOf(group),
+                        info.getTargetParameterPath(), info.link});
+}
+
+void Wiring::noteRecordings(const std::vector<std::string>& elementPaths)
+{
+  for (const auto& [name, interval] : lirka::aux::Singleton<lirka::aux::Recorder>::getInstance()->getRegisteredData())
+    for (const std::string& path : elementPaths)
+      if (name.compare(0, path.size(), path) == 0 && (name[path.size()] == '.' || name[path.size()] == '['))
+        mRecordings[name] = interval;
+}
+
+// Putting back
+
+void Wiring::restore(const GroupPtr& root) const
+{
+  restoreConnectors(root);
+  dropOtherLines(root);
+  // Whatever moves back lets others move on, so it can take several rounds.
+  for (size_t round = 0; round <= mLines.size() && !restoreLines(root); ++round)
+    ;
+  for (size_t round = 0; round <= mListeners.size() && !restoreListeners(root); ++round)
+    ;
+  restoreLinks(root);
+  restoreRecordings(root);
+}
+
+void Wiring::restoreConnectors(const GroupPtr& root) const
+{
+  for (const auto& [path, connectors] : mConnectors)
+  {
+    const auto group = find<Group>(root, path);
+    if (!group)
+      continue;
+    for (const auto& [name, isInput] : std::map<std::string, bool>(group->getConnectorMap()))
+      if (!connectors.count(name))
+        group->removeConnector(name, isInput);
+    for (const auto& [name, isInput] : connectors)
+      if (!group->hasConnector(name))
+        group->addConnector(name, isInput);
+  }
+}
+
+/// Such as those that a move between groups has drawn anew through connectors
+void Wiring::dropOtherLines(const GroupPtr& root) const
+{
+  if (mElementPaths.empty())
+    return;
+  for (const Line& present : Wiring(root, mElementPaths).mLines)
+    if (std::none_of(mLines.begin(), mLines.end(), [&](const Line& line) { return line.isSameAs(present); }))
+      find<Group>(root, present.group)->disconnectSlots(present.source, present.target);
+}
+
+bool Wiring::restoreLines(const GroupPtr& root) const
+{
+  bool areInPlace = true;
+  for (const Line& line : mLines) // in the order of their places, so that each finds its own
+  {
+    const auto group = find<Group>(root, line.group);
+    if (!group)
+      continue;
+    const auto isIt = [&](const DataConnectionPtr& connection) {
+      return nameOf(*connection->getSource()) == line.source && nameOf(*connection->getTarget()) == line.target;
+    };
+    const auto& connections = group->getDataConnections();
+    if (line.place < connections.size() && isIt(connections[line.place]))
+      continue;
+    auto connection = std::find_if(connections.begin(), connections.end(), isIt);
+    if (connection == connections.end())
+    {
+      group->connectSlots(line.source, line.target);
+      connection = std::find_if(connections.begin(), connections.end(), isIt);
+    }
+    group->moveConnection(*connection, line.place);
+    areInPlace = false;
+  }
+  return areInPlace;
+}
+
+bool Wiring::restoreListeners(const GroupPtr& root) const
+{
+  bool areInPlace = true;
+  for (const Listener& entry : mListeners)
+  {
+    const auto trigger = find<Trigger>(root, entry.trigger);
+    const auto listener = find<Triggerable>(root, entry.listener);
+    if (!trigger || !listener)
+      continue;
+    const Trigger::Listeners& present = trigger->getListeners();
+    if (entry.place < present.size() && present[entry.place] == listener)
+      continue;
+    if (!trigger->isListener(listener))
+      trigger->getGroup()->connectTrigger(trigger, listener);
+    trigger->moveListener(listener, entry.place);
+    areInPlace = false;
+  }
+  return areInPlace;
+}
+
+void Wiring::restoreLinks(const GroupPtr& root) const
+{
+  for (const Link& entry : mLinks)
+  {
+    const auto group = find<Group>(root, entry.group);
+    const auto source = find<Element>(root, entry.sourceElement), target = find<Element>(root, entry.targetElement);
+    if (!group || !source || !target)
+      continue;
+    for (Group::ParameterLinkInfo& info : group->getParameterLinks())
+      if (info.link == entry.link)
+      {
+        info.sourceElement = source == group ? ElementPtr() : source;
+        info.targetElement = target == group ? ElementPtr() : target;
+        entry.link->setSource(source->getParameter(entry.sourceParameter));
+        entry.link->setTarget(target->getParameter(entry.targetParameter));
+      }
+  }
+}
+
+void Wiring::restoreRecordings(const GroupPtr& root) const
+{
+  const auto recorder = lirka::aux::Singleton<lirka::aux::Recorder>::getInstance();
+  for (const auto& [name, interval] : mRecordings)
+  {
+    const DataPath path(name);
+    const auto element = find<Connectable>(root, path.getPathToElement().toString());
+    if (element && !recorder->isRegistered(name) && element->hasSlot(path.getDataRole(), path.getDataName()))
+      recorder->registerData(element->getSlot(path.getDataRole(), path.getDataName())->getData(), interval, name);
+  }
+}
+}

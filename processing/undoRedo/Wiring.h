@@ -1,0 +1,76 @@
+#pragma once
+
+#include "processing/pointers.h"
+#include "units/Units.h"
+
+#include <map>
+#include <set>
+#include <string>
+#include <tuple>
+#include <vector>
+
+namespace lirka::aux
+{
+class ParameterLink;
+}
+
+namespace lirka::proc::undoRedo
+{
+/// What joins some elements, and all inside them, with the architecture: data connections, triggers, connectors,
+/// parameter links and recordings, with the places that files keep of them. Edits look at it before they change the
+/// elements, and put it back when they are undone; by then the elements may be new ones of the same names.
+class Wiring
+{
+public:
+  Wiring() = default;
+  /// By full paths; those that name nothing are left out.
+  Wiring(const GroupPtr& root, const std::vector<std::string>& elementPaths);
+
+  /// Touches only what differs, so that nothing else stops.
+  void restore(const GroupPtr& root) const;
+
+private:
+  using Elements = std::set<const Element*>;
+  struct Line
+  {
+    std::string group, source, target; // the ends within the group, as "element.slot"
+    size_t place;
+
+    bool isSameAs(const Line& other) const
+    {
+      return std::tie(group, source, target) == std::tie(other.group, other.source, other.target);
+    }
+  };
+  struct Listener
+  {
+    std::string trigger, listener;
+    size_t place;
+  };
+  struct Link
+  {
+    std::string group, sourceElement, sourceParameter, targetElement, targetParameter;
+    boost::shared_ptr<lirka::aux::ParameterLink> link;
+  };
+
+  void collect(const ElementPtr& element, Elements& elements, std::set<GroupPtr>& groups);
+  void noteLines(const GroupPtr& group, const Elements& elements);
+  void noteListeners(const GroupPtr& group, const Elements& elements);
+  void noteLinks(const GroupPtr& group, const Elements& elements);
+  void noteRecordings(const std::vector<std::string>& elementPaths);
+
+  void restoreConnectors(const GroupPtr& root) const;
+  void dropOtherLines(const GroupPtr& root) const;
+  /// Returns whether all were in their places already.
+  bool restoreLines(const GroupPtr& root) const;
+  bool restoreListeners(const GroupPtr& root) const;
+  void restoreLinks(const GroupPtr& root) const;
+  void restoreRecordings(const GroupPtr& root) const;
+
+  std::vector<std::string> mElementPaths;
+  std::map<std::string, std::map<std::string, bool>> mConnectors; // of each group: whether they are inputs
+  std::vector<Line> mLines;
+  std::vector<Listener> mListeners;
+  std::vector<Link> mLinks;
+  std::map<std::string, unit::Time> mRecordings;
+};
+}

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "processing/Group.h"
+#include "processing/gui/DataSlotItem.h"
+#include "processing/gui/Group.h"
+#include "processing/gui/View.h"
+#include "processing/undoRedo/UndoStack.h"
+#include "tests/LogRecorder.h"
+
+#include <QApplication>
+#include <QMouseEvent>
+#include <gtest/gtest.h>
+
+namespace lirka::proc
+{
+/// A view with the scene of an empty architecture, and the history of what its users do.
+class SceneFixture : public testing::Test
+{
+protected:
+  SceneFixture()
+  {
+    view.resize(1000, 700);
+    view.show();
+    rootItem->getGroup()->setName("root");
+    scene()->setGroup(rootItem);
+    root()->create("lirka.processing.sources.GaussInput", "source");
+    root()->create("lirka.processing.steps.Sum", "sum");
+    item("source")->setPos(0, 0);
+    item("sum")->setPos(200, 100);
+    view.setSceneRect(-100, -100, 900, 600);
+  }
+
+  gui::Scene* scene() const { return view.getScene(); }
+  GroupPtr root() const { return rootItem->getGroup(); }
+  gui::Connectable* item(const std::string& path) const
+  {
+    return dynamic_cast<gui::Connectable*>(scene()->getElementByFullPath(path));
+  }
+  gui::DataSlotItem* output() const { return item("source")->getSlotItem(DataRole::OUTPUT, "Gauss input"); }
+  gui::DataSlotItem* input() const { return item("sum")->getSlotItems(DataRole::INPUT).begin()->second; }
+
+  void mouse(QEvent::Type type, const QPointF& scenePosition, Qt::MouseButtons buttons)
+  {
+    const QPoint place = view.mapFromScene(scenePosition);
+    QMouseEvent event(type, place, view.viewport()->mapToGlobal(place),
+                      type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton, buttons, Qt::NoModifier);
+    QApplication::sendEvent(view.viewport(), &event);
+  }
+  void drag(const QPointF& from, const QPointF& to)
+  {
+    mouse(QEvent::MouseButtonPress, from, Qt::LeftButton);
+    mouse(QEvent::MouseMove, (from + to) / 2, Qt::LeftButton);
+    mouse(QEvent::MouseMove, to, Qt::LeftButton);
+    mouse(QEvent::MouseButtonRelease, to, Qt::NoButton);
+  }
+
+  const LogRecorder log;
+  undoRedo::UndoStack stack{nullptr};
+  gui::View view;
+  const boost::shared_ptr<gui::Group> rootItem =
+    boost::make_shared<gui::Group>(nullptr, view.getScene(), 250, 250, GroupPtr());
+};
+}

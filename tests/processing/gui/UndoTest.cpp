@@ -1,0 +1,141 @@
+#include "processing/undoRedo/UndoStack.h"
+
+#include "auxiliaries/NumericParameter.h"
+#include "processing/Step.h"
+#include "processing/gui/Connection.h"
+#include "processing/gui/StepItem.h"
+#include "processing/undoRedo/commands/CreateDeleteConnection.h"
+#include "processing/undoRedo/commands/CreateDeleteElement.h"
+#include "processing/undoRedo/commands/MoveElement.h"
+#include "tests/processing/gui/SceneFixture.h"
+
+#include <boost/property_tree/json_parser.hpp>
+#include <random>
+#include <sstream>
+
+using namespace lirka::proc;
+using namespace lirka::proc::undoRedo::commands;
+
+namespace
+{
+/// Edits an architecture at random, as users do.
+class UndoTest : public SceneFixture, public testing::WithParamInterface<unsigned int>
+{
+public:
+  UndoTest()
+  {
+    root()->create("lirka.dynamics.NeuralField", "field"); // With it comes the thread that stays when all fields go.
+    if (GetParam() % 2)
+      root()->startTriggers(true);
+  }
+
+  size_t random(size_t number) { return std::uniform_int_distribution<size_t>(0, number - 1)(generator); }
+  template<class T> T oneOf(const std::vector<T>& candidates)
+  {
+    return candidates.empty() ? T() : candidates[random(candidates.size())];
+  }
+
+  template<class T> std::vector<T*> items() const
+  {
+    std::vector<T*> found;
+    for (QGraphicsItem* item : scene()->items())
+      if (auto* const match = dynamic_cast<T*>(item))
+        found.push_back(match);
+    std::sort(found.begin(), found.end(), [](const T* left, const T* right) { return nameOf(left) < nameOf(right); });
+    return found;
+  }
+  static std::string nameOf(const gui::Element* item) { return item->getElement()->getFullPath(); }
+  static std::string nameOf(const gui::Connection* line)
+  {
+    return (line->getSourceSlotName() + line->getTargetSlotName()).toStdString();
+  }
+
+  GroupPtr someGroup()
+  {
+    const gui::Group* const item = random(2) ? oneOf(items<gui::Group>()) : nullptr;
+    return item ? boost::dynamic_pointer_cast<Group>(item->getElement()) : root();
+  }
+
+  void create()
+  {
+    static const std::vector<std::string> classes = {"lirka.processing.sources.GaussInput",
+                                                     "lirka.processing.steps.Sum", "lirka.processing.StaticGain",
+                                                     "lirka.dynamics.NeuralField", "lirka.processing.Group"};
+    undoRedo::push(
+      std::make_unique<CreateDeleteElement>(oneOf(classes), someGroup(), scene(), QPointF(random(500), random(500))));
+  }
+  void connect()
+  {
+    gui::StepItem *const source = oneOf(items<gui::StepItem>()), *const target = oneOf(items<gui::StepItem>());
+    if (!source || !target || source == target || source->getNumberOfSlotsFor(DataRole::OUTPUT) == 0
+        || target->getNumberOfSlotsFor(DataRole::INPUT) == 0)
+      return;
+    gui::DataSlotItem* const output = source->getSlotItems(DataRole::OUTPUT).begin()->second;
+    gui::DataSlotItem* const input = target->getSlotItems(DataRole::INPUT).begin()->second;
+    if (output->canConnectTo(input) != gui::CONNECT_NO && input->getSlot()->getDataConnections().size() < 3
+        && !output->hasGuiConnectionTo(input))
+      undoRedo::push(std::make_unique<CreateDeleteConnection>(output, input, true, false));
+  }
+  void disconnect()
+  {
+    const gui::Connection* const line = oneOf(items<gui::Connection>());
+    if (line && line->isDeleteable())
+      undoRedo::push(std::make_unique<CreateDeleteConnection>(line, false, false));
+  }
+  void remove()
+  {
+    QList<QGraphicsItem*> chosen;
+    for (size_t i = 0; i < 1 + random(3); ++i)
+      if (gui::Connectable* const item = oneOf(items<gui::Connectable>()); item && !chosen.contains(item))
+        chosen.push_back(item);
+    scene()->deleteElements(chosen, true);
+  }
+  void move()
+  {
+    gui::StepItem* const item = oneOf(items<gui::StepItem>());
+    if (!item)
+      return;
+    const QPointF before = item->pos();
+    item->moveBy(10, 10);
+    const GroupPtr target = random(2) ? someGroup() : GroupPtr();
+    undoRedo::push(std::make_unique<MoveElement>(std::vector<std::pair<gui::GraphicsBase*, QPointF>>{{item, before}},
+                                                 target, scene()));
+  }
+
+  std::string state() const
+  {
+    std::ostringstream text;
+    write_json(text, rootItem->describeArchitecture());
+    return text.str();
+  }
+
+  std::mt19937 generator{GetParam()};
+};
+}
+
+TEST_P(UndoTest, bringsBackEveryStateOfAnArchitecture)
+{
+  using Edit = void (UndoTest::*)();
+  const std::vector<Edit> edits = {&UndoTest::create,     &UndoTest::create, &UndoTest::connect, &UndoTest::connect,
+                                   &UndoTest::disconnect, &UndoTest::remove, &UndoTest::move};
+  std::vector<std::string> states = {state()};
+  for (int i = 0; i < 60; ++i)
+  {
+    (this->*oneOf(edits))();
+    if (stack.count() == static_cast<int>(states.size()))
+      states.push_back(state());
+  }
+  ASSERT_EQ(stack.count() + 1, states.size());
+  for (size_t i = states.size() - 1; i > 0; --i)
+  {
+    stack.undo();
+    ASSERT_EQ(states[i - 1], state()) << "undoing edit " << i << ": " << stack.text(i - 1).toStdString();
+  }
+  for (size_t i = 1; i < states.size(); ++i)
+  {
+    stack.redo();
+    ASSERT_EQ(states[i], state()) << "redoing edit " << i << ": " << stack.text(i - 1).toStdString();
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(, UndoTest, testing::Range(0u, 17u));
