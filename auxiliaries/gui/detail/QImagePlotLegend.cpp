@@ -9,7 +9,10 @@ namespace lirka::aux::gui::detail
 {
 namespace
 {
-int exponentOf(double value) { return value == 0 ? 0 : static_cast<int>(std::floor(std::log10(std::abs(value)))); }
+int exponentOf(double value)
+{
+  return value == 0 || !std::isfinite(value) ? 0 : static_cast<int>(std::floor(std::log10(std::abs(value))));
+}
 
 /// As many significant digits as tell the two numbers apart, and none of their whole parts in powers of ten.
 int digitsFor(double min, double max)
@@ -24,7 +27,10 @@ int digitsFor(double min, double max)
 }
 
 /// A resting field holds tiny numbers, whose digits would only flicker.
-double withoutTraces(double value, double range) { return std::abs(value) < range / 1000 ? 0 : value; }
+double withoutTraces(double value, double range)
+{
+  return std::isfinite(range) && std::abs(value) < range / 1000 ? 0 : value;
+}
 
 /// Never takes back width that it once had: the picture beside it would jump with each new number.
 void showNumber(QLabel& label, double value, int digits)

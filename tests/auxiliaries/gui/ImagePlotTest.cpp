@@ -38,6 +38,7 @@ TEST(ImagePlotTest, coloursNumbersAndKeepsTheColoursOfPictures)
     {"bytes", rowOf<uchar>({0, 128, 255}), Space(), {LOWEST, MIDDLE, HIGHEST}},
     {"few bytes", rowOf<uchar>({0, 1}), Space(), {LOWEST, "#000083"}},
     {"one number", rowOf<double>({7, 7}), Space(), {LOWEST, LOWEST}},
+    {"no numbers", rowOf<float>({std::nanf(""), std::nanf("")}), Space(), {LOWEST, LOWEST}},
     {"grey", rowOf<uchar>({50, 75, 100}), ColorSpace::gray(), {"#000000", "#808080", "#ffffff"}},
     {"grey depths", rowOf<ushort>({5000, 7000}), ColorSpace::gray(), {"#000000", "#ffffff"}},
     {"even grey", rowOf<uchar>({100, 100}), ColorSpace::gray(), {"#646464", "#646464"}},

@@ -22,6 +22,7 @@ TEST(QImagePlotLegendTest, tellsTheEndsApartInFewDigits)
     {1e12, 1e12 + 1, "1e+12", "1e+12"},
     {7, 7, "7", "7"},
     {0, 0, "0", "0"},
+    {-std::numeric_limits<double>::infinity(), 5, "-inf", "5"},
   };
   QImagePlotLegend legend;
   const QList<QLabel*> labels = legend.findChildren<QLabel*>();
