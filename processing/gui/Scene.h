@@ -158,6 +158,8 @@ private:
 
   // Editing
   bool confirmDeletion(const Items& items) const;
+  /// The elements' items that lie in no other one of these.
+  static std::vector<const Element*> listOutermost(const Items& items);
   void multiItemContextMenuEvent(QGraphicsSceneContextMenuEvent* event);
   void fillMoveMenu(QMenu* menu, const GroupPtr& group);
   /// Lets users choose one of the elements in a file; empty when they choose none.

@@ -53,10 +53,19 @@ void Scene::deleteElements(const Items& items, bool skipConfirmation)
 {
   if (!skipConfirmation && !confirmDeletion(items))
     return;
-  const undoRedo::Macro macro("Deleted selected Elements");
+  std::vector<std::unique_ptr<undoRedo::UndoCommand>> commands; // all made before the first one deletes other items
   for (QGraphicsItem* item : items)
     if (auto* const connection = dynamic_cast<Connection*>(item); connection && connection->isDeleteable())
-      undoRedo::push(std::make_unique<CreateDeleteConnection>(connection, false, false));
+      commands.push_back(std::make_unique<CreateDeleteConnection>(connection, false, false));
+  if (const std::vector<const Element*> elements = listOutermost(items); !elements.empty())
+    commands.push_back(std::make_unique<CreateDeleteElement>(elements, this));
+  const undoRedo::Macro macro("Deleted selected Elements");
+  for (auto& command : commands)
+    undoRedo::push(std::move(command));
+}
+
+std::vector<const Element*> Scene::listOutermost(const Items& items)
+{
   const std::set<const QGraphicsItem*> chosen(items.begin(), items.end());
   std::vector<const Element*> elements;
   for (const QGraphicsItem* item : items)
@@ -67,8 +76,7 @@ void Scene::deleteElements(const Items& items, bool skipConfirmation)
     if (const auto* const element = dynamic_cast<const Element*>(item); element && !element->isReadOnly() && !ancestor)
       elements.push_back(element);
   }
-  if (!elements.empty())
-    undoRedo::push(std::make_unique<CreateDeleteElement>(elements, this));
+  return elements;
 }
 
 // Menus

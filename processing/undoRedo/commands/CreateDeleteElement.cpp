@@ -1,6 +1,8 @@
 #include "processing/undoRedo/commands/CreateDeleteElement.h"
 
 #include "processing/ElementDeclaration.h"
+#include "processing/Trigger.h"
+#include "processing/elementNames.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Scene.h"
 
@@ -40,10 +42,30 @@ std::vector<std::string> CreateDeleteElement::listRewired() const
 
 void CreateDeleteElement::create()
 {
+  const bool hadThread = findDefaultThread() != nullptr;
   for (Entry& entry : mEntries)
     create(entry);
+  mHasMadeThread = !hadThread && findDefaultThread();
   if (mCreates)
     describe("Created");
+}
+
+ElementPtr CreateDeleteElement::findDefaultThread() const
+{
+  GroupPtr root = scene()->getRootGroup()->getGroup();
+  while (!root->isRoot())
+    root = root->getGroup();
+  return root->contains(DEFAULT_THREAD) ? root->getElement(GroupPath(DEFAULT_THREAD)) : nullptr;
+}
+
+namespace
+{
+/// The default thread comes back by itself, with the first element that needs it.
+ElementPtr findPresent(const gui::Scene& scene, const std::string& path, const std::string& classId)
+{
+  const gui::Element* const item = scene.getElementByFullPath(path);
+  return item && getElementTypeId(item->getElement()) == classId ? item->getElement() : nullptr;
+}
 }
 
 void CreateDeleteElement::create(Entry& entry)
@@ -52,7 +74,8 @@ void CreateDeleteElement::create(Entry& entry)
   gui::Group* const group = scene->getGroupItemAt(entry.groupPath);
   if (!group)
     return;
-  const ElementPtr element = scene->createElement(group->getGroup(), entry.classId, entry.position);
+  const ElementPtr present = entry.path.empty() ? nullptr : findPresent(*scene, entry.path, entry.classId);
+  const ElementPtr element = present ? present : scene->createElement(group->getGroup(), entry.classId, entry.position);
   if (!element)
     return setObsolete(mCreates);
   if (!entry.element.empty())
@@ -68,6 +91,11 @@ void CreateDeleteElement::remove()
 {
   for (Entry& entry : mEntries)
     remove(entry);
+  if (!mCreates || !mHasMadeThread)
+    return;
+  const auto thread = boost::dynamic_pointer_cast<Trigger>(findDefaultThread());
+  if (thread && thread->getTriggerCount() == 0)
+    thread->getGroup()->remove(thread);
 }
 
 void CreateDeleteElement::remove(Entry& entry)

@@ -36,8 +36,11 @@ private:
   void remove();
   void remove(Entry& entry);
   void describe(const char* verb);
+  /// Null when there is none.
+  ElementPtr findDefaultThread() const;
 
   const bool mCreates;
   std::vector<Entry> mEntries;
+  bool mHasMadeThread = false; // for the first looped element of an architecture
 };
 }

@@ -84,6 +84,11 @@ public:
   }
   void remove()
   {
+    if (random(10) == 0)
+    {
+      scene()->selectAll();
+      return scene()->deleteSelectedElements(true);
+    }
     QList<QGraphicsItem*> chosen;
     for (size_t i = 0; i < 1 + random(3); ++i)
       if (gui::Connectable* const item = oneOf(items<gui::Connectable>()); item && !chosen.contains(item))
