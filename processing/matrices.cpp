@@ -1,10 +1,12 @@
 #include "processing/matrices.h"
 
+#include "auxiliaries/Exceptions.h"
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/lockedValue.h"
 #include "auxiliaries/math/tools.h"
 
 #include <algorithm>
+#include <cfloat>
 
 namespace lirka::proc
 {
@@ -77,6 +79,22 @@ cv::Mat asFloats(const cv::Mat& matrix)
   cv::Mat floats;
   matrix.convertTo(floats, CV_32F);
   return floats;
+}
+
+cv::Mat pseudoInverseOf(const cv::Mat& matrix, double damping)
+{
+  if (!cv::checkRange(matrix)) // With such elements the library may end the program.
+    LIRKA_THROW(aux::ValidationFailedException, "A matrix with infinite elements or not-a-numbers has no inverse.");
+  const cv::SVD parts(matrix);
+  const cv::Mat_<double> values(parts.w);
+  // The library's own pseudoinverse takes rounding errors for values, and so blows up where there is no inverse.
+  const double precision = matrix.depth() == CV_32F ? FLT_EPSILON : DBL_EPSILON;
+  const double leastValue = std::max(matrix.rows, matrix.cols) * precision * values(0);
+  for (int i = 0; i < values.rows; ++i)
+    parts.vt.row(i) *= values(i) > leastValue ? 1 / (values(i) + damping * damping / values(i)) : 0;
+  cv::Mat inverse;
+  cv::gemm(parts.vt, parts.u, 1, cv::noArray(), 0, inverse, cv::GEMM_1_T | cv::GEMM_2_T);
+  return inverse;
 }
 
 cv::Mat& writable(aux::MatData& output)

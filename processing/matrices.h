@@ -44,6 +44,10 @@ double numberOr(const cv::Mat& input, aux::DoubleParameter& parameter);
 cv::Mat scaleAndShift(const cv::Mat& matrix, double factor, double offset);
 /// The same matrix if it holds floats already. Throws FailedAssertionException for several channels.
 cv::Mat asFloats(const cv::Mat& matrix);
+/// The matrix that comes closest to the inverse of any matrix of floating-point numbers. The damping keeps it small
+/// where there is nearly no inverse: a singular value s becomes s / (s^2 + damping^2) in place of 1 / s. Throws
+/// ValidationFailedException for matrices with elements that are not finite.
+cv::Mat pseudoInverseOf(const cv::Mat& matrix, double damping = 0);
 /// The matrix of an output, for writing into it. When others show the same memory, they keep it and this is a copy.
 cv::Mat& writable(aux::MatData& output);
 
