@@ -1,0 +1,52 @@
+#pragma once
+
+#include "devices/Component.h"
+#include "processing/steps/RobotStep.h"
+
+namespace lirka::proc::steps
+{
+/// Base of steps whose outputs follow from a component of the class C. They have these only while users have chosen
+/// such a component.
+template<class C> class ComponentFunction : public RobotStep
+{
+protected:
+  using Matrices = std::vector<cv::Mat>;
+
+  explicit ComponentFunction(const std::vector<std::string>& outputs) : mOutputNames(outputs) {}
+
+  void compute(const Arguments&) override
+  {
+    const dev::ComponentPtr component = getComponent();
+    if (!component)
+      return;
+    testStates(component);
+    if (const auto* robot = dynamic_cast<const C*>(component.get()))
+    {
+      const Matrices results = calculate(*robot);
+      for (size_t i = 0; i < results.size(); ++i)
+        show(mOutputNames[i], results[i]);
+    }
+  }
+
+private:
+  /// Gives a matrix for each output, in their order. The step is locked as told for compute().
+  virtual Matrices calculate(const C& component) = 0;
+  /// What each output shows until then.
+  virtual cv::Mat getPlaceholder(const C& component) const = 0;
+
+  void followComponent(const dev::ComponentPtr& component) override
+  {
+    if (component == mFollowed.lock()) // A robot at work must see no placeholders.
+      return;
+    NamedMatrices outputs;
+    if (const auto* robot = dynamic_cast<const C*>(component.get()))
+      for (const std::string& name : mOutputNames)
+        outputs.emplace_back(name, getPlaceholder(*robot));
+    setOutputs(outputs);
+    mFollowed = component;
+  }
+
+  const std::vector<std::string> mOutputNames;
+  dev::ComponentWeakPtr mFollowed;
+};
+}

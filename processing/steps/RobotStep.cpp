@@ -1,0 +1,68 @@
+#include "processing/steps/RobotStep.h"
+
+#include "auxiliaries/MatData.h"
+#include "devices/Component.h"
+
+namespace lirka::proc::steps
+{
+RobotStep::RobotStep() : Step(true), mComponent(new dev::ComponentParameter(this, "component"))
+{
+  onChangeOf({mComponent}, [this] {
+    resetState(); // It was about the former component.
+    exceptionWrappedCall([this] { followComponent(getComponent()); }, "The component cannot be used", STATE_FAULT);
+  });
+}
+
+dev::ComponentPtr RobotStep::getComponent() const { return mComponent->getValue(); }
+
+void RobotStep::setOutputs(const NamedMatrices& outputs)
+{
+  if (outputs.empty() && mOutputs.empty())
+    return;
+  std::map<std::string, aux::MatDataPtr> present;
+  for (const auto& [name, matrix] : outputs)
+    present[name] = mOutputs.count(name) ? mOutputs[name] : declareMatrixOutput(name, matrix);
+  changeData([&] {
+    mOutputs.swap(present);
+    for (const auto& [name, matrix] : outputs)
+      show(name, matrix);
+  });
+  for (const auto& former : present)
+    if (!mOutputs.count(former.first))
+      removeOutputSlot(former.first);
+}
+
+void RobotStep::show(const std::string& output, const cv::Mat& matrix)
+{
+  if (const auto data = mOutputs.find(output); data != mOutputs.end())
+    data->second->setData(matrix);
+}
+
+namespace
+{
+/// Empty when there is nothing.
+std::string findObstacle(const dev::Component& component, bool needsCommands)
+{
+  if (!component.isCommunicating())
+    return " is not connected, yet. Open the Robot Manager to connect.";
+  if (!component.isReadyForMeasurements())
+    return " is not ready to receive measurements, yet.";
+  return needsCommands && !component.isReadyForCommands() ? " is not ready to send commands, yet." : "";
+}
+}
+
+void RobotStep::testStates(const dev::ComponentPtr& component, bool needsCommands)
+{
+  const std::string obstacle = findObstacle(*component, needsCommands);
+  if (obstacle.empty())
+    resetState();
+  else
+    setState(STATE_CAUTION, component->prettifyName() + obstacle);
+}
+
+void RobotStep::reset()
+{
+  if (const dev::ComponentPtr component = getComponent())
+    component->clearAll();
+}
+}

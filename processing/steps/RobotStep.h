@@ -1,0 +1,40 @@
+#pragma once
+
+#include "devices/ComponentParameter.h"
+#include "processing/Step.h"
+
+namespace lirka::proc::steps
+{
+/// Base of steps that work with one component of a robot, which users choose. Its state says what keeps the component
+/// from working; the step then goes on computing, but does not lead to those behind it.
+class RobotStep : public Step
+{
+public:
+  bool hasComponent() const { return getComponent() != nullptr; }
+  /// Null while none is chosen.
+  dev::ComponentPtr getComponent() const;
+
+protected:
+  using NamedMatrices = std::vector<std::pair<std::string, cv::Mat>>;
+
+  RobotStep();
+
+  /// Gives the step these outputs and no others. Those that it has already keep their connections.
+  void setOutputs(const NamedMatrices& outputs);
+  /// For compute(): an output that the step does not have is left out.
+  void show(const std::string& output, const cv::Mat& matrix);
+
+  /// Lets the state tell whether the component can be worked with.
+  void testStates(const dev::ComponentPtr& component, bool needsCommands = false);
+  void reset() override;
+
+  const boost::intrusive_ptr<dev::ComponentParameter> mComponent;
+
+private:
+  /// Called for each choice that users or files make, also of the same component and of none. What it throws becomes
+  /// the fault state.
+  virtual void followComponent(const dev::ComponentPtr& component) = 0;
+
+  std::map<std::string, aux::MatDataPtr> mOutputs;
+};
+}

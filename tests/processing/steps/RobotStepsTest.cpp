@@ -1,0 +1,165 @@
+// Steps that tell of a component of a robot.
+#include "devices/ComponentParameter.h"
+#include "tests/processing/RobotSet.h"
+#include "tests/processing/StepRow.h"
+
+#include <opencv2/core.hpp>
+#include <random>
+
+using namespace lirka;
+using namespace lirka::test;
+using proc::Triggerable;
+
+namespace
+{
+const std::string STEPS = "lirka.processing.steps.";
+
+/// Joints in random places with random axes.
+std::string randomArm(cv::RNG& random, int numberOfJoints)
+{
+  const auto vector = [&] {
+    return "[" + std::to_string(random.uniform(-1., 1.)) + ", " + std::to_string(random.uniform(-1., 1.)) + ", "
+           + std::to_string(random.uniform(0.1, 1.)) + "]";
+  };
+  std::string joints;
+  for (int i = 0; i < numberOfJoints; ++i)
+    joints +=
+      (i ? ", " : "") + ("'lirka.dev.KinematicChain.Joint': {'position': " + vector()) + ", 'axis': " + vector() + "}";
+  return "'lirka.dev.SimulatedKinematicChain': {'name': 'arm', 'joints': {" + joints
+         + "}, 'end-effector coordinate frame': {'initial translation': " + vector() + "}}";
+}
+
+void moveTo(dev::KinematicChain& arm, const cv::Mat& angles)
+{
+  arm.setJointAngles(angles);
+  while (cv::norm(arm.getJointAngles(), angles, cv::NORM_INF) > 0)
+    arm.waitUntilCommunicated();
+  arm.waitUntilCommunicated(); // for the places that follow from them
+  arm.waitUntilCommunicated();
+}
+
+StepTester chosen(const std::string& step, const std::string& component)
+{
+  StepTester tester(STEPS + step);
+  tester.set("component", component);
+  return tester;
+}
+}
+
+TEST(KinematicsSteps, agreeWithFiniteDifferences)
+{
+  constexpr float STEP = 0.01f;
+  const unsigned int seed = std::random_device()();
+  SCOPED_TRACE("seed " + std::to_string(seed));
+  cv::RNG random(seed);
+  for (const int n : {1, 2, 3, 7})
+  {
+    const RobotSet robot{{"arm", randomArm(random, n)}};
+    const auto arm = robot.start<dev::KinematicChain>("arm");
+    StepTester place = chosen("ForwardKinematics", "r.arm"), jacobian = chosen("Jacobian", "r.arm"),
+               inverse = chosen("PseudoInverseKinematics", "r.arm");
+    cv::Mat posture(n, 1, CV_32F), expected(3, n, CV_32F);
+    random.fill(posture, cv::RNG::UNIFORM, -1, 1);
+    const auto placeAt = [&](int joint, float offset) {
+      cv::Mat angles = posture.clone();
+      angles.at<float>(joint) += offset;
+      moveTo(*arm, angles);
+      return place.advance(0.01).output("Cartesian position");
+    };
+    for (int i = 0; i < n; ++i)
+      expected.col(i) = (placeAt(i, STEP) - placeAt(i, -STEP)) / (2 * STEP);
+    placeAt(0, 0);
+    const cv::Mat found = jacobian.advance(0.01).output("jacobian");
+    EXPECT_TRUE(equalMatrices(expected, found, 1e-3));
+
+    const cv::Mat velocity = column({0.1f, -0.2f, 0.3f}), damping = 0.09 * cv::Mat::eye(n, n, CV_32F);
+    inverse.set("damping lambda", "0.3").input("Cartesian velocity", velocity.t());
+    EXPECT_TRUE(equalMatrices((found.t() * found + damping).inv() * found.t() * velocity,
+                              inverse.advance(0.01).output("joint velocity"), 1e-4));
+    inverse.set("damping lambda", "0");
+    if (n < 7)
+      continue; // Such an arm cannot follow everywhere.
+    EXPECT_TRUE(equalMatrices(velocity, found * inverse.advance(0.01).output("joint velocity"), 1e-3));
+  }
+}
+
+TEST(PseudoInverseKinematics, standsStillWhereTheArmCannotMove)
+{
+  // Both joints turn about one axis, and the arm lies along it.
+  const std::string joint = "'lirka.dev.KinematicChain.Joint': {'position': [0, 0, 0], 'axis': [0, 0, 1]}";
+  const RobotSet robot{{"arm", "'lirka.dev.SimulatedKinematicChain': {'joints': {" + joint + ", " + joint
+                                 + "}, 'end-effector coordinate frame': {'initial translation': [0, 0, 1]}}"}};
+  StepTester step = chosen("DampedPseudoInverseKinematics", "r.arm");
+  step.set("damping lambda", "0").input("Cartesian velocity", column({1, 1, 1}));
+  EXPECT_TRUE(equalMatrices(column({0, 0}), step.advance(0.01).output("joint velocity"), 1e-6));
+}
+
+TEST(ConfigurationLimits, showsAllLimitsOfTheJoints)
+{
+  const RobotSet robot{{"arm", R"('lirka.dev.SimulatedKinematicChain': {'joints': {'lirka.dev.KinematicChain.Joint': {
+    'position': [0, 0, 0], 'axis': [0, 0, 1],
+    'angle limits': {'lower limit': -2, 'upper limit': 1},
+    'velocity limits': {'lower limit': -0.5, 'upper limit': 0.25}}}})"}};
+  StepTester step = chosen("ConfigurationLimits", "r.arm");
+  EXPECT_EQ(0, step.output("upper joint limits").at<float>(0));
+  step.advance(0.01);
+  const auto limit = [&](const std::string& name) { return step.output(name).at<float>(0); };
+  EXPECT_EQ(1, limit("upper joint limits"));
+  EXPECT_EQ(-2, limit("lower joint limits"));
+  EXPECT_EQ(0.25, limit("upper velocity limits"));
+  EXPECT_EQ(-0.5, limit("lower velocity limits"));
+  EXPECT_GT(limit("upper acceleration limits"), 0);
+  EXPECT_LT(limit("lower acceleration limits"), 0);
+}
+
+TEST(RobotSteps, tellWhatKeepsTheComponentFromWorking)
+{
+  const RobotSet robot{{"arm", "'test.Arm': {'name': 'arm'}"}};
+  StepTester step = chosen("Jacobian", "r.arm");
+  EXPECT_EQ("arm (x) is not connected, yet. Open the Robot Manager to connect.",
+            step.advance(0.01)->getStateAnnotation());
+  EXPECT_EQ(cv::Size(1, 3), step.output("jacobian").size()); // It computes all the same.
+  const auto arm = robot.start("arm");
+  EXPECT_EQ(Triggerable::STATE_CLEAR, step.advance(0.01)->getState());
+  arm->setSuppressUserSideInteraction(true);
+  EXPECT_EQ("arm (x) is not ready to receive measurements, yet.", step.advance(0.01)->getStateAnnotation());
+  EXPECT_EQ(Triggerable::STATE_CAUTION, step->getState());
+  step.set("component", "");
+  EXPECT_EQ(Triggerable::STATE_CLEAR, step->getState());
+  EXPECT_EQ("No component connected.", step.advance(0.01)->getStateAnnotation());
+}
+
+TEST(RobotSteps, keepTheirConnectionsWhileTheKindOfComponentStaysTheSame)
+{
+  RobotSet robot{{"arm", "'test.Arm': {}"}, {"base", VEHICLE}};
+  const proc::GroupPtr group = createGroup();
+  group->create(STEPS + "ForwardKinematics", "place");
+  const proc::StepPtr place = stepOf(group, "place");
+  const auto component = place->getParameterAs<dev::ComponentParameter>("component");
+  component->setValue("r.arm");
+  addSum(group, "sum");
+  group->connectSlots("place.Cartesian position", "sum.terms");
+  const auto isConnected = [&] { return stepOf(group, "sum")->getInput("terms") != nullptr; };
+
+  component->setValue("r.arm");
+  robot.load({{"arm", "'test.OtherArm': {}"}, {"base", VEHICLE}});
+  EXPECT_TRUE(isConnected());
+  component->setValue("r.base");
+  EXPECT_FALSE(isConnected());
+  EXPECT_FALSE(place->hasSlot(proc::DataRole::OUTPUT, "Cartesian position"));
+}
+
+TEST(VehicleRotation, turnsTheWheelsAgainstEachOther)
+{
+  const RobotSet robot{{"arm", "'test.Arm': {}"}, {"base", VEHICLE}};
+  StepTester step = chosen("VehicleRotation", "r.base");
+  const auto wheels = [&] { return step.advance(0.01).output("wheel velocity"); };
+  step.input("rotation velocity", cv::Mat(1, 1, CV_32F, 1.5));
+  EXPECT_TRUE(equalMatrices(column({3, -3}), wheels(), 1e-6));
+  step.set("input unit", "DEGREE");
+  EXPECT_TRUE(equalMatrices(column({3, -3}) * (CV_PI / 180), wheels(), 1e-6));
+  EXPECT_EQ(proc::DataSlot::VALIDITY_ERROR,
+            step.input("rotation velocity", column({1, 2}))->getInputValidity("rotation velocity"));
+  step.set("component", "r.arm");
+  EXPECT_FALSE(step->hasSlot(proc::DataRole::OUTPUT, "wheel velocity"));
+}
