@@ -1,0 +1,282 @@
+#include "processing/steps/Component.h"
+
+#include "auxiliaries/Log.h"
+#include "auxiliaries/MatData.h"
+#include "devices/SimulatedKinematicChain.h"
+#include "processing/DataRole.h"
+#include "processing/ElementDeclarationTemplate.h"
+#include "processing/ExternalData.h"
+#include "processing/matrices.h"
+#include "processing/matrixSnapshot.h"
+#include "processing/steps/ComponentStepUserSelectableCommandTypeSubsetParameter.h"
+
+#include <iostream>
+
+namespace lirka::proc::steps
+{
+Component::Component()
+  : mSubset(new SubsetParameter(this, "Command Subset", "")),
+    mStepSize(new aux::DoubleParameter(this, "communication step size [ms]", 10, 0.01, 100)),
+    mAppliesInitialConfiguration(new aux::BoolParameter(this, "init/reset to current config", false)),
+    mMeasurementsTime(registerTimeMeasurement("step measurements time")),
+    mCommandsTime(registerTimeMeasurement("step commands time"))
+{
+  onChangeOf({mComponent}, &Component::componentChanged);
+  onChangeOf({mSubset}, &Component::selectSubset);
+  onChangeOf({mStepSize}, &Component::applyStepSize);
+  mSubset->setConstant(true);
+  followKind(nullptr);
+  registerActions();
+}
+
+void Component::registerActions()
+{
+  const auto offer = [this](const std::string& name, const boost::function<void(dev::Component&)>& act) {
+    registerFunction(name, [this, act] {
+      if (const dev::ComponentPtr component = getComponent())
+        act(*component);
+    });
+  };
+  offer("brake slowly", &dev::Component::startBrakingSlowly);
+  offer("brake hard", &dev::Component::startBrakingNow);
+  offer("disconnect", &dev::Component::stopCommunication);
+  offer("connect", [](dev::Component& component) { component.startCommunication(false); });
+}
+
+// Starting and stopping
+
+void Component::onStart()
+{
+  mComponent->setConstant(true);
+  const dev::ComponentPtr component = getComponent();
+  if (!component)
+    return;
+  component->clearUserSideCommand();
+  component->setSuppressUserSideInteraction(false);
+  if (!component->isCommunicating())
+    aux::Singleton<aux::Log>::getInstance()->message(component->prettifyName()
+                                                       + " is not connected, yet. Open the Robot Manager to connect.",
+                                                     "virtual void lirka::proc::steps::Component::onStart()");
+}
+
+void Component::onStop()
+{
+  mComponent->setConstant(false);
+  if (const dev::ComponentPtr component = getComponent())
+    component->clearUserSideCommand();
+}
+
+void Component::reset()
+{
+  RobotStep::reset();
+  applyCurrentInitialConfiguration();
+}
+
+void Component::readConfiguration(const aux::ConfigurationNode& node)
+{
+  RobotStep::readConfiguration(node);
+  applyCurrentInitialConfiguration();
+}
+
+void Component::applyCurrentInitialConfiguration()
+{
+  const auto chain = boost::dynamic_pointer_cast<dev::SimulatedKinematicChain>(getComponent());
+  if (!chain || !aux::lockedValue(mAppliesInitialConfiguration))
+    return;
+  const std::vector<std::string> names = chain->getInitialConfigurationNames();
+  if (names.empty())
+  {
+    std::cout << "Reset: Tried to reset " << getName() << " but no initial configurations were registered" << std::endl;
+    return;
+  }
+  if (!chain->hasInitialConfiguration(chain->getCurrentInitialConfigurationName()))
+  {
+    std::cout << "Reset " << getName()
+              << " : Choose the first initial configuration, because no current configuration was selected!"
+              << std::endl;
+    chain->setCurrentInitialConfiguration(names.front());
+    mHasInitialConfiguration = true;
+  }
+  if (chain->isCommunicating())
+  {
+    chain->applyInitialConfiguration(chain->getCurrentInitialConfigurationName());
+    mHasInitialConfiguration = true;
+  }
+}
+
+// Following the component
+
+namespace
+{
+/// Empty while there is nothing, as from a camera without a picture.
+cv::Mat measurementOf(const dev::Component& component, dev::Component::Type type)
+try
+{
+  const auto data = boost::dynamic_pointer_cast<const aux::MatData>(component.getMeasurementData(type));
+  if (!data)
+    return cv::Mat();
+  const QReadLocker locker(&data->getLock());
+  return data->getData().clone();
+}
+catch (const dev::Component::DimensionalityNotSetException&)
+{
+  return cv::Mat();
+}
+
+std::vector<std::pair<std::string, cv::Mat>> measurementsOf(const dev::Component& component)
+{
+  std::vector<std::pair<std::string, cv::Mat>> measurements;
+  for (const dev::Component::Type type : component.getInstalledMeasurementTypes())
+    if (const cv::Mat measurement = measurementOf(component, type); !measurement.empty())
+      measurements.emplace_back(component.getNameForMeasurementType(type), measurement);
+  return measurements;
+}
+
+std::vector<std::string> listCommands(const dev::Component& component, const std::string& subset)
+{
+  const std::set<dev::Component::Type> all = component.getInstalledCommandTypes();
+  std::vector<std::string> names;
+  for (const dev::Component::Type type : subset.empty()
+                                           ? std::vector(all.begin(), all.end())
+                                           : component.getCommandsInUserSelectableCommandTypeSubset(subset))
+    names.push_back(component.getNameForCommandType(type));
+  return names;
+}
+
+bool contains(const std::vector<std::string>& names, const std::string& name)
+{
+  return std::find(names.begin(), names.end(), name) != names.end();
+}
+}
+
+void Component::followComponent(const dev::ComponentPtr& component)
+{
+  if (!component) // The slots stay, and with them their connections.
+    return;
+  setOutputs(measurementsOf(*component));
+  if (!contains(component->listUserSelectableCommandTypeSubsets(), aux::lockedValue(mSubset)))
+    mSubset->setValue("");
+  selectSubset();
+  mSubset->setConstant(!component->hasUserSelectableCommandTypeSubsets());
+  mSubset->setComponent(component);
+  followKind(component);
+  applyStepSize();
+}
+
+void Component::followKind(const dev::ComponentPtr& component)
+{
+  const bool isSimulatedChain = boost::dynamic_pointer_cast<dev::SimulatedKinematicChain>(component) != nullptr;
+  if (!isSimulatedChain)
+    mAppliesInitialConfiguration->setValue(false);
+  mAppliesInitialConfiguration->setConstant(!isSimulatedChain);
+}
+
+void Component::applyStepSize()
+{
+  if (const dev::ComponentPtr component = getComponent())
+    component->setCommunicationStepSize(unit::Time::from_value(0.001 * aux::lockedValue(mStepSize)));
+}
+
+void Component::selectSubset()
+{
+  const dev::ComponentPtr component = getComponent();
+  if (!component)
+    return;
+  const std::string subset = aux::lockedValue(mSubset);
+  component->setActiveUserSelectableCommandTypeSubset(subset);
+  rebuildInputs(listCommands(*component, subset));
+}
+
+void Component::rebuildInputs(const std::vector<std::string>& commands)
+{
+  if (hasSlotForRole(DataRole::INPUT))
+    for (const auto& input : SlotMap(getDataSlots(DataRole::INPUT)))
+      if (!contains(commands, input.first))
+        removeInputSlot(input.first);
+  for (const std::string& command : commands)
+    if (hasInputSlot(command)) // The same name may stand for a command of another size.
+      redetermineInputValidity(command);
+    else
+      declareInput(command, false);
+}
+
+void Component::inputConnectionChanged(const std::string&)
+{
+  if (const dev::ComponentPtr component = getComponent())
+    component->clearUserSideCommand(); // which may have been of the type that is cut off now
+}
+
+DataSlot::VALIDITY Component::determineInputValidity(ConstDataSlotPtr slot, aux::ConstDataPtr data) const
+{
+  const dev::ComponentPtr component = getComponent();
+  if (!component)
+    return DataSlot::VALIDITY_WARNING;
+  const unsigned int size =
+    component->getCommandDimensionality(component->getCommandTypeForName(slot->getName())).front();
+  const aux::ConstMatDataPtr command = snapshotOf(data);
+  if (command && hasShape(command->getData(), {size}))
+    return DataSlot::VALIDITY_VALID;
+  slot->setValidityInfo("The robot expects a vector of " + std::to_string(size) + " 32-bit floats.");
+  return DataSlot::VALIDITY_ERROR;
+}
+
+// Computing
+
+void Component::compute(const Arguments&)
+{
+  const dev::ComponentPtr component = getComponent();
+  if (!component)
+    return;
+  if (const dev::ComponentPtr braked = mBraked.lock())
+    braked->clearController();
+  mBraked.reset();
+  try
+  {
+    exchangeDataWith(component);
+  }
+  catch (...)
+  {
+    component->startBrakingNow(); // It would go on with its last command, and nobody would tell it anything else.
+    mBraked = component;
+    throw;
+  }
+}
+
+void Component::exchangeDataWith(const dev::ComponentPtr& component)
+{
+  if (!mHasInitialConfiguration)
+    applyCurrentInitialConfiguration();
+  testStates(component, true);
+  showDurationsOf(*component);
+  component->setSuppressUserSideInteraction(false);
+  for (const auto& [name, measurement] : measurementsOf(*component))
+    show(name, measurement);
+  sendCommandsTo(*component);
+}
+
+void Component::showDurationsOf(dev::Component& component)
+{
+  if (component.hasLastStepMeasurementsDuration())
+    setTimeMeasurement(mMeasurementsTime, component.retrieveLastStepMeasurementsDuration());
+  if (component.hasLastStepCommandsDuration())
+    setTimeMeasurement(mCommandsTime, component.retrieveLastStepCommandsDuration());
+}
+
+void Component::sendCommandsTo(dev::Component& component) const
+{
+  if (!hasSlotForRole(DataRole::INPUT))
+    return;
+  for (const auto& input : getDataSlots(DataRole::INPUT))
+    if (const aux::ConstMatDataPtr command = getMatrixInput(input.first))
+      component.setUserSideCommandBuffer(component.getCommandTypeForName(input.first), asColumn(command->getData()));
+}
+
+namespace
+{
+[[maybe_unused]] const bool declared = declareElement<Component>({"lirka.processing.steps.Component", "Robotics",
+                                                                  ":/lirka/dev/gui/icons/generic_hardware_icon.svg",
+                                                                  "Start here! The interface to your robot."});
+}
+}
+
+#include "moc_Component.cpp"

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "auxiliaries/NumericParameter.h"
+#include "processing/steps/RobotStep.h"
+
+namespace lirka::proc::details
+{
+class ComponentStepUserSelectableCommandTypeSubsetParameter;
+}
+
+namespace lirka::proc::steps
+{
+/// The way from an architecture to a component of a robot: an input for each type of command that this obeys, and an
+/// output for each type of measurement. The component exchanges both with its device in a loop of its own.
+class Component : public RobotStep
+{
+  Q_OBJECT
+
+public:
+  Component();
+
+  void readConfiguration(const aux::ConfigurationNode& node) override;
+
+Q_SIGNALS:
+  void componentChanged();
+
+private:
+  using SubsetParameter = details::ComponentStepUserSelectableCommandTypeSubsetParameter;
+
+  void registerActions();
+  void onStart() override;
+  void onStop() override;
+  void reset() override;
+  void inputConnectionChanged(const std::string& name) override;
+  DataSlot::VALIDITY determineInputValidity(ConstDataSlotPtr slot, aux::ConstDataPtr data) const override;
+
+  // Slots and parameters follow the component.
+  void followComponent(const dev::ComponentPtr& component) override;
+  void selectSubset();
+  void rebuildInputs(const std::vector<std::string>& commands);
+  void followKind(const dev::ComponentPtr& component);
+  void applyStepSize();
+
+  void compute(const Arguments&) override;
+  void exchangeDataWith(const dev::ComponentPtr& component);
+  void sendCommandsTo(dev::Component& component) const;
+  void showDurationsOf(dev::Component& component);
+  /// The posture that the user has chosen for a simulated chain, if it is to begin with that.
+  void applyCurrentInitialConfiguration();
+
+  const boost::intrusive_ptr<SubsetParameter> mSubset;
+  const boost::intrusive_ptr<aux::DoubleParameter> mStepSize;
+  const boost::intrusive_ptr<aux::BoolParameter> mAppliesInitialConfiguration;
+  const unsigned int mMeasurementsTime;
+  const unsigned int mCommandsTime;
+  std::atomic<bool> mHasInitialConfiguration{false};
+  dev::ComponentWeakPtr mBraked; // for compute() alone
+};
+}

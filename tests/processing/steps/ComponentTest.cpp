@@ -1,0 +1,150 @@
+#include "devices/SimulatedVehicle.h"
+#include "tests/processing/RobotSet.h"
+#include "tests/processing/StepRow.h"
+
+using namespace lirka;
+using namespace lirka::test;
+using proc::DataSlot;
+using proc::Triggerable;
+using Names = std::vector<std::string>;
+
+namespace
+{
+/// Obeys "push" or "pull", feels two numbers and may be blind.
+class Hand : public dev::Component
+{
+public:
+  Hand()
+  {
+    installCommandType(1, "push");
+    installCommandType(2, "pull");
+    setCommandDimensionality(1, 2);
+    setCommandDimensionality(2, 1);
+    defineUserSelectableCommandTypeSubset("weak");
+    addCommandTypeToUserSelectableCommandTypeSubset("weak", 2);
+    installMeasurementType(1, "seen");
+    installMeasurementType(2, "felt");
+    setMeasurementDimensionality(2, 2);
+    registerCommandHook(1, [](const cv::Mat&) {});
+    registerMeasurementHook(2, [] { return cv::Mat(column({1, 2})); });
+  }
+  ~Hand() override { prepareComponentDestructAbsolutelyRequired(); }
+  void openEyes() { setMeasurementDimensionality(1, 3); }
+
+private:
+  bool applyBrakeSlowlyController() override { return true; }
+  bool applyBrakeNowController() override { return true; }
+};
+const bool isRegistered =
+  aux::Singleton<dev::ComponentFactory>::getInstance()->registerType<boost::shared_ptr<Hand>>("test.Hand");
+
+class ComponentTest : public testing::Test
+{
+protected:
+  Names slotsOf(unsigned int role) const
+  {
+    Names names;
+    if (step->hasSlotForRole(role))
+      for (const auto& slot : step->getOrderedDataSlots(role))
+        names.push_back(slot->getName());
+    return names;
+  }
+  Names inputs() const { return slotsOf(proc::DataRole::INPUT); }
+  Names outputs() const { return slotsOf(proc::DataRole::OUTPUT); }
+  DataSlot::VALIDITY judge(const std::string& input, const cv::Mat& matrix)
+  {
+    return step.input(input, matrix)->getInputValidity(input);
+  }
+
+  const RobotSet robot{{"hand", "'test.Hand': {}"}, {"arm", "'test.Arm': {}"}, {"base", VEHICLE}};
+  StepTester step{"lirka.processing.steps.Component"};
+};
+}
+
+TEST_F(ComponentTest, offersWhatTheComponentCanDo)
+{
+  const aux::ParameterPtr subset = step->getParameter("Command Subset");
+  EXPECT_EQ(Names(), inputs());
+  EXPECT_TRUE(subset->isConstant());
+  step.set("component", "r.hand");
+  EXPECT_EQ((Names{"push", "pull"}), inputs());
+  EXPECT_EQ(Names{"felt"}, outputs());
+  EXPECT_FALSE(subset->isConstant());
+  step.set("Command Subset", "weak");
+  EXPECT_EQ(Names{"pull"}, inputs());
+  step.set("communication step size [ms]", "25");
+  EXPECT_DOUBLE_EQ(0.025, robot.get("hand")->getCommunicationStepSize().value());
+
+  step.set("component", "r.base"); // which knows no such subset
+  EXPECT_EQ((Names{"Wheel Velocities", "Wheel Accelerations"}), inputs());
+  EXPECT_EQ((Names{"Wheel Velocities", "Wheel Accelerations"}), outputs());
+  EXPECT_DOUBLE_EQ(0.025, robot.get("base")->getCommunicationStepSize().value());
+  step.set("component", "");
+  EXPECT_EQ(2u, inputs().size());
+}
+
+TEST_F(ComponentTest, showsWhatItMeasures)
+{
+  step.set("component", "r.hand");
+  const auto hand = robot.start<Hand>("hand");
+  hand->openEyes(); // There is no output for that, yet.
+  EXPECT_TRUE(waitFor([&] { return equalMatrices(column({1, 2}), step.advance(0.01).output("felt")); }));
+  EXPECT_EQ("", step->getStateAnnotation());
+  step.set("component", "r.hand");
+  EXPECT_EQ((Names{"felt", "seen"}), outputs());
+}
+
+TEST_F(ComponentTest, takesVectorsOfTheCommandsSize)
+{
+  step.set("component", "r.hand");
+  EXPECT_EQ(DataSlot::VALIDITY_VALID, judge("push", column({1, 2})));
+  EXPECT_EQ(DataSlot::VALIDITY_VALID, judge("push", row({1, 2})));
+  EXPECT_EQ(DataSlot::VALIDITY_ERROR, judge("push", column({1, 2, 3})));
+  EXPECT_EQ(DataSlot::VALIDITY_ERROR, judge("push", cv::Mat::ones(2, 1, CV_64F)));
+  EXPECT_EQ(DataSlot::VALIDITY_VALID, judge("pull", column({1})));
+  EXPECT_EQ(DataSlot::VALIDITY_ERROR, judge("pull", column({1, 2})));
+  step.set("component", "");
+  EXPECT_EQ(DataSlot::VALIDITY_WARNING, judge("pull", column({1, 2})));
+}
+
+TEST_F(ComponentTest, drivesTheRobotAndBrakesItWhenItFails)
+{
+  step.set("component", "r.base").input("Wheel Velocities", row({1, 2}));
+  EXPECT_EQ("base (x) is not connected, yet. Open the Robot Manager to connect.",
+            step.advance(0.01)->getStateAnnotation());
+  const auto base = robot.start<dev::Vehicle>("base");
+  base->setSuppressUserSideInteraction(true); // as after connecting in the editor
+  const auto rollsAt = [&](float left, float right) {
+    return waitFor([&] { return equalMatrices(column({left, right}), base->getWheelVelocities()); });
+  };
+  step.advance(0.01);
+  EXPECT_TRUE(rollsAt(1, 2));
+  EXPECT_EQ("", step.advance(0.01)->getStateAnnotation());
+  EXPECT_TRUE(equalMatrices(column({1, 2}), step.output("Wheel Velocities")));
+
+  step.input("Wheel Accelerations", column({1, 1})).advance(0.01); // It cannot obey both.
+  EXPECT_EQ(Triggerable::STATE_FAULT, step->getState());
+  EXPECT_TRUE(rollsAt(0, 0));
+  step.disconnect("Wheel Accelerations").input("Wheel Velocities", row({1, 2})).advance(0.01);
+  EXPECT_TRUE(rollsAt(1, 2));
+}
+
+TEST_F(ComponentTest, bringsASimulatedArmIntoItsInitialPosture)
+{
+  const auto arm = robot.start<dev::KinematicChain>("arm");
+  const auto isAt = [&](float angle) { return waitFor([&] { return arm->getJointAngle(0) == angle; }); };
+  arm->addInitialConfiguration("raised", column({1.5f}));
+  arm->setCurrentInitialConfiguration("raised");
+  step.set("component", "r.arm").set("init/reset to current config", "true").advance(0.01);
+  EXPECT_TRUE(isAt(1.5f));
+  arm->setJointAngles(column({0.5f}));
+  EXPECT_TRUE(isAt(0.5f));
+  step.advance(0.01); // only the first time
+  arm->waitUntilCommunicated();
+  arm->waitUntilCommunicated();
+  EXPECT_TRUE(isAt(0.5f));
+  step->callReset();
+  EXPECT_TRUE(isAt(1.5f));
+  step.set("component", "r.base");
+  EXPECT_TRUE(step->getParameter("init/reset to current config")->isConstant());
+}
