@@ -4,7 +4,9 @@
 #include "auxiliaries/Path.h"
 #include "auxiliaries/Recorder.h"
 #include "auxiliaries/Settings.h"
+#include "devices/RobotManager.h"
 #include "processing/Group.h"
+#include "processing/steps/RobotStep.h"
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
@@ -61,17 +63,33 @@ void endOnInterruption()
   endOn(SIGPIPE, SA_RESTART);
 }
 
+/// Also those in inner groups.
+template<class T> std::vector<boost::shared_ptr<T>> findAll(const proc::Group& group)
+{
+  std::vector<boost::shared_ptr<T>> found = group.findAll<T>();
+  for (const proc::GroupPtr& inner : group.findAll<proc::Group>())
+    for (const auto& element : findAll<T>(*inner))
+      found.push_back(element);
+  return found;
+}
+
 /// What steps learn is stored beside a file only by whoever saves that.
 bool learns(const proc::Group& group)
 {
-  for (const auto& connectable : group.findAll<proc::Connectable>())
+  for (const auto& connectable : findAll<proc::Connectable>(group))
     for (const unsigned int role : {proc::DataRole::OUTPUT, proc::DataRole::BUFFER})
       if (connectable->hasSlotForRole(role))
         for (const auto& [name, slot] : connectable->getDataSlots(role))
           if (slot->isSerializable())
             return true;
-  const auto groups = group.findAll<proc::Group>();
-  return std::any_of(groups.begin(), groups.end(), [](const proc::GroupPtr& inner) { return learns(*inner); });
+  return false;
+}
+
+/// Those that users let connect by themselves. What a file says of robots does not count here.
+void connectRobotsOf(const proc::Group& group)
+{
+  if (!findAll<proc::steps::RobotStep>(group).empty())
+    aux::Singleton<dev::RobotManager>::getInstance()->connectRobotsAutomatically();
 }
 }
 
@@ -183,6 +201,7 @@ void MainApplication::startTriggers()
     std::cout << "Cannot start triggers: no architecture loaded." << std::endl;
     return;
   }
+  connectRobotsOf(*mArchitecture);
   mArchitecture->startTriggers(false);
   std::cout << "Triggers started." << std::endl;
 }

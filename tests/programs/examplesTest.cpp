@@ -1,7 +1,11 @@
 #include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/LoopMode.h"
 #include "auxiliaries/Recorder.h"
+#include "auxiliaries/jsonFile.h"
 #include "auxiliaries/systemFunctions.h"
+#include "devices/Component.h"
+#include "devices/ComponentSlot.h"
+#include "devices/RobotManager.h"
 #include "processing/Group.h"
 #include "processing/GroupPath.h"
 #include "processing/sources/Boost.h"
@@ -125,6 +129,34 @@ TEST(Examples, thePositionOfTheMovingPeakIsRecorded)
   stepUntil(group, 15);
   EXPECT_NEAR(10, awaitRecorded("position[OUTPUT].output", "15 s"), 3);
   recorder->stop();
+}
+
+TEST(Examples, theFieldTurnsTheVehicleTowardsItsTarget)
+{
+  aux::ConfigurationNode file;
+  aux::readJsonFile(pathOf("vehicle.json"), file);
+  const auto robots = aux::Singleton<dev::RobotManager>::getInstance();
+  robots->readRobotConfigurations(file.get_child("ui generic.robots"));
+  const GroupPtr group = load(pathOf("vehicle.json"));
+  group->setLoopMode(aux::LoopMode::FakeDT);
+  robots->connectRobotsAutomatically();
+  const dev::ComponentPtr base = robots->findComponentSlot("youbot.base")->getComponent();
+  base->setCommunicationStepSize(unit::Time::from_value(0.001));
+  const auto clock = aux::Singleton<aux::GlobalClock>::getInstance();
+  clock->reset();
+  const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
+  recorder->start();
+  while (clock->getTime().value() < 8)
+  {
+    group->stepTriggers();
+    base->waitUntilCommunicated();
+    base->waitUntilCommunicated();
+  }
+  EXPECT_NEAR(90, outputOf(group, "degrees", "output").at<float>(0), 1);
+  // The speed through the turning rate gives the radius of the turn; the field takes a moment to decide.
+  EXPECT_NEAR(5 * 0.0475 * CV_PI / 2 / 1.5, awaitRecorded("position[OUTPUT].integration_result", "8 s"), 0.08);
+  recorder->stop();
+  robots->removeRobot("youbot");
 }
 
 TEST(Examples, thePeakWandersInTheOtherProcessToo)

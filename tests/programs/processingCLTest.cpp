@@ -1,6 +1,7 @@
 #include "auxiliaries/Settings.h"
 #include "auxiliaries/systemFunctions.h"
 
+#include <QDir>
 #include <QElapsedTimer>
 #include <QProcess>
 #include <QTemporaryDir>
@@ -184,4 +185,23 @@ TEST_F(processingCLTest, saysWhatItDoesNotKeep)
   EXPECT_EQ(0, finish("quit()"));
   EXPECT_NE(std::string::npos, output.find("This program records nothing.\n")) << output;
   EXPECT_NE(std::string::npos, output.find("What it has learned is gone when this program ends.\n")) << output;
+}
+
+TEST_F(processingCLTest, connectsTheRobotsThatItsUserLetsConnect)
+{
+  const std::string file = put("robot.json", R"({ "steps": {
+    "lirka.processing.steps.Component": { "name": "base", "component": "youbot.base" } } })");
+  QDir::home().mkpath(".lirka");
+  for (const std::string isAllowed : {"false", "true"})
+  {
+    std::ofstream(QDir::home().filePath(".lirka/robots.json").toStdString())
+      << R"({"robots": {"robot": {"name": "youbot", "template name": "youbot",
+             "loaded template configuration": "simulator", "automatic connect": ")"
+      << isAllowed << "\"}}}";
+    output.clear();
+    start({"-p", "-r", "-l", QString::fromStdString(file)});
+    EXPECT_EQ(0, finish("quit()"));
+    EXPECT_EQ(isAllowed == "true", output.find("base (simulator) is not connected, yet.") == std::string::npos)
+      << output;
+  }
 }
