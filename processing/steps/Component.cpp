@@ -32,10 +32,11 @@ Component::Component()
 void Component::registerActions()
 {
   const auto offer = [this](const std::string& name, const boost::function<void(dev::Component&)>& act) {
-    registerFunction(name, [this, act] {
+    const auto actOnComponent = [this, act] {
       if (const dev::ComponentPtr component = getComponent())
         act(*component);
-    });
+    };
+    registerFunction(name, actOnComponent, false); // A device may take its time, for which no other step must wait.
   };
   offer("brake slowly", &dev::Component::startBrakingSlowly);
   offer("brake hard", &dev::Component::startBrakingNow);

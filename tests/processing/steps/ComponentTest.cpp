@@ -112,7 +112,8 @@ TEST_F(ComponentTest, drivesTheRobotAndBrakesItWhenItFails)
   step.set("component", "r.base").input("Wheel Velocities", row({1, 2}));
   EXPECT_EQ("base (x) is not connected, yet. Open the Robot Manager to connect.",
             step.advance(0.01)->getStateAnnotation());
-  const auto base = robot.start<dev::Vehicle>("base");
+  step->callAction("connect");
+  const auto base = robot.get<dev::Vehicle>("base");
   base->setSuppressUserSideInteraction(true); // as after connecting in the editor
   const auto rollsAt = [&](float left, float right) {
     return waitFor([&] { return equalMatrices(column({left, right}), base->getWheelVelocities()); });
