@@ -31,6 +31,12 @@ boost::shared_ptr<const annotation::Dimensions> dimensionsOf(const MatData& data
   return boost::make_shared<annotation::Dimensions>(0);
 }
 
+bool isDiscrete(const Data& data)
+{
+  const QReadLocker lock(&data.getLock());
+  return data.hasAnnotation<annotation::DiscreteMetric>();
+}
+
 /// The axes follow what is finite; the rest leaves gaps.
 QVector<QCPGraphData> createPoints(const cv::Mat1d& values, const std::vector<double>& positions)
 {
@@ -129,7 +135,7 @@ void QCLinePlot::doAppend(ConstDataPtr data, const std::string& title)
     mLines.back().graph->setPen(QPen(leastUsedColor(colors), 3));
   }
   find(data)->graph->setName(QString::fromStdString(title));
-  if (const QReadLocker lock(&data->getLock()); data->hasAnnotation<annotation::DiscreteMetric>())
+  if (isDiscrete(*data))
     mDiscrete->setValue(true);
   draw();
   mTimer.start(30, this);

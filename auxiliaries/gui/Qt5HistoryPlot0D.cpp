@@ -61,6 +61,8 @@ void Qt5HistoryPlot0D::doDetach(ConstDataPtr data)
 
 void Qt5HistoryPlot0D::timerEvent(QTimerEvent* event)
 {
+  if (!isVisible())
+    return;
   for (Marker& marker : mMarkers)
     if (const std::optional<double> value = marker.value.read(); value && std::isfinite(*value))
       marker.dot->replace(QVector<QPointF>{{PLACE_OF_MARKERS, *value}});

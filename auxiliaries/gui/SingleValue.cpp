@@ -19,13 +19,21 @@ bool SingleValue::isHeldBy(const ConstDataPtr& data)
   return isSingleValue(*matrix);
 }
 
+SingleValue::SingleValue(ConstMatDataPtr data) : mData(std::move(data))
+{
+  const QReadLocker lock(&mData->getLock()); // This once patiently: there is no last value yet.
+  update();
+}
+
 std::optional<double> SingleValue::read()
 {
-  const BriefReadLocker lock(mData->getLock());
-  if (lock && isSingleValue(*mData))
-    mLatest = elementsAsDouble(mData->getData())(0);
-  else if (lock)
-    mLatest.reset();
+  if (const BriefReadLocker lock(mData->getLock()); lock)
+    update();
   return mLatest;
+}
+
+void SingleValue::update()
+{
+  mLatest = isSingleValue(*mData) ? std::optional(elementsAsDouble(mData->getData())(0)) : std::nullopt;
 }
 }

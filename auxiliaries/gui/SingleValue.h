@@ -12,7 +12,7 @@ class SingleValue
 public:
   static bool isHeldBy(const ConstDataPtr& data);
 
-  explicit SingleValue(ConstMatDataPtr data) : mData(std::move(data)) {}
+  explicit SingleValue(ConstMatDataPtr data);
 
   const ConstMatDataPtr& getData() const { return mData; }
   /// Nothing when the data holds something else by now. While a step is still computing the next value, the last one
@@ -20,6 +20,8 @@ public:
   std::optional<double> read();
 
 private:
+  void update();
+
   ConstMatDataPtr mData;
   std::optional<double> mLatest;
 };

@@ -2,6 +2,7 @@
 
 #include <QDialogButtonBox>
 #include <QFormLayout>
+#include <algorithm>
 #include <limits>
 
 namespace lirka::aux::gui
@@ -40,7 +41,11 @@ void askForLimits(QWidget* plot, const math::Limits<double>& present,
   layout->addRow(buttons);
   QObject::connect(buttons, &QDialogButtonBox::accepted, dialog, &QDialog::accept);
   QObject::connect(buttons, &QDialogButtonBox::rejected, dialog, &QDialog::reject);
-  QObject::connect(dialog, &QDialog::accepted, plot, [=] { accept({lower->value(), upper->value()}); });
+  QObject::connect(dialog, &QDialog::accepted, plot, [=] {
+    const auto [least, most] = std::minmax({lower->value(), upper->value()});
+    accept({least, most});
+  });
+  lower->selectAll(); // What users type replaces it.
   dialog->open();
 }
 }

@@ -138,8 +138,8 @@ TEST_F(Qt5LinePlotTest, keepsFixedLimits)
   ASSERT_TRUE(hasRanges({0, 4, 49.5, 50.5}));
   chooseFromMenu("fixed y axis scaling");
   const auto boxes = static_cast<QWidget&>(*plot).findChildren<QDoubleSpinBox*>();
-  boxes[0]->setValue(0.001);
-  boxes[1]->setValue(7);
+  boxes[0]->setValue(7); // Users confuse them.
+  boxes[1]->setValue(0.001);
   dynamic_cast<QDialog&>(*boxes[0]->window()).accept();
   EXPECT_TRUE(hasRanges({0, 4, 0.001, 7}));
   chooseFromMenu("fixed y axis scaling");

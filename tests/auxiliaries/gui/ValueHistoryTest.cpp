@@ -44,6 +44,12 @@ TEST_F(ValueHistoryTest, followsTheClockWhenItStandsOrIsReset)
   EXPECT_EQ(Numbers({0}), ages());
 }
 
+TEST_F(ValueHistoryTest, knowsTheFirstValueWhileAStepComputesTheNext)
+{
+  const QWriteLocker lock(&source->getLock());
+  EXPECT_EQ(3, history.readSource());
+}
+
 TEST_F(ValueHistoryTest, readsSingleValuesOfAnyType)
 {
   EXPECT_EQ(3, history.readSource());
