@@ -5,6 +5,7 @@
 #include "processing/gui/Group.h"
 #include "processing/gui/Ide.h"
 #include "processing/gui/OneTimeMessageDialog.h"
+#include "processing/gui/PerformanceOverview.h"
 #include "processing/gui/Settings.h"
 #include "processing/gui/SettingsDialog.h"
 #include "processing/gui/View.h"
@@ -131,6 +132,8 @@ void Ide::buildOtherMenus()
     withTip(robots->addAction(icon("brakeall"), "Brake all robots", &Component::startBrakingAllComponentsSlowly),
             "Brake all connected robotic components (slowly)");
   QMenu* const tools = menuBar()->addMenu("Tools");
+  tools->addAction("Performance overview...", new PerformanceOverview(this, mpProcessingDrawer), &QWidget::show);
+  tools->addSeparator();
   tools->addAction("Manage plugins...", this, [this] { lirka::aux::gui::PluginManagerDialog(this).exec(); });
   tools->addSeparator();
   buildTools(tools);

@@ -1,7 +1,10 @@
+#include "processing/gui/ArchitectureConsistencyCheck.h"
 #include "processing/gui/AutoPositionStepsDialog.h"
+#include "processing/gui/BoostControl.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Ide.h"
 #include "processing/gui/Settings.h"
+#include "processing/gui/SimulationControl.h"
 #include "processing/undoRedo/UndoStack.h"
 
 #include <QDockWidget>
@@ -44,6 +47,8 @@ void Ide::buildTools(QMenu* menu)
     if (tool->isInToolBar)
       mToolBarTools.push_back(action);
   };
+  add({"Thread control", "thread control", ":/toolbaricons/simulation_control.svg", QKeySequence("Shift+T"), true,
+       &make<SimulationControl>, &give<SimulationControl>});
   add({"Auto-position steps",
        "auto position steps",
        ":/toolbaricons/auto_position_steps.svg",
@@ -51,6 +56,15 @@ void Ide::buildTools(QMenu* menu)
        true,
        &make<AutoPositionStepsDialog>,
        &give<AutoPositionStepsDialog>});
+  add({"Boost control", "boost control", ":/steps/boost.svg", QKeySequence("Ctrl+B"), true,
+       [this] { return new BoostControl(mpProcessingDrawer); }, &give<BoostControl>});
+  add({"Architecture consistency check",
+       "architecture consistency check",
+       ":/menus/consistency_check.svg",
+       {},
+       false,
+       [this] { return new ArchitectureConsistencyCheck(mpProcessingDrawer); },
+       &give<ArchitectureConsistencyCheck>});
   add({"Undo History", "undo redo stack", ":/menus/undo.svg", {}, false, [] { return new QUndoView(pUndoStack); }});
 }
 

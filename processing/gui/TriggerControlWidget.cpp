@@ -1,0 +1,64 @@
+#include "processing/gui/TriggerControlWidget.h"
+
+#include "auxiliaries/CallFunctionInThread.h"
+#include "processing/LoopedTrigger.h"
+
+#include <QHBoxLayout>
+#include <QPushButton>
+
+namespace lirka::proc::gui
+{
+namespace
+{
+QIcon icon(const char* name) { return QIcon(QString(":/lirka/auxiliaries/gui/") + name + ".svg"); }
+}
+
+// Starting opens what the steps need, such as cameras, and may take a while.
+TriggerControlWidget::TriggerControlWidget(const LoopedTriggerPtr& trigger)
+  : mTrigger(trigger),
+    mStarter(boost::make_shared<lirka::aux::CallFunctionInThread>([trigger] { trigger->start(); })),
+    mpStartStopButton(new QPushButton),
+    mpSingleStepButton(new QPushButton(icon("singleStep"), ""))
+{
+  auto* const layout = new QHBoxLayout(this);
+  layout->setContentsMargins(0, 0, 0, 0);
+  layout->setSpacing(3);
+  for (QPushButton* const button : {mpStartStopButton, mpSingleStepButton})
+  {
+    button->setFixedSize(28, 28);
+    layout->addWidget(button);
+  }
+  layout->addStretch();
+  mpSingleStepButton->setToolTip("Execute a single step");
+  connect(mpStartStopButton, &QPushButton::clicked, this, &TriggerControlWidget::startStopTriggerClicked);
+  connect(mpSingleStepButton, &QPushButton::clicked, this, [this] { mTrigger->singleStep(); });
+  connect(trigger.get(), &LoopedTrigger::triggerStarting, this, &TriggerControlWidget::triggerChangingState);
+  connect(trigger.get(), &LoopedTrigger::triggerStarted, this, [this] { showState(true); });
+  connect(trigger.get(), &LoopedTrigger::triggerStopped, this, [this] { showState(false); });
+  showState(trigger->isRunning());
+}
+
+void TriggerControlWidget::startStopTriggerClicked()
+{
+  triggerChangingState();
+  if (mIsRunning)
+    mTrigger->requestStop();
+  else
+    mStarter->start();
+}
+
+void TriggerControlWidget::triggerChangingState()
+{
+  mpStartStopButton->setEnabled(false);
+  mpSingleStepButton->setEnabled(false);
+}
+
+void TriggerControlWidget::showState(bool isRunning)
+{
+  mIsRunning = isRunning;
+  mpStartStopButton->setIcon(icon(isRunning ? "pause" : "start"));
+  mpStartStopButton->setToolTip(isRunning ? "Stop this thread" : "Start this thread");
+  mpStartStopButton->setEnabled(true);
+  mpSingleStepButton->setEnabled(!isRunning);
+}
+}

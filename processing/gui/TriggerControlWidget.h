@@ -1,0 +1,33 @@
+#pragma once
+
+#include "processing/gui/classes.h"
+
+#include <QWidget>
+
+class QPushButton;
+
+namespace lirka::aux
+{
+class CallFunctionInThread;
+}
+
+namespace lirka::proc::gui
+{
+/// Starts, stops and steps one looped trigger.
+class TriggerControlWidget : public QWidget
+{
+public:
+  explicit TriggerControlWidget(const LoopedTriggerPtr& trigger);
+
+private:
+  void startStopTriggerClicked();
+  void triggerChangingState();
+  void showState(bool isRunning);
+
+  const LoopedTriggerPtr mTrigger;
+  const boost::shared_ptr<lirka::aux::CallFunctionInThread> mStarter;
+  bool mIsRunning = false;
+  QPushButton* const mpStartStopButton;
+  QPushButton* const mpSingleStepButton;
+};
+}
