@@ -1,5 +1,6 @@
 #include "processing/GroupDeclaration.h"
 #include "processing/gui/Group.h"
+#include "processing/gui/GroupParameterDesigner.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/Settings.h"
 
@@ -47,6 +48,13 @@ void Group::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)
   menu.addSeparator();
   fillConnectorMenu(&menu);
   menu.addSeparator();
+  menu
+    .addAction("edit parameters ...",
+               [this] {
+                 GroupParameterDesigner(mGroup, getMainWindow()).exec();
+                 emitChangedEventToScene(false);
+               })
+    ->setEnabled(!mGroup->isLinked());
   menu.addAction("copy coordinates", [place = event->pos()] {
     QGuiApplication::clipboard()->setText(QString("%1, %2").arg(place.x()).arg(place.y()));
   });

@@ -1,6 +1,8 @@
 #include "auxiliaries/gui/PluginManagerDialog.h"
 #include "auxiliaries/systemFunctions.h"
 #include "devices/Component.h"
+#include "processing/gui/AdvancedParameterLinker.h"
+#include "processing/gui/ArchitectureScriptEditor.h"
 #include "processing/gui/FindDialog.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Ide.h"
@@ -133,11 +135,23 @@ void Ide::buildOtherMenus()
             "Brake all connected robotic components (slowly)");
   QMenu* const tools = menuBar()->addMenu("Tools");
   tools->addAction("Performance overview...", new PerformanceOverview(this, mpProcessingDrawer), &QWidget::show);
+  tools->addAction("Parameter linking...", this, [this] {
+    AdvancedParameterLinker(mGroup->getGroup(), this).exec();
+    architectureChanged();
+  });
   tools->addSeparator();
   tools->addAction("Manage plugins...", this, [this] { lirka::aux::gui::PluginManagerDialog(this).exec(); });
   tools->addSeparator();
   buildTools(tools);
   tools->addAction(icon("settings"), "Settings...", this, &Ide::showSettingsDialog);
+
+  QMenu* const scripting = menuBar()->addMenu("Scripting");
+  scripting->addAction("C++ scripts...", this, [this] {
+    auto* const editor = new ArchitectureScriptEditor(mGroup->getGroup(), this);
+    editor->setAttribute(Qt::WA_DeleteOnClose);
+    connect(mpProcessingDrawer->getScene(), &QObject::destroyed, editor, &QWidget::close); // with its architecture
+    editor->show();
+  });
 
   QMenu* const windows = menuBar()->addMenu("Windows");
   mpActionClosePlots = withTip(

@@ -7,6 +7,7 @@
 #include "auxiliaries/gui/Settings.h"
 #include "processing/auxiliaries/gui/Parameter.h"
 #include "processing/gui/Settings.h"
+#include "processing/gui/StepManager.h"
 
 #include <QDialogButtonBox>
 #include <QFormLayout>
@@ -50,6 +51,7 @@ SettingsDialog::SettingsDialog(QWidget* parent) : QDialog(parent)
   auto* const pages = new QTabWidget;
   pages->addTab(makeAuxiliariesPage(), "auxiliaries");
   pages->addTab(makeUserInterfacePage(), "user interface");
+  pages->addTab(new StepManager, "manage steps");
   auto* const buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
   layout->addWidget(pages);
   layout->addWidget(buttons);

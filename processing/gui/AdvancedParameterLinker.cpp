@@ -1,0 +1,276 @@
+#include "processing/gui/AdvancedParameterLinker.h"
+
+#include "auxiliaries/ParameterLink.h"
+#include "processing/auxiliaries/gui/Configurable.h"
+
+#include <QComboBox>
+#include <QCompleter>
+#include <QFormLayout>
+#include <QHeaderView>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QSignalBlocker>
+#include <QStringListModel>
+#include <QTreeWidget>
+
+namespace lirka::proc::gui
+{
+using lirka::aux::ParameterLink;
+using lirka::aux::ParameterPtr;
+
+namespace
+{
+using LinkFactory = lirka::aux::FactoryManager<lirka::aux::ParameterLinkPtr>;
+
+struct Row : QTreeWidgetItem
+{
+  Row(const GroupPtr& group, const ParameterLink* link) : group(group), link(link) {}
+  const GroupPtr group;
+  const ParameterLink* const link; // null in the row of a group
+};
+
+/// Empty when the parameter is the group's own.
+QString elementText(const ElementPtr& element, const ParameterPtr& parameter, const std::string& path)
+{
+  return !element && parameter ? "" : QString::fromStdString(path);
+}
+
+QString endText(const QString& element, const std::string& parameter)
+{
+  return (element.isEmpty() ? "" : element + ".") + QString::fromStdString(parameter);
+}
+
+void showTexts(QTreeWidgetItem* row, const proc::Group::ParameterLinkInfo& info)
+{
+  const ParameterLink& link = *info.link;
+  const QString source = elementText(info.sourceElement, link.getSource(), info.getSourceElementPath());
+  const QString target = elementText(info.targetElement, link.getTarget(), info.getTargetElementPath());
+  row->setText(0, endText(source, info.getSourceParameterPath()));
+  row->setText(1, endText(target, info.getTargetParameterPath()));
+}
+
+void offer(const QStringList& words, const QLineEdit* edit)
+{
+  static_cast<QStringListModel*>(edit->completer()->model())->setStringList(words);
+}
+}
+
+AdvancedParameterLinker::AdvancedParameterLinker(const GroupPtr& group, QWidget* parent)
+  : QDialog(parent),
+    mGroup(group),
+    mpLinkTree(new QTreeWidget),
+    mpLinkTypeSelector(new QComboBox),
+    mpRemoveButton(new QPushButton("-")),
+    mpLinkParameters(new lirka::proc::aux::gui::Configurable)
+{
+  setWindowTitle("Parameter linking");
+  resize(900, 500);
+  auto* const layout = new QHBoxLayout(this);
+  layout->addLayout(buildTree(), 3);
+  layout->addLayout(buildEditors(), 2);
+  follow(group);
+  fillTree();
+}
+
+QLayout* AdvancedParameterLinker::buildTree()
+{
+  mpLinkTree->setHeaderLabels({"source", "target"});
+  mpLinkTree->header()->setSectionResizeMode(QHeaderView::Stretch);
+  for (const std::string& type : lirka::aux::Singleton<LinkFactory>::getInstance()->listTypes())
+    mpLinkTypeSelector->addItem(QString::fromStdString(type));
+  auto* const addButton = new QPushButton("+");
+  for (QPushButton* button : {addButton, mpRemoveButton}) // Return ends the editing of a text.
+    button->setAutoDefault(false);
+  auto* const buttons = new QHBoxLayout;
+  buttons->addWidget(mpLinkTypeSelector, 1);
+  buttons->addWidget(addButton);
+  buttons->addWidget(mpRemoveButton);
+  connect(mpLinkTree, &QTreeWidget::itemSelectionChanged, this, &AdvancedParameterLinker::itemSelectionChanged);
+  connect(addButton, &QPushButton::clicked, this, &AdvancedParameterLinker::addLinkClicked);
+  connect(mpRemoveButton, &QPushButton::clicked, this, &AdvancedParameterLinker::removeLinkClicked);
+  auto* const layout = new QVBoxLayout;
+  layout->addWidget(mpLinkTree);
+  layout->addLayout(buttons);
+  return layout;
+}
+
+QLayout* AdvancedParameterLinker::buildEditors()
+{
+  auto* const form = new QFormLayout;
+  mSource = addEdits(form, "source");
+  mTarget = addEdits(form, "target");
+  auto* const layout = new QVBoxLayout;
+  layout->addLayout(form);
+  layout->addWidget(mpLinkParameters, 1);
+  return layout;
+}
+
+/// On the way to "field 2" the text also names "field", so what users type counts when they have finished.
+AdvancedParameterLinker::EndEdits AdvancedParameterLinker::addEdits(QFormLayout* form, const QString& name)
+{
+  const EndEdits edits{new QLineEdit, new QLineEdit};
+  form->addRow(name + " element", edits.element);
+  form->addRow(name + " parameter", edits.parameter);
+  for (QLineEdit* const edit : {edits.element, edits.parameter})
+  {
+    edit->setCompleter(new QCompleter(QStringList(), edit));
+    connect(edit, &QLineEdit::editingFinished, this, [this, edit] {
+      if (edit->isModified())
+        linkInfoChanged();
+    });
+    connect(edit, &QLineEdit::textChanged, this, [this, edit] {
+      if (!edit->isModified()) // a completion that was chosen
+        linkInfoChanged();
+    });
+  }
+  return edits;
+}
+
+void AdvancedParameterLinker::follow(const GroupPtr& group)
+{
+  mRelay.keep(group->connectToParameterLinkAddedSignal(
+    mRelay.each([this](const LinkInfo& added) { fillTree(added.link.get()); })));
+  mRelay.keep(group->connectToParameterLinkRemovedSignal(mRelay.latest([this] { fillTree(); })));
+  for (const GroupPtr& inner : group->findAll<proc::Group>())
+    follow(inner);
+}
+
+// The tree
+
+void AdvancedParameterLinker::fillTree(const ParameterLink* selected)
+{
+  const QSignalBlocker blocker(mpLinkTree);
+  mpLinkTree->clear();
+  addGroup(mpLinkTree->invisibleRootItem(), mGroup);
+  for (QTreeWidgetItemIterator row(mpLinkTree); selected && *row; ++row)
+    if (static_cast<const Row*>(*row)->link == selected)
+      mpLinkTree->setCurrentItem(*row);
+  itemSelectionChanged();
+}
+
+void AdvancedParameterLinker::addGroup(QTreeWidgetItem* parent, const GroupPtr& group)
+{
+  auto* const row = new Row(group, nullptr);
+  row->setText(0, QString::fromStdString(group->getName()));
+  row->setIcon(0, QIcon(":/group.svg"));
+  parent->addChild(row);
+  row->setFirstColumnSpanned(true);
+  row->setExpanded(true);
+  for (const LinkInfo& info : group->getParameterLinks())
+  {
+    auto* const linkRow = new Row(group, info.link.get());
+    linkRow->setIcon(0, QIcon(":/lirka/auxiliaries/gui/link.svg"));
+    showTexts(linkRow, info);
+    row->addChild(linkRow);
+  }
+  for (const GroupPtr& inner : group->findAll<proc::Group>())
+    addGroup(row, inner);
+}
+
+AdvancedParameterLinker::LinkInfo* AdvancedParameterLinker::getCurrentLinkInfo() const
+{
+  const QList<QTreeWidgetItem*> selected = mpLinkTree->selectedItems();
+  const Row* const row = selected.isEmpty() ? nullptr : static_cast<const Row*>(selected.first());
+  if (row)
+    for (LinkInfo& info : row->group->getParameterLinks())
+      if (info.link.get() == row->link)
+        return &info;
+  return nullptr;
+}
+
+void AdvancedParameterLinker::itemSelectionChanged()
+{
+  const LinkInfo* const info = getCurrentLinkInfo();
+  mpRemoveButton->setEnabled(info);
+  for (QLineEdit* edit : {mSource.element, mSource.parameter, mTarget.element, mTarget.parameter})
+  {
+    const QSignalBlocker blocker(edit);
+    edit->clear();
+    edit->setEnabled(info);
+  }
+  if (info)
+    showLink(*info);
+  else
+    mpLinkParameters->clear();
+}
+
+void AdvancedParameterLinker::showLink(const LinkInfo& info)
+{
+  const GroupPtr group = info.group.lock();
+  QStringList names;
+  for (const auto& [name, element] : group->getElements())
+    names.append(QString::fromStdString(name));
+  const auto showEnd = [&](const EndEdits& edits, const QString& element, const std::string& parameter) {
+    const QSignalBlocker elementBlocker(edits.element), parameterBlocker(edits.parameter);
+    edits.element->setText(element);
+    edits.parameter->setText(QString::fromStdString(parameter));
+    offer(names, edits.element);
+    readEnd(edits, group);
+  };
+  showEnd(mSource, elementText(info.sourceElement, info.link->getSource(), info.getSourceElementPath()),
+          info.getSourceParameterPath());
+  showEnd(mTarget, elementText(info.targetElement, info.link->getTarget(), info.getTargetElementPath()),
+          info.getTargetParameterPath());
+  mpLinkParameters->display(info.link, false);
+}
+
+// Editing
+
+/// Also offers the parameters of the element, if there is one.
+AdvancedParameterLinker::End AdvancedParameterLinker::readEnd(const EndEdits& edits, const GroupPtr& group)
+{
+  End end;
+  try
+  {
+    const std::string path = edits.element->text().toStdString();
+    end.element = path.empty() ? group : group->getElement(GroupPath(path));
+    QStringList names;
+    for (const ParameterPtr& parameter : end.element->getParameters())
+      names.append(QString::fromStdString(parameter->getName()));
+    offer(names, edits.parameter);
+    end.parameter = end.element->getParameter(edits.parameter->text().toStdString());
+  }
+  catch (const lirka::aux::InvalidNameException&) // no such element
+  {}
+  catch (const lirka::aux::UnknownNameException&) // no such parameter
+  {}
+  edits.parameter->setEnabled(end.element != nullptr);
+  return end;
+}
+
+/// A link keeps its ends until the texts name two others.
+void AdvancedParameterLinker::linkInfoChanged()
+{
+  LinkInfo* const info = getCurrentLinkInfo();
+  if (!info)
+    return;
+  for (QLineEdit* edit : {mSource.element, mSource.parameter, mTarget.element, mTarget.parameter})
+    edit->setModified(false);
+  const GroupPtr group = info->group.lock();
+  const End source = readEnd(mSource, group), target = readEnd(mTarget, group);
+  if (!source.parameter || !target.parameter
+      || (source.parameter == info->link->getSource() && target.parameter == info->link->getTarget()))
+    return;
+  info->link->setLinkedParameters(source.parameter, target.parameter);
+  info->sourceElement = source.element == group ? nullptr : source.element;
+  info->targetElement = target.element == group ? nullptr : target.element;
+  showTexts(mpLinkTree->selectedItems().first(), *info);
+}
+
+void AdvancedParameterLinker::addLinkClicked()
+{
+  if (mpLinkTypeSelector->currentIndex() < 0)
+    return;
+  const QList<QTreeWidgetItem*> selected = mpLinkTree->selectedItems();
+  const GroupPtr group = selected.isEmpty() ? mGroup : static_cast<const Row*>(selected.first())->group;
+  group->addParameterLink(
+    nullptr, nullptr,
+    lirka::aux::Singleton<LinkFactory>::getInstance()->allocate(mpLinkTypeSelector->currentText().toStdString()));
+}
+
+void AdvancedParameterLinker::removeLinkClicked()
+{
+  if (const LinkInfo* const info = getCurrentLinkInfo())
+    info->group.lock()->removeParameterLink(info->link);
+}
+}

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "processing/Group.h"
+#include "processing/gui/Relay.h"
+#include "processing/gui/classes.h"
+
+#include <QDialog>
+
+class QComboBox;
+class QFormLayout;
+class QLineEdit;
+class QPushButton;
+class QTreeWidget;
+class QTreeWidgetItem;
+
+namespace lirka::proc::gui
+{
+/// Makes and edits the links between parameters of an architecture. Each belongs to a group that holds both its ends.
+class AdvancedParameterLinker : public QDialog
+{
+public:
+  AdvancedParameterLinker(const GroupPtr& group, QWidget* parent);
+
+private:
+  using LinkInfo = proc::Group::ParameterLinkInfo;
+
+  /// Where users enter one end of a link.
+  struct EndEdits
+  {
+    QLineEdit* element;
+    QLineEdit* parameter;
+  };
+  struct End
+  {
+    ElementPtr element; // null when the text names none
+    lirka::aux::ParameterPtr parameter;
+  };
+
+  QLayout* buildTree();
+  QLayout* buildEditors();
+  EndEdits addEdits(QFormLayout* form, const QString& name);
+  void follow(const GroupPtr& group);
+
+  /// Selects the link's row.
+  void fillTree(const lirka::aux::ParameterLink* selected = nullptr);
+  void addGroup(QTreeWidgetItem* parent, const GroupPtr& group);
+  /// Null unless a link is selected.
+  LinkInfo* getCurrentLinkInfo() const;
+  void itemSelectionChanged();
+  void showLink(const LinkInfo& info);
+
+  void linkInfoChanged();
+  static End readEnd(const EndEdits& edits, const GroupPtr& group);
+  void addLinkClicked();
+  void removeLinkClicked();
+
+  const GroupPtr mGroup;
+  QTreeWidget* const mpLinkTree;
+  QComboBox* const mpLinkTypeSelector;
+  QPushButton* const mpRemoveButton;
+  EndEdits mSource, mTarget;
+  lirka::proc::aux::gui::Configurable* const mpLinkParameters;
+  Relay mRelay;
+};
+}

@@ -1,0 +1,240 @@
+// The windows with tools of the editor, as users see them.
+#include "auxiliaries/ParameterLink.h"
+#include "processing/LoopedTrigger.h"
+#include "processing/gui/AdvancedParameterLinker.h"
+#include "processing/gui/ArchitectureConsistencyCheck.h"
+#include "processing/gui/ElementTreeWidget.h"
+#include "processing/gui/Group.h"
+#include "processing/gui/PerformanceOverview.h"
+#include "processing/gui/Settings.h"
+#include "processing/gui/SimulationControl.h"
+#include "processing/gui/StepManager.h"
+#include "processing/gui/View.h"
+#include "processing/undoRedo/UndoStack.h"
+#include "tests/LogRecorder.h"
+
+#include <QApplication>
+#include <QComboBox>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QMessageBox>
+#include <QPushButton>
+#include <QTableWidget>
+#include <QTimer>
+#include <gtest/gtest.h>
+
+using namespace lirka::proc;
+using lirka::unit::Time;
+
+namespace
+{
+/// An empty architecture in a view.
+class ToolsTest : public testing::Test
+{
+protected:
+  ToolsTest()
+  {
+    root->setName("root");
+    view.getScene()->setGroup(rootItem);
+  }
+
+  GroupPtr addGroup(const std::string& name)
+  {
+    root->create("lirka.processing.Group", name);
+    return root->getElementAs<Group>(GroupPath(name));
+  }
+
+  const LogRecorder log;
+  undoRedo::UndoStack stack{nullptr};
+  gui::View view;
+  const boost::shared_ptr<gui::Group> rootItem =
+    boost::make_shared<gui::Group>(nullptr, view.getScene(), 250, 250, GroupPtr());
+  const GroupPtr root = rootItem->getGroup();
+};
+
+void press(const QWidget& window, const QString& textOrToolTip)
+{
+  for (QPushButton* button : window.findChildren<QPushButton*>())
+    if (button->text() == textOrToolTip || button->toolTip().startsWith(textOrToolTip))
+      return button->click();
+  FAIL() << textOrToolTip.toStdString();
+}
+
+/// The texts of a column, those of inner rows behind their parents'.
+std::string rows(QTreeWidget& tree, int column)
+{
+  std::string texts;
+  for (QTreeWidgetItemIterator row(&tree); *row; ++row)
+    texts += (texts.empty() ? "" : ", ") + (*row)->text(column).toStdString();
+  return texts;
+}
+
+std::string rows(const QTableWidget& table, int column)
+{
+  std::string texts;
+  for (int row = 0; row < table.rowCount(); ++row)
+    texts += (texts.empty() ? "" : ", ") + table.item(row, column)->text().toStdString();
+  return texts;
+}
+
+void type(QWidget* edit, const QString& text)
+{
+  for (const QChar& letter : text)
+  {
+    QKeyEvent event(QEvent::KeyPress, 0, Qt::NoModifier, letter);
+    QApplication::sendEvent(edit, &event);
+  }
+}
+void typeReturn(QWidget* edit)
+{
+  QKeyEvent event(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier, "\r");
+  QApplication::sendEvent(edit, &event);
+}
+}
+
+TEST_F(ToolsTest, treeFollowsElementsThroughNestedGroups)
+{
+  gui::ElementTreeWidget tree;
+  tree.setFilter([](const ConstElementPtr& element) { return element->getName() != "hidden"; });
+  tree.setNameEditingEnabled(true);
+  const GroupPtr outer = addGroup("outer"), other = addGroup("other");
+  outer->create("lirka.processing.steps.Sum", "sum");
+  tree.setGroup(root);
+  other->create("lirka.processing.steps.Sum", "hidden");
+  EXPECT_EQ("outer, sum", rows(tree, 0));
+  outer->setName("renamed");
+  QTreeWidgetItem* const row = tree.findItemForElement(outer->getElement(GroupPath("sum")));
+  EXPECT_EQ("renamed.sum", tree.getPathFromItem(row));
+  row->setText(0, "total");
+  EXPECT_TRUE(outer->contains("total"));
+
+  other->add(std::list<ElementPtr>{outer});
+  other->create("lirka.processing.steps.Sum", "a");
+  outer->create("lirka.processing.steps.Sum", "b");
+  EXPECT_EQ("other, a, renamed, b, total", rows(tree, 0)) << "each once";
+  outer->remove(outer->getElement(GroupPath("b")));
+  outer->remove(outer->getElement(GroupPath("total")));
+  EXPECT_EQ("other, a", rows(tree, 0));
+}
+
+TEST_F(ToolsTest, treeTakesBackNamesThatAreTaken)
+{
+  gui::ElementTreeWidget tree;
+  tree.setNameEditingEnabled(true);
+  root->create("lirka.processing.steps.Sum", "first");
+  root->create("lirka.processing.steps.Sum", "second");
+  tree.setGroup(root);
+  QString problem;
+  QTimer::singleShot(0, [&] {
+    auto* const box = dynamic_cast<QMessageBox*>(QApplication::activeModalWidget());
+    ASSERT_TRUE(box);
+    problem = box->text();
+    box->close();
+  });
+  tree.findItemForElement(root->getElement(GroupPath("first")))->setText(0, "second");
+  EXPECT_EQ("Could not rename element. There is already an element with the name \"second\" in this element's group.",
+            problem);
+  EXPECT_EQ("first, second", rows(tree, 0));
+}
+
+TEST_F(ToolsTest, threadsAreAddedAndDeletedWhereverTheyAre)
+{
+  const GroupPtr inner = addGroup("inner");
+  inner->add(boost::make_shared<LoopedTrigger>(), "nested thread");
+  root->create("lirka.processing.steps.ExponentialSmoothing", "looped step"); // which the default thread drives
+  gui::SimulationControl control;
+  control.setGroup(rootItem);
+  auto& tree = *control.findChild<QTreeWidget*>();
+  press(control, "Create a thread");
+  press(control, "Create a thread");
+  EXPECT_EQ("default thread, inner, nested thread, new thread, new thread 2", rows(tree, 1));
+  tree.selectAll();
+  press(control, "Deletes a selected thread");
+  EXPECT_EQ("default thread", rows(tree, 1));
+  EXPECT_TRUE(inner->getElements().empty());
+  stack.undo();
+  EXPECT_EQ("default thread, inner, nested thread, new thread, new thread 2", rows(tree, 1));
+}
+
+TEST_F(ToolsTest, threadsKeepStepSizesThatTheBoxesCannotShow)
+{
+  root->setDefaultCPUStep(Time::from_value(0.00005));
+  root->setMinimumComputationTime(Time::from_value(7));
+  gui::SimulationControl control;
+  control.setGroup(rootItem);
+  root->applyDefaultCPUStep(); // which the clock announces
+  EXPECT_DOUBLE_EQ(0.00005, root->getDefaultCPUStep().value());
+  EXPECT_DOUBLE_EQ(7, root->getMinimumComputationTime().value());
+}
+
+TEST_F(ToolsTest, linksWaitForTheEndOfANameThatBeginsWithAnother)
+{
+  const auto valueOf = [&](const char* name) {
+    return root->getElement(GroupPath(name))->getParameterAs<lirka::aux::DoubleParameter>("strength");
+  };
+  for (const char* name : {"boost", "boost 2", "source"})
+    root->create("lirka.processing.sources.Boost", name);
+  valueOf("source")->setValue(3, true);
+  gui::AdvancedParameterLinker linker(root, nullptr);
+  linker.show();
+  auto& tree = *linker.findChild<QTreeWidget*>();
+  linker.findChild<QComboBox*>()->setCurrentText("lirka.aux.DirectParameterLink");
+  press(linker, "+");
+  EXPECT_EQ("root, (not set).(not set)", rows(tree, 0)) << "The new link is selected.";
+  const QList<QLineEdit*> edits = linker.findChildren<QLineEdit*>();
+  edits[0]->setText("source");
+  edits[1]->setText("strength");
+  edits[3]->setText("strength");
+  edits[2]->clear();
+  type(edits[2], "boost 2");
+  EXPECT_EQ(1, valueOf("boost")->getValue());
+  typeReturn(edits[2]);
+  EXPECT_EQ(1, valueOf("boost")->getValue());
+  EXPECT_EQ(3, valueOf("boost 2")->getValue());
+  EXPECT_EQ("boost 2.strength", rows(tree, 1));
+  press(linker, "-");
+  EXPECT_TRUE(root->getParameterLinks().empty());
+}
+
+TEST_F(ToolsTest, checkAndOverviewListWhatIsThere)
+{
+  const GroupPtr inner = addGroup("inner");
+  inner->create("lirka.processing.steps.Sum", "sum");
+  inner->addConnector("input", true);
+  gui::PerformanceOverview overview(nullptr, &view);
+  press(overview, "refresh");
+  EXPECT_EQ("inner.sum", rows(*overview.findChild<QTableWidget*>(), 0)) << "no connectors";
+
+  gui::ArchitectureConsistencyCheck check(&view);
+  check.setGroup(rootItem);
+  auto& issues = *check.findChild<QTableWidget*>();
+  press(check, "recheck");
+  EXPECT_EQ("No issues found", rows(issues, 1));
+  root->create("lirka.processing.steps.ExponentialSmoothing", "looped");
+  root->remove(root->getElement(GroupPath("default thread")));
+  press(check, "recheck");
+  EXPECT_EQ("0", rows(issues, 0));
+  EXPECT_EQ("The element \"looped\" is not connected to a looped trigger.", rows(issues, 1));
+}
+
+TEST_F(ToolsTest, presetsHideStepsUntilUsersChooseThemselves)
+{
+  gui::Settings& settings = *lirka::aux::Singleton<gui::Settings>::getInstance();
+  settings.setHidden("a group template", true, false);
+  gui::StepManager manager;
+  auto& presets = *manager.findChild<QComboBox*>();
+  const auto choose = [&](const char* preset) {
+    presets.setCurrentText(preset);
+    Q_EMIT presets.activated(presets.currentIndex());
+  };
+  choose("minimal");
+  EXPECT_TRUE(settings.isHiddenElement("lirka.processing.Flip"));
+  choose("all");
+  EXPECT_EQ(std::vector<std::string>{"a group template"}, settings.getHiddenElements());
+  int signals = 0;
+  QObject::connect(&settings, &gui::Settings::hiddenElementsChanged, [&] { ++signals; });
+  manager.findChild<QTableWidget*>()->item(1, 2)->setCheckState(Qt::Unchecked);
+  EXPECT_EQ(2, settings.getHiddenElements().size());
+  EXPECT_EQ("custom", presets.currentText().toStdString());
+  EXPECT_EQ(1, signals);
+}
