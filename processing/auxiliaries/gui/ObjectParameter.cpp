@@ -11,22 +11,6 @@
 
 namespace lirka::proc::aux::gui
 {
-namespace
-{
-/// Short names of the classes that a parameter can hold, with their identifiers.
-void offerTypes(QComboBox& box, const lirka::aux::ObjectHoldingParameter& parameter)
-{
-  std::vector<std::string> types;
-  parameter.listTypes(types);
-  box.clear();
-  for (const std::string& type : types)
-  {
-    box.addItem(QString::fromStdString(type.substr(type.rfind('.') + 1)), QString::fromStdString(type));
-    box.setItemData(box.count() - 1, QString::fromStdString(type), Qt::ToolTipRole);
-  }
-}
-}
-
 /// Chooses the class of the object that a parameter holds. The pane shows the object's own parameters.
 class ObjectParameter : public Parameter
 {

@@ -1,5 +1,8 @@
 #include "processing/auxiliaries/gui/editors.h"
 
+#include "auxiliaries/ObjectHoldingParameter.h"
+
+#include <QComboBox>
 #include <QEvent>
 
 namespace lirka::proc::aux::gui
@@ -20,6 +23,18 @@ private:
     return true;
   }
 };
+}
+
+void offerTypes(QComboBox& box, const lirka::aux::ObjectHoldingParameter& parameter)
+{
+  std::vector<std::string> types;
+  parameter.listTypes(types);
+  box.clear();
+  for (const std::string& type : types)
+  {
+    box.addItem(QString::fromStdString(type.substr(type.rfind('.') + 1)), QString::fromStdString(type));
+    box.setItemData(box.count() - 1, QString::fromStdString(type), Qt::ToolTipRole);
+  }
 }
 
 void ignoreWheelWithoutFocus(QWidget* control)

@@ -1,0 +1,96 @@
+#include "processing/experiment/ActionSequence.h"
+
+#include "auxiliaries/FirstFailure.h"
+#include "auxiliaries/ObjectListParameterTemplate.h"
+#include "processing/experiment/Experiment.h"
+#include "processing/experiment/action/Action.h"
+#include "processing/experiment/condition/Condition.h"
+#include "processing/experiment/registerPart.h"
+
+#include <iostream>
+
+namespace lirka::proc::experiment
+{
+ActionSequence::ActionSequence()
+  : mActions(new aux::ObjectListParameterTemplate<action::Action>(this, "ActionSet", {})),
+    mCondition(new aux::ObjectParameterTemplate<condition::Condition>(
+      this, "Condition", aux::ObjectTypes<condition::Condition>::create("lirka.proc.experiment.condition.OnEachTrial")))
+{}
+
+ActionSequence::ActionSequence(const ExperimentPtr& experiment) : ActionSequence()
+{
+  setExperiment(experiment);
+  if (experiment)
+    std::cout << "Constructing the Action Sequence with experiment : " << experiment->copyOfName() << std::endl;
+}
+
+ActionSequence::~ActionSequence() = default;
+
+void ActionSequence::addAction(const action::ActionPtr& action)
+{
+  if (const ExperimentPtr experiment = mExperiment.lock())
+    std::cout << " lirka::proc::experiment::ActionSequence::addAction. An exeperiment is there"
+              << experiment->copyOfName() << std::endl;
+  else
+    std::cout << " lirka::proc::experiment::ActionSequence::addAction. No Experiment set >(" << std::endl;
+  mActions->pushBack(action);
+}
+
+std::vector<action::ActionPtr> ActionSequence::getActions() const { return mActions->getValue(); }
+void ActionSequence::setCondition(const condition::ConditionPtr& condition) { mCondition->setValue(condition); }
+condition::ConditionPtr ActionSequence::getCondition() const { return mCondition->getValue(); }
+
+void ActionSequence::preExperiment()
+{
+  for (const action::ActionPtr& action : getActions())
+  {
+    if (const ExperimentPtr experiment = mExperiment.lock())
+      action->setExperiment(experiment);
+    else
+      std::cout << "ActionSequence::preExperiment ! I want to set an Experiment, but I do not have one >()"
+                << std::endl;
+    action->preExperiment();
+  }
+}
+
+void ActionSequence::prepareTrial()
+{
+  const condition::ConditionPtr condition = getCondition();
+  condition->reset();
+  if (condition->initialCheck())
+    runActions();
+}
+
+void ActionSequence::run()
+{
+  if (getCondition()->runCheck(true))
+    runActions();
+}
+
+void ActionSequence::runActions()
+{
+  for (const action::ActionPtr& action : getActions())
+    action->run();
+}
+
+void ActionSequence::postExperiment()
+{
+  aux::FirstFailure failure; // The others still have values to restore.
+  for (const action::ActionPtr& action : getActions())
+    failure.attempt([&] { action->postExperiment(); });
+  failure.rethrow();
+}
+
+bool ActionSequence::checkValidity(Messages& errors, Messages& warnings) const
+{
+  bool isValid = getCondition()->checkValidity(errors, warnings);
+  for (const action::ActionPtr& action : getActions())
+    isValid = action->checkValidity(errors, warnings) && isValid;
+  return isValid;
+}
+
+namespace
+{
+[[maybe_unused]] const bool isRegistered = registerPart<ActionSequence, ActionSequence>();
+}
+}

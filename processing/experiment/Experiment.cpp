@@ -1,0 +1,344 @@
+#include "processing/experiment/Experiment.h"
+
+#include "auxiliaries/CallFunctionInThread.h"
+#include "auxiliaries/FileLog.h"
+#include "auxiliaries/FirstFailure.h"
+#include "auxiliaries/GlobalClock.h"
+#include "auxiliaries/Log.h"
+#include "auxiliaries/LoopFunctionInThread.h"
+#include "auxiliaries/ObjectListParameterTemplate.h"
+#include "auxiliaries/Recorder.h"
+#include "auxiliaries/describeCurrentException.h"
+#include "auxiliaries/lockedValue.h"
+#include "processing/Group.h"
+#include "processing/GroupPath.h"
+#include "processing/experiment/ActionSequence.h"
+#include "processing/experiment/Supervisor.h"
+
+namespace lirka::proc::experiment
+{
+void Experiment::ResetType::construct(aux::EnumBase& table)
+{
+  table.def({None, "None", "", "The architecture is left in the state it had at the end of the trial."});
+  table.def({Reset, "Reset", "", "The architecture is reset after reaching the end of the trial."});
+  table.def({Reload, "Reload", "", "The architecture is reloaded after reaching the end of the trial."});
+}
+
+void Experiment::CompareMethod::construct(aux::EnumBase& table)
+{
+  table.def({Greater, ">"});
+  table.def({Less, "<"});
+  table.def({Equal, "="});
+}
+
+namespace
+{
+boost::shared_ptr<aux::Log> processLog() { return aux::Singleton<aux::Log>::getInstance(); }
+boost::shared_ptr<aux::Recorder> recorder() { return aux::Singleton<aux::Recorder>::getInstance(); }
+
+void logCurrentException()
+{
+  processLog()->error("An action or condition of the experiment has failed: " + aux::describeCurrentException(),
+                      "Experiment");
+}
+}
+
+Experiment::Experiment(const GroupPtr& group)
+  : mFileName(new aux::StringParameter(this, "filename", "")),
+    mTrialCount(new aux::UIntParameter(this, "repetitions", 1)),
+    mActionSequences(new aux::ObjectListParameterTemplate<ActionSequence>(this, "ActionSequences", {})),
+    mIsRepeating(new aux::BoolParameter(this, "repeat", false)),
+    mTriggerStarter(new aux::CallFunctionInThread([this] { mGroup->startTriggers(false); })),
+    mLoop(new aux::LoopFunctionInThread([this](unit::Time) { step(); }))
+{
+  setGroup(group);
+  supervisor()->setExperiment(this);
+}
+
+Experiment::~Experiment()
+{
+  stopExperiment();
+  mTriggerStarter->stop();
+}
+
+void Experiment::setGroup(const GroupPtr& group)
+{
+  if (group == mGroup)
+    return;
+  stopExperiment();
+  mTriggerStarter->wait();
+  if (mGroup)
+    disconnect(mGroup.get(), nullptr, this, nullptr);
+  mGroupConnections.clear();
+  mGroup = group;
+  if (!group)
+    return;
+  connect(group.get(), &Group::stepNameChanged, this, &Experiment::groupChanged);
+  const auto announceChange = [this](const auto&) {
+    if (!mIsRunning)
+      Q_EMIT groupChanged();
+  };
+  mGroupConnections.emplace_back(group->connectToElementRemovedSignal(announceChange));
+  mGroupConnections.emplace_back(group->connectToNewElementAddedSignal(announceChange));
+}
+
+std::vector<std::string> Experiment::getGroupSteps() const
+{
+  std::vector<std::string> paths;
+  const auto isConnectable = [](const ConstElementPtr& element) {
+    return dynamic_cast<const Connectable*>(element.get()) != nullptr;
+  };
+  if (mGroup)
+    for (const GroupPath& path : mGroup->listElementPaths(isConnectable, GroupPath()))
+      paths.push_back(path.toString());
+  return paths;
+}
+
+unsigned int Experiment::getTrialCount() const { return aux::lockedValue(mTrialCount); }
+bool Experiment::getRepeating() const { return aux::lockedValue(mIsRepeating); }
+
+// The run of all trials
+
+void Experiment::startExperiment()
+{
+  if (mIsRunning)
+    return;
+  mLoop->stop(); // The last cycle of the former run may still be going on.
+  saveGroupState();
+  beginRun();
+  if (mIsRunning)
+    mLoop->start();
+}
+
+void Experiment::beginRun()
+{
+  if (recorder()->isRunning())
+  {
+    recorder()->stopAllRecordings();
+    recorder()->stop();
+    processLog()->warning("Stopped previously running Recordings. Restarting recordings for experiment ...",
+                          "lirka::proc::experiment::Experiment::startExperiment");
+  }
+  installLog();
+  if (getTrialCount() == 0)
+    return;
+  try
+  {
+    preExperiment();
+  }
+  catch (...)
+  {
+    removeLog();
+    throw;
+  }
+  const std::string timeStamp = recorder()->getTimeStamp();
+  processLog()->message("New experiment started. Timestamp: " + timeStamp, "Experiment");
+  // The name is one folder of the recordings, never a way out of them.
+  mRecordName = aux::replaceAll(aux::replaceAll(copyOfName(), "/", "_"), "\\", "_") + "_" + timeStamp;
+  mCurrentTrial = 0;
+  mIsRunning = true;
+  Q_EMIT experimentRunning(true);
+}
+
+void Experiment::stopExperiment()
+{
+  if (mLoop->isCurrentThread())
+    mLoop->requestStop();
+  else
+    mLoop->stop();
+  closeRun();
+}
+
+void Experiment::step()
+try
+{
+  if (mTrialIsRunning)
+  {
+    // The architecture may have stopped the clock late, when the end of the last trial's triggers reached it.
+    aux::globalClock()->start();
+    executeActionSequences();
+  }
+  else if (hasMoreTrials())
+    startTrial();
+  else
+    endRun();
+}
+catch (...)
+{
+  logCurrentException();
+  stopExperiment();
+}
+
+void Experiment::endRun()
+{
+  closeRun();
+  if (getRepeating() && !mLoop->stopRequested())
+    beginRun();
+  if (!mIsRunning)
+    mLoop->requestStop();
+}
+
+/// The loop and whoever stops the experiment may both get here: the first one does all of it.
+void Experiment::closeRun()
+{
+  if (!mIsRunning.exchange(false))
+    return;
+  recorder()->stop();
+  ++mCurrentTrial;
+  try
+  {
+    postExperiment();
+  }
+  catch (...)
+  {
+    logCurrentException();
+  }
+  mTrialIsRunning = false;
+  mCurrentTrial = 0;
+  Q_EMIT trialNumberChanged(0);
+  Q_EMIT experimentRunning(false);
+  processLog()->message("Experiment stopped. Timestamp: " + recorder()->getTimeStamp(), "Experiment");
+  removeLog();
+}
+
+// Trials
+
+void Experiment::startTrial()
+{
+  aux::globalClock()->reset();
+  aux::globalClock()->start();
+  mTrialIsRunning = true;
+  callDuringTrial(&ActionSequence::prepareTrial);
+  if (!mTrialIsRunning)
+    return;
+  Q_EMIT trialNumberChanged(static_cast<int>(getCurrentTrial()));
+  recorder()->setSubfolder(mRecordName + "/Trial_" + std::to_string(getCurrentTrial()));
+  recorder()->start();
+  startAllTriggers();
+}
+
+void Experiment::startAllTriggers() { mTriggerStarter->start(); }
+
+void Experiment::executeActionSequences() { callDuringTrial(&ActionSequence::run); }
+
+void Experiment::callDuringTrial(void (ActionSequence::*function)())
+{
+  for (const ActionSequencePtr& sequence : getActionSequences())
+    if (mTrialIsRunning) // until one of them has ended the trial
+      (*sequence.*function)();
+}
+
+void Experiment::stopTrial(unsigned int resetType, bool stopTriggers)
+{
+  if (!mTrialIsRunning)
+    return;
+  mTriggerStarter->wait(); // Else it might start triggers after they have been stopped.
+  if (stopTriggers)
+  {
+    mGroup->stopTriggers(true);
+    aux::globalClock()->stop();
+  }
+  recorder()->stop();
+  LIRKA_ASSERT(resetType != ResetType::Wait
+               && "The reset type Wait (value 1) is not supported anymore. Please fix your configuration file.");
+  if (resetType == ResetType::Reload)
+    resetGroupState();
+  else if (resetType != ResetType::None)
+    mGroup->reset();
+  ++mCurrentTrial;
+  postExperiment();
+  mTrialIsRunning = false;
+}
+
+void Experiment::preExperiment()
+{
+  for (const ActionSequencePtr& sequence : getActionSequences())
+    sequence->preExperiment();
+}
+
+void Experiment::postExperiment()
+{
+  aux::FirstFailure failure; // The others still have values to restore.
+  for (const ActionSequencePtr& sequence : getActionSequences())
+    failure.attempt([&] { sequence->postExperiment(); });
+  failure.rethrow();
+}
+
+// The architecture as it was before the first trial
+
+void Experiment::saveGroupState()
+{
+  LIRKA_ASSERT(mGroup);
+  mSavedGroupState.clear();
+  const auto isNoGroup = [](const ConstElementPtr& element) {
+    return dynamic_cast<const Group*>(element.get()) == nullptr;
+  };
+  for (const GroupPath& path : mGroup->listElementPaths(isNoGroup, GroupPath()))
+    mGroup->getElement(path)->writeConfiguration(mSavedGroupState[path.toString()]);
+}
+
+void Experiment::resetGroupState()
+{
+  const bool goesOn = mGroup->isAnyTriggerRunning();
+  mGroup->stopTriggers(true);
+  mGroup->reset();
+  for (const auto& [path, configuration] : mSavedGroupState)
+    if (mGroup->nameExists(GroupPath(path)))
+      mGroup->getElement(GroupPath(path))->readConfiguration(configuration);
+  if (goesOn)
+    mGroup->startTriggers(false);
+}
+
+// The sequences
+
+bool Experiment::checkValidity(Messages& errors, Messages& warnings) const
+{
+  errors.clear();
+  warnings.clear();
+  bool isValid = true;
+  for (const ActionSequencePtr& sequence : getActionSequences())
+    isValid = sequence->checkValidity(errors, warnings) && isValid;
+  if (!recorder()->isRunning())
+    return isValid;
+  errors.push_back("Please stop recording data manually first.");
+  return false;
+}
+
+std::vector<ActionSequencePtr> Experiment::getActionSequences() const { return mActionSequences->getValue(); }
+
+void Experiment::addActionSequence(const ActionSequencePtr& sequence) { mActionSequences->pushBack(sequence); }
+
+void Experiment::removeActionSequence(const ActionSequencePtr& sequence)
+{
+  const std::vector<ActionSequencePtr> sequences = getActionSequences();
+  const auto position = std::find(sequences.begin(), sequences.end(), sequence);
+  if (position != sequences.end())
+    mActionSequences->removeObject(position - sequences.begin());
+}
+
+void Experiment::configurationLoaded()
+{
+  NamedConfigurable::configurationLoaded();
+  const auto self = boost::dynamic_pointer_cast<Experiment>(shared_from_this());
+  for (const ActionSequencePtr& sequence : getActionSequences())
+    sequence->setExperiment(self);
+}
+
+// The log of a run
+
+void Experiment::installLog()
+{
+  removeLog();
+  const std::string fileName = aux::lockedValue(mFileName);
+  mLog = boost::make_shared<aux::FileLog>(fileName.substr(0, fileName.rfind('.')) + ".log", false);
+  processLog()->addLoggerAtFront(mLog, boost::make_shared<aux::logFilter::All>());
+}
+
+void Experiment::removeLog()
+{
+  if (mLog)
+    processLog()->removeLogger(mLog);
+}
+}
+
+#include "moc_Experiment.cpp"

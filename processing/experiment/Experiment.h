@@ -1,0 +1,135 @@
+#pragma once
+
+#include "auxiliaries/Enum.h"
+#include "auxiliaries/NamedConfigurable.h"
+#include "auxiliaries/NumericParameter.h"
+#include "processing/experiment/pointers.h"
+
+#include <QObject>
+#include <atomic>
+#include <boost/signals2/connection.hpp>
+
+namespace lirka::aux
+{
+class CallFunctionInThread;
+class FileLog;
+class LoopFunctionInThread;
+template<class T> class ObjectListParameterTemplate;
+}
+
+namespace lirka::proc::experiment
+{
+/// Drives an architecture through a series of trials. In each, its sequences watch for their conditions and carry out
+/// their actions, one of which ends the trial. Every trial has a recording of its own, and every run a log beside the
+/// experiment's file.
+///
+/// Hold it by a shared pointer before anything is read or added. One thread edits, starts and stops it; conditions and
+/// actions run in its own thread, which that one waits for when it stops the experiment.
+class Experiment : public QObject, public aux::NamedConfigurable
+{
+  Q_OBJECT
+
+public:
+  /// What becomes of the architecture at the end of a trial.
+  class ResetType : public aux::EnumType<ResetType>
+  {
+  public:
+    static constexpr unsigned int None = 0;
+    static constexpr unsigned int Wait = 1; // of former versions
+    static constexpr unsigned int Reset = 2;
+    static constexpr unsigned int Reload = 3;
+
+    static std::string prefix() { return "Experiment.ResetType."; }
+    static void construct(aux::EnumBase& table);
+  };
+  /// How values of a matrix are compared with a number.
+  class CompareMethod : public aux::EnumType<CompareMethod>
+  {
+  public:
+    static constexpr unsigned int Greater = 0;
+    static constexpr unsigned int Less = 1;
+    static constexpr unsigned int Equal = 2;
+
+    static std::string prefix() { return "Experiment.CompareMethod."; }
+    static void construct(aux::EnumBase& table);
+  };
+
+  explicit Experiment(const GroupPtr& group);
+  ~Experiment() override;
+
+  /// Another architecture ends the present run.
+  void setGroup(const GroupPtr& group);
+  const GroupPtr& getGroup() const { return mGroup; }
+  /// The paths of everything that has data slots, in nested groups too.
+  std::vector<std::string> getGroupSteps() const;
+
+  void startExperiment();
+  /// Ends the run, a repeated one too. The architecture goes on.
+  void stopExperiment();
+  /// For actions: ends the present trial; the next one follows by itself. The type is the id of a ResetType.
+  void stopTrial(unsigned int resetType, bool stopTriggers);
+  bool isRunning() const { return mIsRunning; }
+  bool trialIsRunning() const { return mTrialIsRunning; }
+  /// Counts from 0.
+  unsigned int getCurrentTrial() const { return mCurrentTrial; }
+  bool hasMoreTrials() const { return getCurrentTrial() < getTrialCount(); }
+
+  /// Whether everything is set up; the messages say what is not.
+  bool checkValidity(Messages& errors, Messages& warnings) const;
+
+  unsigned int getTrialCount() const;
+  void setTrialCount(unsigned int count) { mTrialCount->setValue(count, true); }
+  bool getRepeating() const;
+  void setRepeating(bool isRepeating) { mIsRepeating->setValue(isRepeating, true); }
+  const std::string& getFileName() const { return mFileName->getValue(); }
+  void setFileName(const std::string& name) { mFileName->setValue(name, true); }
+  /// A text by which actions tell others what they have done, such as the file that they have chosen for the trial.
+  std::string getExperimentInfo() const { return mInfo; }
+  void setExperimentInfo(const std::string& info) { mInfo = info; }
+
+  std::vector<ActionSequencePtr> getActionSequences() const;
+  void addActionSequence(const ActionSequencePtr& sequence);
+  void removeActionSequence(const ActionSequencePtr& sequence);
+
+Q_SIGNALS:
+  void experimentRunning(bool isRunning);
+  void trialNumberChanged(int number);
+  /// Elements have come, gone or got other names.
+  void groupChanged();
+
+private:
+  void configurationLoaded() override;
+  void step();
+  void beginRun();
+  void endRun();
+  void closeRun();
+  void startTrial();
+  void startAllTriggers();
+  void callDuringTrial(void (ActionSequence::*function)());
+  void executeActionSequences();
+  void preExperiment();
+  void postExperiment();
+  void saveGroupState();
+  void resetGroupState();
+  void installLog();
+  void removeLog();
+
+  const boost::intrusive_ptr<aux::StringParameter> mFileName;
+  const boost::intrusive_ptr<aux::UIntParameter> mTrialCount;
+  const boost::intrusive_ptr<aux::ObjectListParameterTemplate<ActionSequence>> mActionSequences;
+  const boost::intrusive_ptr<aux::BoolParameter> mIsRepeating;
+
+  GroupPtr mGroup;
+  std::vector<boost::signals2::scoped_connection> mGroupConnections;
+  std::map<std::string, aux::ConfigurationNode> mSavedGroupState; // by element path
+  std::string mRecordName;
+  std::string mInfo;
+  boost::shared_ptr<aux::FileLog> mLog;
+  std::atomic<bool> mIsRunning{false};
+  std::atomic<bool> mTrialIsRunning{false};
+  std::atomic<unsigned int> mCurrentTrial{0};
+  // The threads, which use all of the above
+  const boost::shared_ptr<aux::CallFunctionInThread> mTriggerStarter;
+  const boost::shared_ptr<aux::LoopFunctionInThread> mLoop;
+};
+}

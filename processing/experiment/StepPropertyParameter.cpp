@@ -1,0 +1,230 @@
+#include "processing/experiment/StepPropertyParameter.h"
+
+#include "auxiliaries/Log.h"
+#include "auxiliaries/ParameterDeclaration.h"
+#include "auxiliaries/ParameterTemplate.h"
+#include "processing/Connectable.h"
+
+#include <algorithm>
+
+namespace lirka::proc::experiment
+{
+namespace
+{
+constexpr char VALUE_KEY[] = "PropertyParameter";
+
+void warn(const std::string& message)
+{
+  aux::Singleton<aux::Log>::getInstance()->warning(message, "lirka::proc::experiment::StepPropertyParameter");
+}
+
+/// The first of two keys that is there; former versions wrote the second.
+std::string textAt(const aux::ConfigurationNode& node, const char* key, const char* formerKey)
+{
+  return node.get(key, node.get(formerKey, ""));
+}
+}
+
+void StepPropertyParameter::setType(PropertyType type)
+{
+  if (type == mType)
+    return;
+  mType = type;
+  emitChangedSignal();
+}
+
+void StepPropertyParameter::disallowType(const std::string& typeName)
+{
+  const auto entry = std::find(mAllowedTypes.begin(), mAllowedTypes.end(), typeName);
+  if (entry != mAllowedTypes.end())
+    mAllowedTypes.erase(entry);
+}
+
+bool StepPropertyParameter::isAllowType(const std::string& typeName) const
+{
+  return std::find(mAllowedTypes.begin(), mAllowedTypes.end(), typeName) != mAllowedTypes.end();
+}
+
+void StepPropertyParameter::setElementPath(const std::string& path)
+{
+  if (mStep.setPath(path))
+    setStep(mStep.get());
+}
+
+void StepPropertyParameter::setStep(const ConnectablePtr& step)
+{
+  mStep.set(step);
+  // The value stays, unless the parameter of the new step is of another kind.
+  const aux::ParameterPtr target = getParameter();
+  if (target && !(mCopy && target->canCopyFrom(mCopy)))
+    updateParameterCopy();
+  emitChangedSignal();
+}
+
+void StepPropertyParameter::setParameterPath(const std::string& path)
+{
+  if (path != mParameterPath)
+    select(path, std::nullopt);
+}
+
+void StepPropertyParameter::select(const std::string& path, const std::optional<aux::ConfigurationNode>& value)
+{
+  mParameterPath = path;
+  mStoredValue = value;
+  updateParameterCopy();
+  emitChangedSignal();
+}
+
+void StepPropertyParameter::updateParameterCopy()
+{
+  if (isParameterSelected() && mType != PARAMETER_VALUE)
+    return;
+  mCopy.reset();
+  if (!isParameterSelected())
+    return;
+  const aux::ParameterPtr original = getParameter();
+  if (!original)
+    return setParameterPath("");
+  const auto kinds = aux::Singleton<aux::FactoryManager<aux::ParameterPtr>>::getInstance();
+  mCopy = kinds->allocate(kinds->getTypeId(original));
+  mCopy->copyValueFrom(original);
+  mCopy->setName(VALUE_KEY);
+  takeStoredValue();
+}
+
+void StepPropertyParameter::takeStoredValue()
+{
+  if (mStoredValue)
+    mCopy->readFromNode(*mStoredValue);
+  mStoredValue.reset();
+}
+
+aux::ParameterPtr StepPropertyParameter::getParameter() const
+try
+{
+  const bool isParameter = mType == PARAMETER_VALUE || mType == PARAMETER;
+  return isParameter && isParameterSelected() ? getStep()->getParameter(mParameterPath) : aux::ParameterPtr();
+}
+catch (const aux::UnknownNameException&)
+{
+  return {};
+}
+catch (const aux::NotFoundException&)
+{
+  return {};
+}
+
+aux::ConstDataPtr StepPropertyParameter::getData() const
+{
+  const ConnectablePtr step = getStep();
+  if (!step || (mType != OUTPUT && mType != BUFFER))
+    return {};
+  const unsigned int role = mType == OUTPUT ? DataRole::OUTPUT : DataRole::BUFFER;
+  return step->hasSlot(role, mParameterPath) ? step->getData(role, mParameterPath) : aux::ConstDataPtr();
+}
+
+std::vector<std::string> StepPropertyParameter::getListOfParameters() const
+{
+  std::vector<std::string> paths;
+  const ConnectablePtr step = getStep();
+  if (!step)
+    return paths;
+  for (const std::string& path : step->listAllParameters())
+    if (canBeSelected(step->getParameter(path)))
+      paths.push_back(path);
+  return paths;
+}
+
+bool StepPropertyParameter::canBeSelected(const aux::ParameterPtr& parameter) const
+try
+{
+  if (parameter->getName() == "name" || parameter->isHidden() || parameter->isConstant())
+    return false;
+  const std::string kind = aux::getParameterTypeId(parameter);
+  return mAllowedTypes.empty() || isAllowType(kind);
+}
+catch (const aux::UnknownTypeException&)
+{
+  return false; // No value of such a kind can be made.
+}
+
+std::vector<std::string> StepPropertyParameter::getListOfData(unsigned int role) const
+{
+  std::vector<std::string> names;
+  const ConnectablePtr step = getStep();
+  if (step && step->hasSlotForRole(role))
+    for (const auto& slot : step->getDataSlots(role))
+      names.push_back(slot.first);
+  return names;
+}
+
+bool StepPropertyParameter::checkValidity(std::string& error) const
+{
+  if (!mStep.checkValidity("element", error))
+    return false;
+  if (mParameterPath.empty())
+    error = "No parameter path was selected.";
+  return !mParameterPath.empty();
+}
+
+void StepPropertyParameter::warnOfMissingValue() const
+{
+  warn("The parameter \"" + mParameterPath + "\" of \"" + getElementPath()
+       + "\" stays as it is, since it or the value for it does not exist any more.");
+}
+
+bool StepPropertyParameter::canCopyFrom(aux::ConstParameterPtr other) const
+{
+  return dynamic_cast<const StepPropertyParameter*>(other.get()) != nullptr;
+}
+
+void StepPropertyParameter::copyValueFrom(aux::ConstParameterPtr other)
+{
+  const auto* source = dynamic_cast<const StepPropertyParameter*>(other.get());
+  if (!source)
+    aux::ParameterTemplateDetails::throwUncopyable("", *this, *other);
+  setType(source->getType());
+  setStep(source->getStep());
+  setParameterPath(source->getParameterPath());
+}
+
+void StepPropertyParameter::makeDefault()
+{
+  mStep.set({});
+  setParameterPath("");
+}
+
+void StepPropertyParameter::readFromNode(const aux::ConfigurationNode& node)
+{
+  setElementPath(textAt(node, "element path", "Step"));
+  auto value = node.find("parameter value");
+  if (value == node.not_found())
+    value = node.find(VALUE_KEY);
+  const bool hasValue = value != node.not_found();
+  select(textAt(node, "parameter path", "Property"),
+         hasValue ? std::optional<aux::ConfigurationNode>(value->second) : std::nullopt);
+  if (mCopy && !hasValue)
+    warn("There is no value for the parameter \"" + mParameterPath + "\" of \"" + getElementPath()
+         + "\". Its present value is taken.");
+}
+
+void StepPropertyParameter::write(aux::ConfigurationNode& root, const std::string& key) const
+{
+  aux::ConfigurationNode& node = root.push_back({key, {}})->second;
+  node.put("element path", getElementPath());
+  node.put("parameter path", mParameterPath);
+  if (mType != PARAMETER_VALUE)
+    return;
+  if (mCopy)
+    mCopy->writeToNode(node);
+  else if (mStoredValue)
+    node.push_back({VALUE_KEY, *mStoredValue});
+}
+
+void StepPropertyParameter::writeToNode(aux::ConfigurationNode& root) const { write(root, getName()); }
+
+void StepPropertyParameter::writeToNodeXML(aux::ConfigurationNode& root) const
+{
+  write(root, aux::ParameterTemplateDetails::keyForXML(getName()));
+}
+}

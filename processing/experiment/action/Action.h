@@ -1,0 +1,36 @@
+#pragma once
+
+#include "auxiliaries/Configurable.h"
+#include "processing/experiment/pointers.h"
+#include "processing/experiment/registerPart.h"
+
+namespace lirka::proc::experiment::action
+{
+/// Something that an experiment does when the condition of a sequence holds. A concrete class overrides run(); its
+/// source ends with a call of registerPart<Action, MyAction>().
+class Action : public aux::Configurable
+{
+public:
+  Action() = default;
+  explicit Action(const ExperimentPtr& experiment) : mExperiment(experiment) {}
+
+  void setExperiment(const ExperimentPtr& experiment) { mExperiment = experiment; }
+
+  /// Runs in the experiment's thread, which meanwhile watches no condition.
+  virtual void run() = 0;
+  virtual void preExperiment() {}
+  /// After each trial, and once more at the end of the experiment.
+  virtual void postExperiment() {}
+  /// Adds what is not set up, and returns whether the action can work.
+  virtual bool checkValidity(Messages&, Messages&) const { return true; }
+
+protected:
+  /// Null before the experiment has started.
+  ExperimentPtr getExperiment() const { return mExperiment.lock(); }
+
+private:
+  ExperimentWeakPtr mExperiment;
+};
+}
+
+extern template class lirka::aux::FactoryManager<lirka::proc::experiment::action::ActionPtr>;

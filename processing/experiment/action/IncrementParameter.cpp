@@ -1,0 +1,55 @@
+#include "auxiliaries/NumericParameter.h"
+#include "processing/experiment/StepPropertyParameter.h"
+#include "processing/experiment/action/Action.h"
+
+namespace lirka::proc::experiment::action
+{
+/// Adds an amount to a parameter of a step, for good: after each run it is larger by that amount.
+class IncrementParameter : public Action
+{
+public:
+  IncrementParameter()
+  {
+    mStepParameter->allowType("lirka.aux.DoubleParameter");
+    mStepParameter->allowType("lirka.aux.UIntParameter");
+  }
+
+  bool checkValidity(Messages& errors, Messages&) const override
+  {
+    std::string error;
+    const bool isValid = mStepParameter->checkValidity(error);
+    if (!isValid)
+      errors.push_back("Cannot increment parameter: " + error);
+    return isValid;
+  }
+
+private:
+  void run() override
+  {
+    if (!mStepParameter->isParameterSelected())
+      return;
+    const aux::ParameterPtr target = mStepParameter->getParameter();
+    const aux::ParameterPtr amount = mStepParameter->getParameterCopy();
+    if (!target || !amount)
+      return mStepParameter->warnOfMissingValue();
+    add<double>(target, amount);
+    add<unsigned int>(target, amount);
+  }
+
+  template<class Number> static void add(const aux::ParameterPtr& target, const aux::ParameterPtr& amount)
+  {
+    const auto sum = boost::dynamic_pointer_cast<aux::NumericParameter<Number>>(target);
+    const auto summand = boost::dynamic_pointer_cast<aux::NumericParameter<Number>>(amount);
+    if (sum && summand)
+      sum->setValue(aux::lockedValue(sum) + aux::lockedValue(summand), true);
+  }
+
+  const boost::intrusive_ptr<StepPropertyParameter> mStepParameter = new StepPropertyParameter(this, "StepParameter");
+};
+
+namespace
+{
+[[maybe_unused]] const bool isRegistered =
+  registerPart<Action, IncrementParameter>({"lirka.proc.experiment.action.ParameterAdd"});
+}
+}

@@ -1,0 +1,71 @@
+#include "processing/experiment/action/SetParameterValue.h"
+
+#include "processing/experiment/Experiment.h"
+
+#include <iostream>
+
+namespace lirka::proc::experiment::action
+{
+void SetParameterValue::preExperiment()
+{
+  mSavedValue.clear();
+  if (!mStepParameter->isParameterSelected())
+    return;
+  const aux::ParameterPtr target = mStepParameter->getParameter();
+  if (!target)
+    LIRKA_THROW(aux::NotFoundException,
+                "Could not find parameter \"" + mStepParameter->getParameterPath() + "\" for set action.");
+  target->writeToNode(mSavedValue);
+}
+
+void SetParameterValue::run()
+{
+  if (!mStepParameter->isParameterSelected())
+    return;
+  const aux::ParameterPtr target = mStepParameter->getParameter();
+  const aux::ParameterPtr value = mStepParameter->getParameterCopy();
+  if (!target || !value)
+    return mStepParameter->warnOfMissingValue();
+  target->copyValueFrom(value);
+  if (aux::lockedValue(mAppendsInfo))
+    appendExperimentInfo(target);
+}
+
+void SetParameterValue::appendExperimentInfo(const aux::ParameterPtr& target) const
+{
+  const ExperimentPtr experiment = getExperiment();
+  const auto text = boost::dynamic_pointer_cast<aux::StringParameter>(target);
+  if (!experiment)
+    std::cout << "lirka::proc::experiment::action::SetParameterValue::run. ParameterName is: " << target->getName()
+              << " My Experiment is not set :(" << std::endl;
+  else if (text)
+    text->setValue(aux::lockedValue(text) + experiment->getExperimentInfo(), true);
+}
+
+void SetParameterValue::postExperiment()
+{
+  if (!mStepParameter->isParameterSelected())
+    return;
+  const aux::ParameterPtr target = mStepParameter->getParameter();
+  const auto saved = target ? mSavedValue.find(target->getName()) : mSavedValue.not_found();
+  if (saved == mSavedValue.not_found())
+    return mStepParameter->warnOfMissingValue();
+  target->readFromNode(saved->second);
+  target->emitChangedSignal();
+}
+
+bool SetParameterValue::checkValidity(Messages& errors, Messages&) const
+{
+  std::string error;
+  const bool isValid = mStepParameter->checkValidity(error);
+  if (!isValid)
+    errors.push_back("Cannot set parameter value: " + error);
+  return isValid;
+}
+
+namespace
+{
+[[maybe_unused]] const bool isRegistered =
+  registerPart<Action, SetParameterValue>({"lirka.proc.experiment.action.SetParameter"});
+}
+}

@@ -1,0 +1,22 @@
+#include "auxiliaries/GlobalClock.h"
+#include "auxiliaries/UnitParameterTemplate.h"
+#include "auxiliaries/lockedValue.h"
+#include "processing/experiment/condition/Condition.h"
+
+namespace lirka::proc::experiment::condition
+{
+/// A time since the start of the trial.
+class AtTime : public Condition
+{
+  bool check() const override { return aux::globalClock()->getTime() >= aux::lockedValue(mTime); }
+
+  using Limits = aux::NumericLimits<unit::Time>;
+  const boost::intrusive_ptr<aux::TimeParameter> mTime =
+    new aux::TimeParameter(this, "Time", unit::Time::from_value(0), Limits::lowest(), Limits::highest(), 1);
+};
+
+namespace
+{
+[[maybe_unused]] const bool isRegistered = registerPart<Condition, AtTime>();
+}
+}

@@ -1,0 +1,79 @@
+#include "auxiliaries/EnumParameter.h"
+#include "auxiliaries/MatData.h"
+#include "auxiliaries/NumericParameter.h"
+#include "auxiliaries/lockedValue.h"
+#include "processing/experiment/Experiment.h"
+#include "processing/experiment/StepPropertyParameter.h"
+#include "processing/experiment/condition/Condition.h"
+
+#include <opencv2/core.hpp>
+
+namespace lirka::proc::experiment::condition
+{
+/// A matrix whose values, all or as many as told, are greater than a number, less or equal.
+class OnMatrixValue : public QObject, public Condition
+{
+public:
+  OnMatrixValue()
+  {
+    mMatrix->setType(StepPropertyParameter::OUTPUT);
+    toggleNumberOfElements();
+    connect(mIsForAll.get(), &aux::Parameter::valueChanged, this, &OnMatrixValue::toggleNumberOfElements);
+  }
+
+  bool checkValidity(Messages& errors, Messages&) const override
+  {
+    const aux::ConstDataPtr data = mMatrix->getData();
+    if (!data)
+      errors.push_back("No proper data slot selected in OnMatrixValue.");
+    else if (!boost::dynamic_pointer_cast<const aux::MatData>(data))
+      errors.push_back("Selected data slot does not contain matrix data.");
+    else
+      return true;
+    return false;
+  }
+
+private:
+  bool check() const override
+  {
+    const auto data = boost::dynamic_pointer_cast<const aux::MatData>(mMatrix->getData());
+    if (!data)
+      return false;
+    const QReadLocker locker(&data->getLock());
+    const cv::Mat& matrix = data->getData();
+    const size_t count = countMatches(matrix);
+    if (aux::lockedValue(mIsForAll))
+      return !matrix.empty() && count == matrix.total() * matrix.channels();
+    return count >= aux::lockedValue(mCount);
+  }
+
+  size_t countMatches(const cv::Mat& matrix) const
+  {
+    static const std::map<unsigned int, int> operations = {{Experiment::CompareMethod::Greater, cv::CMP_GT},
+                                                           {Experiment::CompareMethod::Less, cv::CMP_LT},
+                                                           {Experiment::CompareMethod::Equal, cv::CMP_EQ}};
+    const auto operation = operations.find(aux::lockedValue(mMethod).id());
+    if (matrix.empty() || operation == operations.end())
+      return 0;
+    cv::Mat values, matches;
+    matrix.convertTo(values, CV_64F); // Whole numbers would be compared with a rounded one.
+    cv::compare(values.reshape(1), aux::lockedValue(mValue), matches, operation->second);
+    return cv::countNonZero(matches);
+  }
+
+  void toggleNumberOfElements() { mCount->setConstant(aux::lockedValue(mIsForAll)); }
+
+  const boost::intrusive_ptr<StepPropertyParameter> mMatrix = new StepPropertyParameter(this, "Step Data");
+  const boost::intrusive_ptr<aux::BoolParameter> mIsForAll = new aux::BoolParameter(this, "check full matrix", true);
+  const boost::intrusive_ptr<aux::UIntParameter> mCount = new aux::UIntParameter(this, "number of elements", 1);
+  const boost::intrusive_ptr<aux::EnumParameter> mMethod = new aux::EnumParameter(
+    this, "compare operator", Experiment::CompareMethod::typePtr(), Experiment::CompareMethod::Greater);
+  const boost::intrusive_ptr<aux::DoubleParameter> mValue = new aux::DoubleParameter(this, "value", 0);
+};
+
+namespace
+{
+[[maybe_unused]] const bool isRegistered =
+  registerPart<Condition, OnMatrixValue>({"lirka.proc.experiment.condition.CheckData"});
+}
+}

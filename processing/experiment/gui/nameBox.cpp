@@ -1,0 +1,37 @@
+#include "processing/experiment/gui/nameBox.h"
+
+#include "processing/auxiliaries/gui/editors.h"
+#include "processing/experiment/Experiment.h"
+#include "processing/experiment/Supervisor.h"
+
+#include <QComboBox>
+#include <QSignalBlocker>
+
+namespace lirka::proc::experiment::gui
+{
+QComboBox* makeNameBox(QWidget* parent)
+{
+  auto* const box = new QComboBox(parent);
+  box->setEditable(true);
+  box->setMinimumContentsLength(18);
+  box->setSizeAdjustPolicy(QComboBox::AdjustToContents);
+  aux::gui::ignoreWheelWithoutFocus(box);
+  return box;
+}
+
+void offerNames(QComboBox& box, const std::vector<std::string>& names, const std::string& chosen)
+{
+  const QSignalBlocker blocker(box);
+  box.clear();
+  for (const std::string& name : names)
+    box.addItem(QString::fromStdString(name));
+  box.setCurrentIndex(box.findText(QString::fromStdString(chosen), Qt::MatchExactly | Qt::MatchCaseSensitive));
+  box.setEditText(QString::fromStdString(chosen));
+}
+
+void offerConnectables(QComboBox& box, const std::string& chosen)
+{
+  const Experiment* experiment = supervisor()->getExperiment();
+  offerNames(box, experiment ? experiment->getGroupSteps() : std::vector<std::string>(), chosen);
+}
+}

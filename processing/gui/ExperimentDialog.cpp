@@ -1,0 +1,263 @@
+#include "processing/gui/ExperimentDialog.h"
+
+#include "auxiliaries/DirectoryParameter.h"
+#include "auxiliaries/GlobalClock.h"
+#include "auxiliaries/Path.h"
+#include "auxiliaries/stringFunctions.h"
+#include "processing/Group.h"
+#include "processing/experiment/ActionSequence.h"
+#include "processing/experiment/Experiment.h"
+#include "processing/experiment/gui/ActionSequence.h"
+#include "processing/experiment/gui/clear.h"
+#include "processing/gui/Group.h"
+#include "processing/gui/Ide.h"
+#include "processing/gui/Scene.h"
+#include "processing/gui/Settings.h"
+#include "processing/gui/View.h"
+#include "ui_ExperimentDialog.h"
+
+#include <QDir>
+#include <QFileDialog>
+#include <QMessageBox>
+#include <QTimer>
+
+namespace lirka::proc::gui
+{
+namespace
+{
+constexpr char FILES[] = "Experiment Files (*.json)";
+
+GroupPtr groupOf(const Ide& ide) { return ide.getArchitectureView()->getScene()->getRootGroup()->getGroup(); }
+
+boost::intrusive_ptr<aux::DirectoryParameter> lastDirectory()
+{
+  return aux::Singleton<Settings>::getInstance()->getExperimentDialogDirectory();
+}
+
+QString absolutePathOf(const aux::DirectoryParameter& directory)
+{
+  return QDir(QString::fromStdString(directory.getPath(false))).absolutePath();
+}
+}
+
+ExperimentDialog::ExperimentDialog(Ide* ide) : mIde(ide), mForm(new Ui::ExperimentDialog)
+{
+  mForm->setupUi(this);
+  createExperiment("TestExperiment");
+  connectForm();
+  auto* const timer = new QTimer(this);
+  connect(timer, &QTimer::timeout, this, &ExperimentDialog::timeUpdate);
+  timer->start(100);
+  QPalette palette = mForm->scrollArea->palette();
+  palette.setBrush(backgroundRole(), QColor(Qt::white));
+  mForm->scrollArea->setPalette(palette);
+  mForm->scrollArea->setAutoFillBackground(true);
+  redraw();
+}
+
+ExperimentDialog::~ExperimentDialog()
+{
+  disconnect(mExperiment.get(), nullptr, this, nullptr);
+  mExperiment->stopExperiment();
+}
+
+void ExperimentDialog::connectForm()
+{
+  connect(mForm->mpNewButton, &QPushButton::clicked, this, &ExperimentDialog::createNewExperiment);
+  connect(mForm->saveButton, &QPushButton::clicked, this, &ExperimentDialog::save);
+  connect(mForm->loadButton, &QPushButton::clicked, this, &ExperimentDialog::load);
+  connect(mForm->saveAsButton, &QPushButton::clicked, this, &ExperimentDialog::saveAs);
+  connect(mForm->runButton, &QPushButton::clicked, this, &ExperimentDialog::runExperiment);
+  connect(mForm->stopButton, &QPushButton::clicked, this, &ExperimentDialog::stopExperiment);
+  connect(mForm->mAddActionSequence, &QPushButton::clicked, this, &ExperimentDialog::addActionSequence);
+  connect(mForm->nameEdit, &QLineEdit::editingFinished, this,
+          [this] { mExperiment->setName(mForm->nameEdit->text().toStdString()); });
+  connect(mForm->repetitionSpinBox, QOverload<int>::of(&QSpinBox::valueChanged), this,
+          [this](int count) { mExperiment->setTrialCount(count); });
+  connect(mForm->mpRepeat, &QCheckBox::toggled, this, [this](bool isChecked) { mExperiment->setRepeating(isChecked); });
+}
+
+void ExperimentDialog::setExperiment(const experiment::ExperimentPtr& experiment)
+{
+  if (mExperiment)
+    disconnect(mExperiment.get(), nullptr, this, nullptr);
+  mExperiment = experiment;
+  connect(experiment.get(), &experiment::Experiment::experimentRunning, this, &ExperimentDialog::experimentRunning);
+  connect(experiment.get(), &experiment::Experiment::trialNumberChanged, this, &ExperimentDialog::trialNumberChanged);
+  // Queued, since a whole architecture may come or go.
+  connect(experiment.get(), &experiment::Experiment::groupChanged, this, [this] {
+    if (!std::exchange(mIsRedrawPostponed, true))
+      QMetaObject::invokeMethod(this, &ExperimentDialog::redraw, Qt::QueuedConnection);
+  });
+}
+
+void ExperimentDialog::createExperiment(const std::string& name)
+{
+  const auto experiment = boost::make_shared<experiment::Experiment>(groupOf(*mIde));
+  experiment->postConstructor();
+  experiment->setName(name);
+  setExperiment(experiment);
+}
+
+void ExperimentDialog::createNewExperiment()
+{
+  if (QMessageBox::question(this, "New experiment?", "Do you want to discard the old experiment and create a new one?",
+                            QMessageBox::Ok | QMessageBox::Cancel)
+      != QMessageBox::Ok)
+    return;
+  mExperiment->stopExperiment();
+  createExperiment("new experiment");
+  mExperiment->setFileName("new experiment.json");
+  fillForm();
+  experimentRunning();
+  redraw();
+}
+
+/// What the form shows here is no edit of the user.
+void ExperimentDialog::fillForm()
+{
+  const QSignalBlocker repeat(mForm->mpRepeat), count(mForm->repetitionSpinBox);
+  mForm->mpRepeat->setChecked(mExperiment->getRepeating());
+  mForm->nameEdit->setText(QString::fromStdString(mExperiment->getName()));
+  const int trials = static_cast<int>(std::min<unsigned int>(mExperiment->getTrialCount(), INT_MAX));
+  mForm->repetitionSpinBox->setMaximum(std::max(trials, mForm->repetitionSpinBox->maximum()));
+  mForm->repetitionSpinBox->setValue(trials);
+}
+
+void ExperimentDialog::load()
+{
+  const QString fileName = QFileDialog::getOpenFileName(this, "Open Experiment", absolutePathOf(*lastDirectory()),
+                                                        FILES, nullptr, QFileDialog::DontUseNativeDialog);
+  if (!fileName.isEmpty())
+    loadFile(fileName);
+}
+
+void ExperimentDialog::loadFile(const QString& fileName)
+{
+  updateGroup();
+  lastDirectory()->setValue(fileName.toStdString(), true);
+  aux::ConfigurationNode former;
+  mExperiment->writeConfiguration(former);
+  try
+  {
+    mExperiment->readJson(fileName.toStdString());
+    mExperiment->setFileName(fileName.toStdString());
+  }
+  catch (...)
+  {
+    mExperiment->readConfiguration(former);
+    redraw();
+    throw;
+  }
+  fillForm();
+  redraw();
+}
+
+void ExperimentDialog::save()
+{
+  const QString fileName = QString::fromStdString(mExperiment->getFileName());
+  if (QDir::isAbsolutePath(fileName)) // The working directory follows the architectures that are opened.
+    mExperiment->writeJson(mExperiment->getFileName());
+  else
+    saveAs();
+}
+
+void ExperimentDialog::saveAs()
+{
+  const QString fileName =
+    QFileDialog::getSaveFileName(this, "Save Experiment", absolutePathOf(*lastDirectory()), FILES);
+  if (!fileName.isEmpty())
+    saveFile(fileName);
+}
+
+void ExperimentDialog::saveFile(QString fileName)
+{
+  if (!fileName.endsWith(".json"))
+    fileName += ".json";
+  mExperiment->setFileName(fileName.toStdString());
+  mExperiment->writeJson(fileName.toStdString());
+  lastDirectory()->setValue(fileName.toStdString(), true);
+}
+
+void ExperimentDialog::addActionSequence()
+{
+  const auto sequence = boost::make_shared<experiment::ActionSequence>(mExperiment);
+  sequence->postConstructor();
+  sequence->setName("ActionSequence");
+  mExperiment->addActionSequence(sequence);
+  redraw();
+}
+
+void ExperimentDialog::redraw()
+{
+  mIsRedrawPostponed = mExperiment->isRunning();
+  if (mIsRedrawPostponed)
+    return;
+  experiment::gui::clear(*mForm->mActionSequences);
+  for (const experiment::ActionSequencePtr& sequence : mExperiment->getActionSequences())
+    mForm->mActionSequences->addWidget(new experiment::gui::ActionSequence(sequence, this));
+}
+
+void ExperimentDialog::updateGroup()
+{
+  mExperiment->setGroup(groupOf(*mIde));
+  redraw();
+}
+
+namespace
+{
+std::string describe(const std::string& kind, const experiment::Messages& messages)
+{
+  return messages.empty() ? "" : "The following " + kind + " occurred:\n\n" + aux::join(messages, "\n") + "\n";
+}
+}
+
+void ExperimentDialog::runExperiment()
+{
+  experiment::Messages errors, warnings;
+  const bool isValid = mExperiment->checkValidity(errors, warnings);
+  const std::string report = describe("errors", errors) + describe("warnings", warnings);
+  if (!report.empty())
+  {
+    QMessageBox box(isValid ? QMessageBox::Warning : QMessageBox::Critical, "Issues with the experiment",
+                    "Some parts of the experiment are not set up properly. Start anyway?",
+                    QMessageBox::Yes | QMessageBox::No, nullptr, Qt::Dialog | Qt::MSWindowsFixedSizeDialogHint);
+    box.setDetailedText(QString::fromStdString(report));
+    if (box.exec() == QMessageBox::No)
+      return;
+  }
+  mExperiment->startExperiment();
+}
+
+void ExperimentDialog::stopExperiment()
+{
+  if (QMessageBox::warning(this, "Cancel Experiment", "Do you really want to stop this experiment?",
+                           QMessageBox::Yes | QMessageBox::No)
+      == QMessageBox::Yes)
+    mExperiment->stopExperiment();
+}
+
+/// Looks for itself, since the news may be late: a repeated experiment has started again by then.
+void ExperimentDialog::experimentRunning()
+{
+  const bool isRunning = mExperiment->isRunning();
+  for (QWidget* widget : {static_cast<QWidget*>(mForm->runButton), static_cast<QWidget*>(mForm->loadButton),
+                          static_cast<QWidget*>(mForm->mAddActionSequence)})
+    widget->setEnabled(!isRunning);
+  mForm->stopButton->setEnabled(isRunning);
+  for (int i = 0; i < mForm->mActionSequences->count(); ++i)
+    mForm->mActionSequences->itemAt(i)->widget()->setEnabled(!isRunning);
+  mForm->mStatusText->setText(isRunning ? "Running" : "Stopped");
+  if (mIsRedrawPostponed)
+    redraw();
+}
+
+void ExperimentDialog::trialNumberChanged(int number) { mForm->mActualRepetition->setNum(number + 1); }
+
+void ExperimentDialog::timeUpdate()
+{
+  mForm->mTimeLabel->setText(QString::fromStdString(aux::formatDuration(aux::globalClock()->getTime())));
+}
+}
+
+#include "processing/gui/moc_ExperimentDialog.cpp"

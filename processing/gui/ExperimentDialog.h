@@ -1,0 +1,59 @@
+#pragma once
+
+#include "processing/experiment/pointers.h"
+#include "processing/gui/classes.h"
+
+#include <QWidget>
+#include <memory>
+
+namespace Ui
+{
+class ExperimentDialog;
+}
+
+namespace lirka::proc::gui
+{
+class Ide;
+
+/// The editor's window for one experiment with the architecture that the editor shows. Closing it only hides it; the
+/// experiment runs on. Tell it by updateGroup() when the editor has got another architecture.
+class ExperimentDialog : public QWidget
+{
+  Q_OBJECT
+
+public:
+  explicit ExperimentDialog(Ide* ide);
+  ~ExperimentDialog() override;
+
+  const experiment::ExperimentPtr& getExperiment() const { return mExperiment; }
+  void updateGroup();
+  /// Reads a file; when it cannot be read, the present experiment stays as it is.
+  void loadFile(const QString& fileName);
+  void saveFile(QString fileName);
+
+public Q_SLOTS:
+  /// Shows the sequences anew and looks up all elements that they name; while the experiment runs, after its end.
+  void redraw();
+
+private:
+  void connectForm();
+  void setExperiment(const experiment::ExperimentPtr& experiment);
+  void createExperiment(const std::string& name);
+  void createNewExperiment();
+  void fillForm();
+  void load();
+  void save();
+  void saveAs();
+  void addActionSequence();
+  void runExperiment();
+  void stopExperiment();
+  void experimentRunning();
+  void trialNumberChanged(int number);
+  void timeUpdate();
+
+  Ide* const mIde;
+  const std::unique_ptr<Ui::ExperimentDialog> mForm;
+  experiment::ExperimentPtr mExperiment;
+  bool mIsRedrawPostponed = false;
+};
+}

@@ -1,0 +1,139 @@
+#include "auxiliaries/FileParameter.h"
+#include "auxiliaries/VectorParameter.h"
+#include "processing/experiment/StepPropertyParameter.h"
+#include "tests/LogRecorder.h"
+#include "tests/processing/experiment/ExperimentTester.h"
+#include "tests/waitWithEvents.h"
+
+#include <QDir>
+
+using namespace lirka;
+using namespace lirka::test;
+using proc::experiment::StepPropertyParameter;
+
+namespace
+{
+constexpr char AT_START[] = R"("type": "OnEachTrial")";
+constexpr char AT_ONCE[] = R"("type": "AtTime", "Time": "0 s")";
+constexpr char END[] = R"("action.EndTrial": {"Reset type": "None"})";
+
+class ActionsTest : public testing::Test
+{
+protected:
+  /// Ends each trial after all actions have had their turn.
+  void run(unsigned int trials = 1)
+  {
+    experiment.sequence(AT_ONCE, END);
+    experiment->setTrialCount(trials);
+    experiment->startExperiment();
+    EXPECT_TRUE(waitWithEvents([&] { return !experiment->isRunning(); }));
+  }
+  bool hasWarned(const std::string& part) const
+  {
+    const std::vector<std::string> warnings = log.warnings();
+    return std::any_of(warnings.begin(), warnings.end(),
+                       [&](const std::string& text) { return text.find(part) != std::string::npos; });
+  }
+
+  const LogRecorder log;
+  const proc::GroupPtr group = createGroup();
+  ExperimentTester experiment{group};
+};
+}
+
+TEST_F(ActionsTest, setAParameterForTheTrialOnly)
+{
+  const auto sizes = addValue(group, "value")->getParameterAs<aux::UIntVectorParameter>("sizes");
+  sizes->setValue(0, 7);
+  std::vector<unsigned int> during;
+  experiment.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter":
+    {"element path": "value", "parameter path": "sizes", "PropertyParameter": ["3"]}})");
+  experiment.sequence(AT_START, [&] { during.push_back(sizes->getValue().at(0)); });
+  run(2);
+  EXPECT_EQ((std::vector<unsigned int>{3, 3}), during);
+  EXPECT_EQ((std::vector<unsigned int>{7}), sizes->getValue());
+  sizes->setValue(0, 8);
+  run(1);
+  EXPECT_EQ((std::vector<unsigned int>{8}), sizes->getValue());
+}
+
+TEST_F(ActionsTest, giveEachTrialItsFile)
+{
+  const auto picture = boost::dynamic_pointer_cast<aux::FileParameter>(
+    addGroup(group, "inner")->addCustomParameter("lirka.aux.FileParameter", "picture"));
+  const auto note = boost::dynamic_pointer_cast<aux::StringParameter>(
+    group->getElementAs<proc::Group>("inner")->addCustomParameter("lirka.aux.StringParameter", "note"));
+  QDir().mkpath(QString::fromStdString(experiment.file("pictures")));
+  for (const char* name : {"b.png", "C.png", "a.txt"})
+    std::ofstream(experiment.file("pictures/") + name) << " ";
+  std::vector<std::string> files, notes;
+  experiment.sequence(AT_START, R"("action.IterateDirectoryContents": {"file filter regex": "png$",
+    "Step Parameter": {"element path": "inner", "parameter path": "picture"}, "directory": ")"
+                                  + experiment.file("pictures") + R"text("}, "action.SetParameterValue": {
+    "Step Parameter": {"element path": "inner", "parameter path": "note", "PropertyParameter": "shown: "},
+    "append experiment info (string para only)": "true"})text");
+  experiment.sequence(AT_START, [&] {
+    files.push_back(picture->getPath(true));
+    notes.push_back(note->getValue());
+  });
+  run(3);
+  const std::string first = experiment.file("pictures/b.png"), last = experiment.file("pictures/C.png");
+  EXPECT_EQ((std::vector<std::string>{first, last, last}), files);
+  EXPECT_EQ("shown: " + first, notes.at(0));
+  EXPECT_TRUE(hasWarned("Number of files in directory (2)"));
+}
+
+TEST_F(ActionsTest, callWhatAStepOffers)
+{
+  struct TestStep : proc::Step
+  {
+    TestStep()
+    {
+      registerFunction("greet", [this] { ++greetings; });
+    }
+    void compute(const proc::Arguments&) override {}
+    int greetings = 0;
+  };
+  const auto step = boost::make_shared<TestStep>();
+  step->postConstructor();
+  step->setName("host");
+  group->add(step);
+  experiment.sequence(AT_START, R"("action.CallElementAction":
+    {"connectable": {"connectable path": "host"}, "action": {"action": "greet"}})");
+  run(2);
+  EXPECT_EQ(2, step->greetings);
+}
+
+TEST_F(ActionsTest, storeDataOnlyWhenThereIsAny)
+{
+  experiment.sequence(AT_START, R"("action.StoreSerializableData": {"append time to filename": "false",
+    "filename": ")" + experiment.file("data.json")
+                                  + "\"}");
+  run();
+  EXPECT_TRUE(hasWarned("has no data to be stored"));
+  EXPECT_FALSE(QFile::exists(experiment.file("data.json").c_str()));
+  group->create("lirka.dynamics.Preshape", "memory");
+  run();
+  EXPECT_TRUE(QFile::exists(experiment.file("data.json").c_str()));
+}
+
+TEST_F(ActionsTest, keepTheValueForAParameterWhoseStepIsMissing)
+{
+  experiment.sequence(AT_START, R"("action.IncrementParameter": {"StepParameter":
+    {"element path": "value", "parameter path": "amplitude", "PropertyParameter": "4"}})");
+  const auto parameter =
+    experiment->getActionSequences()[0]->getActions()[0]->getParameterAs<StepPropertyParameter>("StepParameter");
+  std::string error;
+  EXPECT_FALSE(parameter->checkValidity(error));
+  EXPECT_EQ("Element was not found.", error);
+  aux::ConfigurationNode written;
+  parameter->writeToNode(written);
+  EXPECT_EQ("4", written.get<std::string>("StepParameter.PropertyParameter"));
+
+  addValue(group, "value");
+  parameter->setElementPath("value");
+  ASSERT_TRUE(parameter->getParameterCopy());
+  EXPECT_EQ(4, parameter->getParameterCopy()->asNumber());
+  run();
+  EXPECT_EQ(5, group->getElement("value")->getParameter("amplitude")->asNumber());
+}

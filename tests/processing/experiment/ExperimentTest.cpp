@@ -1,0 +1,169 @@
+#include "processing/experiment/Experiment.h"
+
+#include "auxiliaries/Recorder.h"
+#include "auxiliaries/Settings.h"
+#include "tests/LogRecorder.h"
+#include "tests/processing/experiment/ExperimentTester.h"
+#include "tests/waitWithEvents.h"
+
+#include <QDirIterator>
+
+using namespace lirka;
+using namespace lirka::test;
+
+namespace
+{
+constexpr char AT_START[] = R"("type": "OnEachTrial")";
+constexpr char AT_ONCE[] = R"("type": "AtTime", "Time": "0 s")";
+constexpr char END[] = R"("action.EndTrial": {"Message": "done"})";
+
+class ExperimentTest : public testing::Test
+{
+protected:
+  bool runToItsEnd()
+  {
+    experiment->startExperiment();
+    return waitWithEvents([&] { return !experiment->isRunning(); });
+  }
+
+  const LogRecorder log;
+  const proc::GroupPtr group = createGroup();
+  ExperimentTester experiment{group};
+};
+
+size_t countOf(const std::string& part, const std::string& text)
+{
+  size_t count = 0;
+  for (size_t i = text.find(part); i != std::string::npos; i = text.find(part, i + 1))
+    ++count;
+  return count;
+}
+
+const std::string FIELD = R"({
+  "steps": {
+    "lirka.processing.sources.GaussInput":
+      {"name": "input", "dimensionality": "1", "sizes": ["20"], "centers": ["10"], "amplitude": "3"},
+    "lirka.dynamics.NeuralField": {"name": "field", "dimensionality": "1", "sizes": ["20"]}
+  },
+  "triggers": {"lirka.processing.LoopedTrigger": {"name": "default thread", "listeners": ["field"]}},
+  "connections": [{"source": "input.Gauss input", "target": "field.input"}],
+  "records": {"field[OUTPUT].sigmoided activation": "0.02 s"}
+})";
+}
+
+TEST(ExperimentRunTest, variesAParameterAndLeavesARecordingAndALog)
+{
+  const proc::GroupPtr group = read(FIELD);
+  ExperimentTester experiment(group);
+  experiment->setTrialCount(3);
+  experiment.sequence(AT_START, R"("action.IncrementParameter": {"StepParameter":
+    {"element path": "input", "parameter path": "amplitude", "PropertyParameter": "4"}})");
+  experiment.sequence(R"("type": "OnMatrixValue", "check full matrix": "false", "value": "0.5",
+    "Step Data": {"element path": "field", "parameter path": "sigmoided activation"})",
+                      END);
+  std::vector<std::string> errors, warnings;
+  EXPECT_TRUE(experiment->checkValidity(errors, warnings));
+  experiment->startExperiment();
+  EXPECT_TRUE(waitWithEvents([&] { return !experiment->isRunning(); }));
+
+  EXPECT_EQ(15, group->getElement("input")->getParameter("amplitude")->asNumber());
+  EXPECT_FALSE(group->isAnyTriggerRunning());
+  const std::string text = textOf(experiment.file("run.log"));
+  EXPECT_EQ(0, text.find("New experiment started. Timestamp: "));
+  EXPECT_EQ(3, countOf("\t[Trial success]\tdone\n", text)) << text;
+  EXPECT_NE(std::string::npos, text.rfind("Experiment stopped. Timestamp: "));
+  QDirIterator files(aux::Singleton<aux::Settings>::getInstance()->getRecorderOutputDirectory().c_str(), QDir::Files,
+                     QDirIterator::Subdirectories);
+  std::set<QString> trials;
+  while (files.hasNext())
+    if (files.next(); files.fileInfo().size() > 0)
+      trials.insert(files.fileInfo().dir().dirName());
+  EXPECT_EQ((std::set<QString>{"Trial_0", "Trial_1", "Trial_2"}), trials);
+}
+
+TEST_F(ExperimentTest, countsEachTrialOnceHoweverOftenItIsEnded)
+{
+  std::vector<unsigned int> trials;
+  experiment->setTrialCount(4);
+  experiment.sequence(AT_START, [&] { trials.push_back(experiment->getCurrentTrial()); });
+  experiment.sequence(R"("type": "OnTrialNumber", "on trial": "2")", END);
+  experiment.sequence(AT_ONCE, std::string(END) + ", " + END);
+  experiment.sequence(AT_ONCE, END);
+  EXPECT_TRUE(runToItsEnd());
+  EXPECT_EQ((std::vector<unsigned int>{0, 1, 2, 3}), trials);
+  EXPECT_TRUE(log.errors().empty());
+  EXPECT_FALSE(aux::Singleton<aux::Recorder>::getInstance()->isRunning());
+}
+
+TEST_F(ExperimentTest, repeatsUntilItIsStopped)
+{
+  std::atomic<int> runs{0};
+  experiment->setRepeating(true);
+  experiment.sequence(AT_START, [&] { ++runs; });
+  experiment.sequence(AT_ONCE, END);
+  experiment->startExperiment();
+  EXPECT_TRUE(waitWithEvents([&] { return runs >= 3; }));
+  experiment->stopExperiment();
+  EXPECT_FALSE(experiment->isRunning());
+  EXPECT_FALSE(experiment->trialIsRunning());
+}
+
+TEST_F(ExperimentTest, endsWithAnErrorWhenAnActionFails)
+{
+  experiment->setRepeating(true);
+  experiment.sequence(AT_ONCE, [] { throw std::runtime_error("no arm"); });
+  EXPECT_TRUE(runToItsEnd());
+  ASSERT_EQ(1, log.errors().size());
+  EXPECT_NE(std::string::npos, log.errors()[0].find("no arm"));
+  EXPECT_FALSE(aux::Singleton<aux::Recorder>::getInstance()->isRunning());
+}
+
+TEST_F(ExperimentTest, treatsTheArchitectureAsTheResetTypeSays)
+{
+  struct Row
+  {
+    std::string type;
+    double amplitude;
+  };
+  const proc::StepPtr value = addValue(addGroup(group, "inner"), "value", 1);
+  const auto amplitude = value->getParameterAs<aux::DoubleParameter>("amplitude");
+  for (const Row& row : {Row{"None", 2}, Row{"Reset", 2}, Row{"Reload", 1}})
+  {
+    amplitude->setValue(1);
+    ExperimentTester tester(group);
+    tester.sequence(AT_START, [&] { amplitude->setValue(2); });
+    tester.sequence(AT_ONCE, R"("action.EndTrial": {"Reset type": ")" + row.type + "\"}");
+    tester->startExperiment();
+    EXPECT_TRUE(waitWithEvents([&] { return !tester->isRunning(); }));
+    EXPECT_EQ(row.amplitude, amplitude->getValue()) << row.type;
+  }
+}
+
+TEST_F(ExperimentTest, keepsItsRecordingsInTheirFolder)
+{
+  addValue(group, "value");
+  aux::Singleton<aux::Recorder>::getInstance()->registerData(stepOf(group, "value")->getOutput("Gauss input"),
+                                                             unit::Time::from_value(0.01), "value");
+  experiment->setName("../../out");
+  experiment.sequence(AT_ONCE, END);
+  EXPECT_TRUE(runToItsEnd());
+  const std::string directory = aux::Singleton<aux::Recorder>::getInstance()->getOutputDirectory();
+  EXPECT_NE(std::string::npos, directory.find("/.._.._out_")) << directory;
+  aux::Singleton<aux::Recorder>::getInstance()->clear();
+}
+
+TEST_F(ExperimentTest, readsTheNamesOfFormerVersionsAndWritesThePresentOnes)
+{
+  std::ofstream(experiment.file("old.json")) << R"({"name": "old", "filename": "", "repetitions": "2",
+    "ActionSequences": {"lirka.proc.experiment.ActionSequence": {"name": "end",
+      "ActionSet": {"lirka.proc.experiment.action.StopAllTriggers": {"Message": "bye"}},
+      "Condition": {"type": "lirka.proc.experiment.condition.OnTrial", "on trial": "1"}}}, "repeat": "true"})";
+  experiment->readJson(experiment.file("old.json"));
+  experiment->writeJson(experiment.file("new.json"));
+  const aux::ConfigurationNode sequence =
+    parse(textOf(experiment.file("new.json"))).get_child("ActionSequences").front().second;
+  EXPECT_EQ("lirka.proc.experiment.action.EndTrial", sequence.get_child("ActionSet").front().first);
+  EXPECT_EQ("lirka.proc.experiment.condition.OnTrialNumber", sequence.get<std::string>("Condition.type"));
+  EXPECT_EQ(2, experiment->getTrialCount());
+  EXPECT_TRUE(experiment->getActionSequences().at(0)->getExperiment().lock());
+}
