@@ -47,7 +47,7 @@ Connection::Connection(GraphicsBase* source, GraphicsBase* target, const QString
   : mSourceSlotName(sourceSlotName),
     mTargetSlotName(targetSlotName)
 {
-  setFlags(ItemIsSelectable | ItemStacksBehindParent);
+  setFlags(ItemIsSelectable | ItemStacksBehindParent | ItemUsesExtendedStyleOption);
   setZValue(-1);
   setSourceAndTarget(source, target);
 }
@@ -238,8 +238,39 @@ QColor Connection::highlightColor(const QColor& color) const
                           std::max(color.valueF() - 0.2, 0.0));
 }
 
-void Connection::paint(QPainter* painter, const QStyleOptionGraphicsItem*, QWidget*)
+namespace
 {
+/// What lies in a rectangle. Drawing a thick line costs as much as it is long, however little of it can be seen.
+std::optional<QLineF> clipped(const QLineF& line, const QRectF& area)
+{
+  double from = 0, to = 1;
+  const auto keepInside = [&](double distance, double change) {
+    if (change > 0)
+      from = std::max(from, -distance / change);
+    else if (change < 0)
+      to = std::min(to, -distance / change);
+    else if (distance < 0)
+      to = -1;
+  };
+  keepInside(line.x1() - area.left(), line.dx());
+  keepInside(area.right() - line.x1(), -line.dx());
+  keepInside(line.y1() - area.top(), line.dy());
+  keepInside(area.bottom() - line.y1(), -line.dy());
+  return from < to ? std::optional(QLineF(line.pointAt(from), line.pointAt(to))) : std::nullopt;
+}
+
+void drawVisible(QPainter& painter, const QPainterPath& way, const QRectF& area)
+{
+  for (int i = 1; i < way.elementCount(); ++i)
+    if (const auto line = clipped(QLineF(way.elementAt(i - 1), way.elementAt(i)), area))
+      painter.drawLine(*line);
+}
+}
+
+void Connection::paint(QPainter* painter, const QStyleOptionGraphicsItem* option, QWidget*)
+{
+  constexpr double MARGIN = 20; // beyond which the widest line cannot be seen
+  const QRectF area = option->exposedRect.adjusted(-MARGIN, -MARGIN, MARGIN, MARGIN);
   const double factor = std::max(0.8, 2.5 - mBaseLineWidth);
   QPen pen(getColor(), isTriggerConnection() ? 1 : mBaseLineWidth, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin);
   if (!isSelected() && mIsHighlightedBySelection && mSource && mTarget)
@@ -255,7 +286,7 @@ void Connection::paint(QPainter* painter, const QStyleOptionGraphicsItem*, QWidg
     painter->drawPath(path());
   }
   painter->setPen(pen);
-  painter->drawPath(path());
+  drawVisible(*painter, path(), area);
   painter->setPen(pen.color());
   painter->setBrush(pen.color());
   for (const QPolygonF& arrow : mArrows)

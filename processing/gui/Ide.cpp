@@ -65,7 +65,8 @@ Ide::~Ide()
 {
   mpProcessingDrawer->getScene()->disconnect(this);
   mGroup->getGroup()->disconnect(this);
-  mSimulationCaller->stop();
+  if (mSimulationCaller)
+    mSimulationCaller->stop();
   mGroup->getGroup()->stopTriggers(true);
   mpLog->uninstallHandlers();
   delete mpPropertyTable; // It may edit an object that ends before it.

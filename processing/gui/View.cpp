@@ -5,6 +5,7 @@
 #include <QLabel>
 #include <QMimeData>
 #include <QMouseEvent>
+#include <QPixmapCache>
 #include <QPushButton>
 #include <QScrollBar>
 #include <QSlider>
@@ -33,6 +34,8 @@ View::View(QWidget* parent) : QGraphicsView(parent)
   setDragMode(RubberBandDrag);
   setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
   setViewportUpdateMode(MinimalViewportUpdate);
+  constexpr int PICTURES = 256 * 1024; // KiB; the icons of some thousand steps at several sizes
+  QPixmapCache::setCacheLimit(std::max(QPixmapCache::cacheLimit(), PICTURES));
   setResizeAnchor(AnchorViewCenter);
   setTransformationAnchor(AnchorUnderMouse);
   setAcceptDrops(true);

@@ -28,6 +28,20 @@ template<class T> boost::shared_ptr<T> find(const GroupPtr& root, const std::str
 }
 
 std::string nameOf(const DataSlot& slot) { return slot.getParent() + "." + slot.getName(); }
+
+/// Null when there is none.
+DataConnectionPtr findLine(const Group& group, const std::string& source, const std::string& target)
+{
+  const size_t dot = target.find('.');
+  const std::string name = target.substr(0, dot);
+  const auto element = group.contains(name) ? group.getElementAs<Connectable>(GroupPath(name)) : nullptr;
+  const std::string input = target.substr(dot + 1);
+  if (element && element->hasSlot(DataRole::INPUT, input))
+    for (const DataConnectionPtr& connection : element->getSlot(DataRole::INPUT, input)->getDataConnections())
+      if (nameOf(*connection->getSource()) == source)
+        return connection;
+  return nullptr;
+}
 }
 
 // Noting
@@ -164,19 +178,16 @@ bool Wiring::restoreLines(const GroupPtr& root) const
     const auto group = find<Group>(root, line.group);
     if (!group)
       continue;
-    const auto isIt = [&](const DataConnectionPtr& connection) {
-      return nameOf(*connection->getSource()) == line.source && nameOf(*connection->getTarget()) == line.target;
-    };
+    DataConnectionPtr connection = findLine(*group, line.source, line.target);
     const auto& connections = group->getDataConnections();
-    if (line.place < connections.size() && isIt(connections[line.place]))
+    if (connection && line.place < connections.size() && connections[line.place] == connection)
       continue;
-    auto connection = std::find_if(connections.begin(), connections.end(), isIt);
-    if (connection == connections.end())
+    if (!connection)
     {
       group->connectSlots(line.source, line.target);
-      connection = std::find_if(connections.begin(), connections.end(), isIt);
+      connection = findLine(*group, line.source, line.target);
     }
-    group->moveConnection(*connection, line.place);
+    group->moveConnection(connection, line.place);
     areInPlace = false;
   }
   return areInPlace;

@@ -1,6 +1,9 @@
 #include "processing/undoRedo/commands/CreateDeleteElement.h"
 
+#include "processing/DataConnection.h"
 #include "processing/ElementDeclaration.h"
+#include "processing/ExternalData.h"
+#include "processing/OwnedData.h"
 #include "processing/Trigger.h"
 #include "processing/elementNames.h"
 #include "processing/gui/Group.h"
@@ -89,8 +92,16 @@ void CreateDeleteElement::create(Entry& entry)
 
 void CreateDeleteElement::remove()
 {
+  std::vector<ElementPtr> elements;
   for (Entry& entry : mEntries)
-    remove(entry);
+    if (const gui::Element* const item = entry.path.empty() ? nullptr : scene()->getElementByFullPath(entry.path))
+    {
+      keep(entry, *item);
+      elements.push_back(item->getElement());
+    }
+  cutConnections(elements);
+  for (const ElementPtr& element : elements)
+    scene()->getGraphicsItemFor(element)->deleteElement();
   if (!mCreates || !mHasMadeThread)
     return;
   const auto thread = boost::dynamic_pointer_cast<Trigger>(findDefaultThread());
@@ -98,18 +109,31 @@ void CreateDeleteElement::remove()
     thread->getGroup()->remove(thread);
 }
 
-void CreateDeleteElement::remove(Entry& entry)
+void CreateDeleteElement::keep(Entry& entry, const gui::Element& item)
 {
-  gui::Element* const item = entry.path.empty() ? nullptr : scene()->getElementByFullPath(entry.path);
-  if (!item)
-    return;
   for (lirka::aux::ConfigurationNode* node : {&entry.element, &entry.data, &entry.item})
     node->clear();
-  item->getElement()->writeConfiguration(entry.element);
-  if (const auto connectable = boost::dynamic_pointer_cast<const Connectable>(item->getElement()))
+  item.getElement()->writeConfiguration(entry.element);
+  if (const auto connectable = boost::dynamic_pointer_cast<const Connectable>(item.getElement()))
     connectable->writeData(entry.data);
-  item->writeConfiguration(entry.item);
-  entry.position = item->pos();
-  item->deleteElement();
+  item.writeConfiguration(entry.item);
+  entry.position = item.pos();
+}
+
+/// All at once, since every cut lets the steps behind it compute anew.
+void CreateDeleteElement::cutConnections(const std::vector<ElementPtr>& elements)
+{
+  std::map<GroupPtr, std::set<const Element*>> groups;
+  for (const ElementPtr& element : elements)
+    groups[element->getGroup()].insert(element.get());
+  for (const auto& [group, members] : groups)
+  {
+    std::list<DataConnectionPtr> connections;
+    for (const DataConnectionPtr& connection : group->getDataConnections())
+      if (members.count(connection->getSource()->getParentPtr())
+          || members.count(connection->getTarget()->getParentPtr()))
+        connections.push_back(connection);
+    group->disconnectSlots(connections);
+  }
 }
 }

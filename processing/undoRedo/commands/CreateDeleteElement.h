@@ -34,7 +34,8 @@ private:
   void create();
   void create(Entry& entry);
   void remove();
-  void remove(Entry& entry);
+  static void keep(Entry& entry, const gui::Element& item);
+  static void cutConnections(const std::vector<ElementPtr>& elements);
   void describe(const char* verb);
   /// Null when there is none.
   ElementPtr findDefaultThread() const;

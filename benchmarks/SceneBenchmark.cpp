@@ -1,0 +1,133 @@
+#include "processing/Group.h"
+#include "processing/gui/Connectable.h"
+#include "processing/gui/Group.h"
+#include "processing/gui/View.h"
+#include "processing/undoRedo/UndoStack.h"
+
+#include <QApplication>
+#include <benchmark/benchmark.h>
+
+using namespace lirka;
+using namespace lirka::proc;
+
+// What users wait for in the editor, by the number of steps. More than one line for each joins them.
+namespace
+{
+GroupPtr makeArchitecture(int steps)
+{
+  const auto root = boost::make_shared<proc::Group>();
+  root->setName("root");
+  const auto name = [](int number) { return "step " + std::to_string(number); };
+  for (int i = 0; i < steps; ++i)
+    root->create("lirka.processing.steps.Sum", name(i));
+  const auto connect = [&](int source, int target) {
+    root->connectSlots(name(source) + ".sum", name(target) + ".terms");
+  };
+  for (int i = 0; i < steps; ++i) // chains of ten, in pairs of rows
+  {
+    if (i % 10 > 0)
+      connect(i - 1, i);
+    if (i / 50 % 2 == 1)
+      connect(i - 50, i);
+  }
+  return root;
+}
+
+/// A window with an architecture on a grid.
+class Scene : public benchmark::Fixture
+{
+public:
+  void SetUp(const benchmark::State& state) override
+  {
+    architecture = makeArchitecture(static_cast<int>(state.range(0)));
+    makeScene();
+  }
+  void TearDown(const benchmark::State&) override
+  {
+    root.reset();
+    view.reset();
+    architecture.reset();
+  }
+
+  void makeScene()
+  {
+    view = std::make_unique<gui::View>();
+    view->resize(1600, 1000);
+    root = boost::make_shared<gui::Group>(nullptr, view->getScene(), 250, 250, architecture);
+    view->getScene()->setGroup(root);
+    root->addElementsToGroup();
+    root->restoreConnections();
+    for (int i = 0; i < static_cast<int>(architecture->getElements().size()); ++i)
+      view->getScene()->getElementByFullPath("step " + std::to_string(i))->setPos(i % 50 * 160, i / 50 * 90);
+    view->show();
+    QApplication::processEvents();
+  }
+
+  undoRedo::UndoStack stack{nullptr};
+  GroupPtr architecture;
+  std::unique_ptr<gui::View> view;
+  boost::shared_ptr<gui::Group> root;
+};
+}
+
+BENCHMARK_DEFINE_F(Scene, make)(benchmark::State& state)
+{
+  for (auto _ : state)
+  {
+    root.reset();
+    makeScene();
+  }
+}
+
+BENCHMARK_DEFINE_F(Scene, drawAll)(benchmark::State& state)
+{
+  view->fitZoomToArchitecture();
+  for (auto _ : state)
+    view->viewport()->repaint();
+}
+
+BENCHMARK_DEFINE_F(Scene, drawAtFullSize)(benchmark::State& state)
+{
+  view->setZoomLevel(100);
+  for (auto _ : state)
+    view->viewport()->repaint();
+}
+
+BENCHMARK_DEFINE_F(Scene, dragOneByAPixel)(benchmark::State& state)
+{
+  view->setZoomLevel(100);
+  gui::Connectable* const item = view->getScene()->getConnectableItems().front();
+  view->centerOn(item);
+  QApplication::processEvents();
+  for (auto _ : state)
+  {
+    item->moveBy(1, 0);
+    QApplication::processEvents();
+  }
+}
+
+BENCHMARK_DEFINE_F(Scene, deleteHundredAndUndo)(benchmark::State& state)
+{
+  for (auto _ : state)
+  {
+    const auto items = view->getScene()->getConnectableItems();
+    QList<QGraphicsItem*> chosen;
+    std::copy_n(items.begin(), 100, std::back_inserter(chosen));
+    view->getScene()->deleteElements(chosen, true);
+    stack.undo();
+  }
+}
+
+#define FOR_SIZES(name) BENCHMARK_REGISTER_F(Scene, name)->Arg(1000)->Arg(5000)->Unit(benchmark::kMillisecond)
+FOR_SIZES(make);
+FOR_SIZES(drawAll);
+FOR_SIZES(drawAtFullSize);
+FOR_SIZES(dragOneByAPixel);
+FOR_SIZES(deleteHundredAndUndo);
+
+int main(int argc, char** argv)
+{
+  QApplication application(argc, argv);
+  benchmark::Initialize(&argc, argv);
+  benchmark::RunSpecifiedBenchmarks();
+}
