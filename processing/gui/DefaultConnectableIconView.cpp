@@ -3,7 +3,10 @@
 #include "processing/Connectable.h"
 #include "processing/ElementDeclaration.h"
 
+#include <QCoreApplication>
 #include <QGraphicsSvgItem>
+#include <QHash>
+#include <QPointer>
 #include <QSvgRenderer>
 
 namespace lirka::proc::gui
@@ -40,14 +43,26 @@ void DefaultConnectableIconView::connectableChanged()
   setIconPath(declarations->getDeclarationOf(element)->determinedIconPath());
 }
 
+namespace
+{
+/// Read once for all that show the icon, and kept while the editor runs.
+QSvgRenderer* rendererOf(const QString& path)
+{
+  static QHash<QString, QPointer<QSvgRenderer>> renderers;
+  QPointer<QSvgRenderer>& renderer = renderers[path];
+  if (!renderer)
+    renderer = new QSvgRenderer(path, QCoreApplication::instance());
+  return renderer;
+}
+}
+
 void DefaultConnectableIconView::setIconPath(const QString& path)
 {
-  if (mIcon)
+  if (!mIcon)
   {
-    mIcon->renderer()->load(path);
-    return;
+    mIcon = new QGraphicsSvgItem(this);
+    mIcon->setCacheMode(QGraphicsItem::DeviceCoordinateCache);
   }
-  mIcon = new QGraphicsSvgItem(path, this);
-  mIcon->setCacheMode(QGraphicsItem::DeviceCoordinateCache);
+  mIcon->setSharedRenderer(rendererOf(path));
 }
 }
