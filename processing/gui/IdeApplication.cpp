@@ -3,6 +3,7 @@
 #include "auxiliaries/CommandLineParser.h"
 #include "auxiliaries/Log.h"
 #include "processing/gui/Ide.h"
+#include "processing/gui/crashHandling.h"
 #include "processing/gui/showException.h"
 
 #include <QStyleFactory>
@@ -11,6 +12,25 @@
 
 namespace lirka::proc::gui
 {
+namespace
+{
+/// The scene's colours are made for light windows, whatever the desktop prefers.
+QPalette makePalette()
+{
+  QPalette palette = QApplication::palette();
+  const std::vector<std::pair<QPalette::ColorRole, QColor>> colors = {
+    {QPalette::Window, Qt::white},        {QPalette::WindowText, Qt::black}, {QPalette::Base, Qt::white},
+    {QPalette::AlternateBase, "#F0F0F0"}, {QPalette::Text, Qt::black},       {QPalette::Button, "#F0F0F0"},
+    {QPalette::ButtonText, Qt::black},    {QPalette::Highlight, "#C0C0C0"},  {QPalette::HighlightedText, Qt::black},
+    {QPalette::Link, "#0000FF"},          {QPalette::LinkVisited, "#800080"}};
+  for (const auto& [role, color] : colors)
+    palette.setColor(role, color);
+  for (const QPalette::ColorRole role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
+    palette.setColor(QPalette::Disabled, role, "#A0A0A0"); // else nobody could tell what is disabled
+  return palette;
+}
+}
+
 IdeApplication::IdeApplication(int& argc, char** argv) : QApplication(argc, argv)
 {
   std::setlocale(LC_NUMERIC, "C"); // The toolkit takes the user's, which may write 0,5.
@@ -20,10 +40,18 @@ IdeApplication::IdeApplication(int& argc, char** argv) : QApplication(argc, argv
                     "exception will crash the program. Helpful for debugging.",
                     'e', "");
   Ide::addCommandLineOptionsTo(parser);
+  parser.defineFlag(
+    "throw-on-debug-message",
+    "When specified, any debug message will throw an exception instead of logging the debug message. "
+    "This might be helpful for debugging. That exception is still caught by the IDE if you do not use the "
+    "'-e' flag.",
+    0, "");
   parser.parse(argc, argv, true);
   setStyle(QStyleFactory::create("Fusion"));
-  lirka::aux::Singleton<lirka::aux::Log>::getInstance()->setDontCatchExceptions(
-    parser.hasParsedFlag("dont-catch-exceptions"));
+  setPalette(makePalette());
+  const auto log = lirka::aux::Singleton<lirka::aux::Log>::getInstance();
+  log->setDontCatchExceptions(parser.hasParsedFlag("dont-catch-exceptions"));
+  log->setThrowOnDebugMessage(parser.hasParsedFlag("throw-on-debug-message"));
   mpIde = std::make_unique<Ide>(parser);
   if (!parser.getUnparsedValues().empty())
     mpIde->loadFile(QString::fromStdString(parser.getUnparsedValues().back()));
@@ -33,6 +61,7 @@ IdeApplication::~IdeApplication() = default;
 
 int IdeApplication::exec()
 {
+  handleCrashes();
   mpIde->show();
   return QApplication::exec();
 }
