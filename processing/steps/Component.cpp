@@ -208,6 +208,7 @@ void Component::inputConnectionChanged(const std::string&)
 }
 
 DataSlot::VALIDITY Component::determineInputValidity(ConstDataSlotPtr slot, aux::ConstDataPtr data) const
+try
 {
   const dev::ComponentPtr component = getComponent();
   if (!component)
@@ -220,13 +221,17 @@ DataSlot::VALIDITY Component::determineInputValidity(ConstDataSlotPtr slot, aux:
   slot->setValidityInfo("The robot expects a vector of " + std::to_string(size) + " 32-bit floats.");
   return DataSlot::VALIDITY_ERROR;
 }
+catch (const dev::Component::TypeNotFoundException&) // The slot is still that of another component.
+{
+  return DataSlot::VALIDITY_WARNING;
+}
 
 // Computing
 
 void Component::compute(const Arguments&)
 {
   const dev::ComponentPtr component = getComponent();
-  if (!component)
+  if (!component || !follows(component))
     return;
   if (const dev::ComponentPtr braked = mBraked.lock())
     braked->clearController();

@@ -36,17 +36,15 @@ private:
 
   void followComponent(const dev::ComponentPtr& component) override
   {
-    if (component == mFollowed.lock()) // A robot at work must see no placeholders.
+    if (follows(component)) // A robot at work must see no placeholders.
       return;
     NamedMatrices outputs;
     if (const auto* robot = dynamic_cast<const C*>(component.get()))
       for (const std::string& name : mOutputNames)
         outputs.emplace_back(name, getPlaceholder(*robot));
     setOutputs(outputs);
-    mFollowed = component;
   }
 
   const std::vector<std::string> mOutputNames;
-  dev::ComponentWeakPtr mFollowed;
 };
 }

@@ -9,8 +9,20 @@ RobotStep::RobotStep() : Step(true), mComponent(new dev::ComponentParameter(this
 {
   onChangeOf({mComponent}, [this] {
     resetState(); // It was about the former component.
-    exceptionWrappedCall([this] { followComponent(getComponent()); }, "The component cannot be used", STATE_FAULT);
+    const auto follow = [this] {
+      const dev::ComponentPtr component = getComponent();
+      followComponent(component);
+      const std::lock_guard<std::mutex> guard(mFollowedMutex);
+      mFollowed = component;
+    };
+    exceptionWrappedCall(follow, "The component cannot be used", STATE_FAULT);
   });
+}
+
+bool RobotStep::follows(const dev::ComponentPtr& component) const
+{
+  const std::lock_guard<std::mutex> guard(mFollowedMutex);
+  return !mFollowed.owner_before(component) && !component.owner_before(mFollowed); // One that is gone is not none.
 }
 
 dev::ComponentPtr RobotStep::getComponent() const { return mComponent->getValue(); }

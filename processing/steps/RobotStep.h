@@ -24,6 +24,8 @@ protected:
   /// For compute(): an output that the step does not have is left out.
   void show(const std::string& output, const cv::Mat& matrix);
 
+  /// Whether the slots are those for this component. They are not while users change their choice.
+  bool follows(const dev::ComponentPtr& component) const;
   /// Lets the state tell whether the component can be worked with.
   void testStates(const dev::ComponentPtr& component, bool needsCommands = false);
   void reset() override;
@@ -36,5 +38,7 @@ private:
   virtual void followComponent(const dev::ComponentPtr& component) = 0;
 
   std::map<std::string, aux::MatDataPtr> mOutputs;
+  mutable std::mutex mFollowedMutex;
+  dev::ComponentWeakPtr mFollowed;
 };
 }

@@ -149,6 +149,32 @@ TEST(RobotSteps, keepTheirConnectionsWhileTheKindOfComponentStaysTheSame)
   EXPECT_FALSE(place->hasSlot(proc::DataRole::OUTPUT, "Cartesian position"));
 }
 
+TEST(RobotSteps, computeWhileTheirComponentChanges)
+{
+  const RobotSet robot{{"arm", "'test.Arm': {}"}, {"base", VEHICLE}};
+  for (const char* name : {"Component", "ForwardKinematics", "VehicleRotation"})
+  {
+    StepTester step(STEPS + name);
+    std::atomic<int> cycles{0};
+    std::atomic<bool> isEnding{false};
+    std::thread computing([&] {
+      for (; !isEnding; ++cycles)
+        step.advance(0.01);
+    });
+    for (int i = 0; i < 200; ++i)
+    {
+      step.set("component", i % 2 ? "r.arm" : "r.base");
+      if (step->hasSlot(proc::DataRole::INPUT, "Wheel Velocities"))
+        step.input("Wheel Velocities", column({1, 1}));
+      const int before = cycles;
+      EXPECT_TRUE(waitFor([&] { return cycles > before + 1; }));
+      ASSERT_NE(Triggerable::STATE_FAULT, step->getState()) << step->getStateAnnotation();
+    }
+    isEnding = true;
+    computing.join();
+  }
+}
+
 TEST(VehicleRotation, turnsTheWheelsAgainstEachOther)
 {
   const RobotSet robot{{"arm", "'test.Arm': {}"}, {"base", VEHICLE}};
