@@ -21,6 +21,8 @@ struct GLChannel::View
     while (glGetError() != GL_NO_ERROR) // Widgets without stereo have no such buffer, and read their usual one.
       ;
     const QImage picture = widget->grabFrameBuffer(false);
+    if (picture.isNull()) // as of a widget that has been folded away
+      return;
     cv::Mat colors;
     cv::cvtColor(cv::Mat(picture.height(), picture.width(), CV_8UC4, const_cast<uchar*>(picture.constBits()),
                          picture.bytesPerLine()),

@@ -92,6 +92,10 @@ TEST(GLGrabber, followsWidgetsFromItsOwnThread)
   EXPECT_TRUE(comesTrue([&] { return colorOnTheRight(grabber) == GREEN; }));
   grabber.setWidget(0, &second);
   EXPECT_EQ(grabber.getSize(0), cv::Size(32, 24));
+
+  second.setFixedSize(32, 0);
+  grabber.grab();
+  EXPECT_EQ(grabber.getSize(0), cv::Size(32, 24));
   EXPECT_TRUE(grabber.isRunning());
 }
 
