@@ -92,19 +92,20 @@ void Grabber::endThread()
 bool Grabber::applyParameter()
 {
   endThread();
+  const bool wasCreated = mIsCreated.exchange(false); // Else others begin to wait until a slow source is open again.
   {
     const std::lock_guard<std::shared_timed_mutex> guard(mCreationMutex);
-    if (!create())
+    if (!create(wasCreated))
       return false;
   }
   onCreated();
   return true;
 }
 
-bool Grabber::create()
+bool Grabber::create(bool wasCreated)
 try
 {
-  if (mIsCreated)
+  if (wasCreated || mIsCreated)
     closeSources();
   if (getNumChannels() == 0)
     LIRKA_THROW(CreateGrabberException, copyOfName() + ": There is no channel");

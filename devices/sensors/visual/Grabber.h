@@ -120,7 +120,7 @@ private:
 
   template<class Lock> bool acquire(Lock& lock) const;
   void endThread();
-  bool create();
+  bool create(bool wasCreated);
   void closeSources();
   std::optional<std::string> grabChannels();
   [[noreturn]] void failToGrab(const std::string& reason);

@@ -5,6 +5,7 @@
 #include "tests/waitFor.h"
 
 #include <QTemporaryDir>
+#include <future>
 #include <gtest/gtest.h>
 #include <opencv2/imgcodecs.hpp>
 
@@ -29,6 +30,7 @@ public:
   std::atomic<int> failingChannels{0}; // as bits
   std::atomic<bool> canBeCreated{true};
   std::atomic<bool> isAtWork{false};
+  std::atomic<bool> isHeld{false};
   std::chrono::milliseconds duration{0};
 
 private:
@@ -46,6 +48,8 @@ private:
   {
     isAtWork = true;
     std::this_thread::sleep_for(duration);
+    while (isHeld)
+      std::this_thread::sleep_for(1ms);
     if (failingChannels & (1 << channel))
       LIRKA_THROW(GrabberGrabException, "blinded");
     getImageMat(channel) = cv::Mat(48, 64, CV_8UC3, cv::Scalar::all(10 * ++grabs));
@@ -133,6 +137,20 @@ TEST(Grabber, isOpenedAnewWhileItsThreadGrabsSlowly)
   grabber.failingChannels = 1;
   EXPECT_TRUE(waitFor([&] { return !grabber.isRunning() && !grabber.isCreated(); }));
   EXPECT_EQ(log.errors(), std::vector<std::string>{"Eye: Channel 0: cvCapture.read() error!"});
+}
+
+TEST(Grabber, tellsOthersNotToWaitBeforeItIsOpenedAnew)
+{
+  TestGrabber grabber;
+  grabber.applyParameter();
+  grabber.isHeld = true;
+  const auto grab = std::async(std::launch::async, [&] { grabber.grab(); });
+  EXPECT_TRUE(waitFor([&] { return grabber.isAtWork.load(); }));
+  auto opening = std::async(std::launch::async, [&] { return grabber.applyParameter(); });
+  EXPECT_TRUE(waitFor([&] { return !grabber.isCreated(); }));
+  grabber.isHeld = false;
+  EXPECT_TRUE(opening.get());
+  EXPECT_EQ(grabber.events, "create close create ");
 }
 
 TEST(Grabber, namesFilesAfterItsChannels)
