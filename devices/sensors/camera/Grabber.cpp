@@ -95,7 +95,7 @@ double Grabber::getProperty(unsigned int channel, unsigned int id) const
 {
   const double value = getCameraChannel(channel)->getProperties().getProperty(id);
   if (value == Properties::NOT_SUPPORTED)
-    warn("Property " + Property::type().get(id).prettyString() + " is not supported!", "getProperty()");
+    warn("Property " + Property::type().get(id).prettyString() + "is not supported!", "getProperty()");
   return value;
 }
 
