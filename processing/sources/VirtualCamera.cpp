@@ -59,8 +59,8 @@ public:
     registerFunction(
       "show/hide viewport",
       [this] {
-        if (mViewer)
-          mViewer->toggleVisible();
+        if (mViewer) // Experiments call this on a thread of their own.
+          QMetaObject::invokeMethod(mViewer.get(), &Viewer::toggleVisible);
       },
       false);
   }

@@ -1,0 +1,145 @@
+#include "processing/gui/ExperimentDialog.h"
+
+#include "auxiliaries/CommandLineParser.h"
+#include "processing/experiment/ActionParameter.h"
+#include "processing/experiment/StepPropertyParameter.h"
+#include "processing/gui/Group.h"
+#include "processing/gui/Ide.h"
+#include "processing/gui/Scene.h"
+#include "processing/gui/View.h"
+#include "tests/LogRecorder.h"
+#include "tests/processing/experiment/ExperimentTester.h"
+#include "tests/waitWithEvents.h"
+
+#include <QComboBox>
+#include <QLabel>
+#include <QListWidget>
+#include <QPushButton>
+#include <QSpinBox>
+
+using namespace lirka;
+using namespace lirka::test;
+using proc::experiment::ActionParameter;
+using proc::experiment::StepPropertyParameter;
+
+namespace
+{
+class ExperimentDialogTest : public testing::Test
+{
+protected:
+  proc::GroupPtr group() const { return window.getArchitectureView()->getScene()->getRootGroup()->getGroup(); }
+  template<class Widget> Widget* find(const char* name) const { return dialog.findChild<Widget*>(name); }
+  void click(const QString& text) const
+  {
+    for (QPushButton* button : dialog.findChildren<QPushButton*>())
+      if (button->text() == text && button->isVisibleTo(&dialog))
+      {
+        button->click();
+        break;
+      }
+    QCoreApplication::processEvents();
+  }
+  /// The box that offers or holds the text.
+  QComboBox* boxWith(const QString& text) const
+  {
+    for (QComboBox* box : dialog.findChildren<QComboBox*>())
+      if (box->isVisibleTo(&dialog) && box->findText(text) >= 0)
+        return box;
+    return nullptr;
+  }
+  void choose(const QString& text) const
+  {
+    QComboBox* const box = boxWith(text);
+    ASSERT_TRUE(box) << text.toStdString();
+    box->setCurrentIndex(box->findText(text));
+    Q_EMIT box->activated(box->currentIndex());
+    QCoreApplication::processEvents();
+  }
+  /// A copy, since the log of an experiment lies beside its file.
+  QString copyOf(const QString& example) const
+  {
+    const QString copy = folder.filePath(example);
+    QFile::copy(qEnvironmentVariable("LIRKA_SOURCE_DIR") + "/examples/" + example, copy);
+    return copy;
+  }
+
+  const LogRecorder log;
+  const QTemporaryDir folder;
+  const aux::CommandLineParser parser;
+  proc::gui::Ide window{parser};
+  proc::gui::ExperimentDialog dialog{&window};
+};
+}
+
+TEST_F(ExperimentDialogTest, runsTheExample)
+{
+  window.loadFile(copyOf("detection.json"));
+  dialog.loadFile(copyOf("detection-experiment.json"));
+  EXPECT_EQ(3, find<QSpinBox>("repetitionSpinBox")->value());
+  find<QPushButton>("runButton")->click();
+  EXPECT_TRUE(waitWithEvents([&] { return find<QLabel>("mStatusText")->text() == "Running"; }));
+  EXPECT_FALSE(find<QPushButton>("loadButton")->isEnabled());
+  EXPECT_TRUE(waitWithEvents([&] { return find<QLabel>("mStatusText")->text() == "Stopped"; }));
+  EXPECT_TRUE(find<QPushButton>("runButton")->isEnabled());
+
+  std::istringstream text(textOf(folder.filePath("detection-experiment.log").toStdString()));
+  std::vector<double> times;
+  for (std::string line; std::getline(text, line);)
+    if (line.find("[Trial success]\tdetected") != std::string::npos)
+      times.push_back(std::stod(line));
+  ASSERT_EQ(3, times.size()) << text.str();
+  EXPECT_GT(times[0], times[1]);
+  EXPECT_GT(times[1], times[2]);
+}
+
+TEST_F(ExperimentDialogTest, keepsWhatOtherRowsHoldWhenAnActionIsAdded)
+{
+  group()->create("lirka.dynamics.Preshape", "memory");
+  click("+");
+  click("Add Action");
+  choose("CallElementAction");
+  const auto sequence = dialog.getExperiment()->getActionSequences().at(0);
+  const auto action = sequence->getActions().at(0)->getParameterAs<ActionParameter>("action");
+  ASSERT_TRUE(action);
+  choose("memory");
+  ASSERT_FALSE(action->getListOfActions().empty());
+  const std::string name = action->getListOfActions().back();
+  choose(QString::fromStdString(name));
+  EXPECT_EQ(name, action->getAction());
+  click("Add Action");
+  EXPECT_EQ(2, sequence->getActions().size());
+  EXPECT_EQ(name, action->getAction());
+  click("-");
+  EXPECT_EQ(1, sequence->getActions().size());
+}
+
+TEST_F(ExperimentDialogTest, findsElementsThatComeLater)
+{
+  click("+");
+  choose("OnMatrixValue");
+  const auto slot =
+    dialog.getExperiment()->getActionSequences().at(0)->getCondition()->getParameterAs<StepPropertyParameter>(
+      "Step Data");
+  slot->setElementPath("later");
+  slot->setParameterPath("boost");
+  EXPECT_FALSE(slot->getStep());
+  group()->create("lirka.processing.sources.Boost", "later");
+  EXPECT_TRUE(waitWithEvents([&] { return bool(slot->getStep()); }));
+  EXPECT_EQ("boost", slot->getParameterPath());
+}
+
+TEST_F(ExperimentDialogTest, losesNothingToAFileThatItCannotRead)
+{
+  click("+");
+  dialog.getExperiment()->setTrialCount(5000);
+  dialog.saveFile(folder.filePath("good"));
+  const QString bad = folder.filePath("bad.json");
+  std::ofstream(bad.toStdString()) << R"({"name": "bad", "repetitions": "1",
+    "ActionSequences": {"lirka.proc.experiment.Unknown": ""}})";
+  EXPECT_ANY_THROW(dialog.loadFile(bad));
+  EXPECT_EQ(1, dialog.getExperiment()->getActionSequences().size());
+  EXPECT_EQ(5000, dialog.getExperiment()->getTrialCount());
+  dialog.loadFile(folder.filePath("good.json"));
+  EXPECT_EQ(5000, find<QSpinBox>("repetitionSpinBox")->value());
+  EXPECT_EQ(5000, dialog.getExperiment()->getTrialCount());
+}
