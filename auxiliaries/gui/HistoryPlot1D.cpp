@@ -2,7 +2,6 @@
 
 #include "auxiliaries/Exceptions.h"
 #include "auxiliaries/annotation/Dimensions.h"
-#include "auxiliaries/gui/BriefReadLocker.h"
 #include "auxiliaries/gui/ImagePlot.h"
 #include "auxiliaries/gui/toMatData.h"
 
@@ -12,7 +11,14 @@ namespace
 {
 constexpr int LENGTH = 150;
 
-cv::Mat copyAsColumn(const cv::Mat& vector) { return vector.rows == 1 ? cv::Mat(vector.t()) : vector.clone(); }
+/// Empty when the data is no vector.
+cv::Mat copyAsColumn(const MatData& data)
+{
+  const cv::Mat& vector = data.getData();
+  if (data.getDimensionality() != 1)
+    return cv::Mat();
+  return vector.rows == 1 ? cv::Mat(vector.t()) : vector.clone();
+}
 }
 
 HistoryPlot1D::HistoryPlot1D(QWidget* parent)
@@ -36,15 +42,11 @@ HistoryPlot1D::HistoryPlot1D(ConstDataPtr data, const std::string& title, QWidge
 
 void HistoryPlot1D::plot(ConstDataPtr data, const std::string& title)
 {
-  const ConstMatDataPtr matrix = toMatData(data, "Cannot plot data that is not a matrix.");
-  cv::Mat first;
-  {
-    const QReadLocker locker(&matrix->getLock());
-    if (matrix->getDimensionality() != 1)
-      LIRKA_THROW(InvalidPlotData, "Cannot plot data with this dimension.");
-    first = copyAsColumn(matrix->getData());
-  }
-  mData = matrix;
+  LatestValue<cv::Mat> vector(toMatData(data, "Cannot plot data that is not a matrix."), copyAsColumn);
+  const cv::Mat first = vector.get();
+  if (first.empty())
+    LIRKA_THROW(InvalidPlotData, "Cannot plot data with this dimension.");
+  mVector = std::move(vector);
   resetHistory(first);
   mImagePlot->setSmoothScaling(first.rows > LENGTH); // Few entries stay apart, and of many none is left out.
   mImagePlot->plot(mHistory, title + " (history)");
@@ -54,28 +56,21 @@ void HistoryPlot1D::plot(ConstDataPtr data, const std::string& title)
 
 void HistoryPlot1D::timerEvent(QTimerEvent*)
 {
-  if (isVisible() && !advanceHistory())
-    Q_EMIT dataChanged(); // The last thing to do: whoever hears it may delete this plot.
+  if (!isVisible())
+    return;
+  const cv::Mat newest = mVector->get();
+  if (newest.empty())
+    return dataChanged(); // The last thing to do: whoever hears it may delete this plot.
+  advanceHistory(newest);
 }
 
-/// Returns false when the data is no vector any more.
-bool HistoryPlot1D::advanceHistory()
+void HistoryPlot1D::advanceHistory(const cv::Mat& newest)
 {
-  cv::Mat newest;
-  {
-    const BriefReadLocker locker(mData->getLock());
-    if (!locker)
-      return true;
-    if (mData->getDimensionality() != 1)
-      return false;
-    newest = copyAsColumn(mData->getData());
-  }
   const cv::Mat& former = mHistory->getData(); // which only this thread changes
   if (former.rows != newest.rows || former.type() != newest.type())
     resetHistory(newest);
   else
     append(newest);
-  return true;
 }
 
 void HistoryPlot1D::resetHistory(const cv::Mat& newest)

@@ -1,7 +1,10 @@
 #pragma once
 
-#include "auxiliaries/MatData.h"
+#include "auxiliaries/gui/LatestValue.h"
 #include "auxiliaries/gui/PlotInterface.h"
+
+#include <opencv2/core/mat.hpp>
+#include <optional>
 
 namespace lirka::aux::gui
 {
@@ -21,13 +24,13 @@ protected:
   void timerEvent(QTimerEvent* event) override;
 
 private:
-  bool advanceHistory();
+  void advanceHistory(const cv::Mat& newest);
   void resetHistory(const cv::Mat& newest);
   void append(const cv::Mat& newest);
   void setHistory(const cv::Mat& history);
 
   const MatDataPtr mHistory;
-  ConstMatDataPtr mData;
+  std::optional<LatestValue<cv::Mat>> mVector; // empty when the data is no vector any more
   ImagePlot* const mImagePlot;
   int mTimerId = 0;
 };

@@ -3,7 +3,6 @@
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/annotation/Dimensions.h"
 #include "auxiliaries/annotation/DiscreteMetric.h"
-#include "auxiliaries/gui/BriefReadLocker.h"
 #include "auxiliaries/gui/addOption.h"
 #include "auxiliaries/gui/askForLimits.h"
 #include "auxiliaries/gui/customPlot.h"
@@ -127,18 +126,24 @@ bool QCLinePlot::canDetach(ConstDataPtr data) const { return mLines.size() > 1 &
 void QCLinePlot::doAppend(ConstDataPtr data, const std::string& title)
 {
   if (find(data) == mLines.end())
-  {
-    std::vector<QColor> colors;
-    for (const Line& line : mLines)
-      colors.push_back(line.graph->pen().color());
-    mLines.push_back({data, mpCustomPlot->addGraph()});
-    mLines.back().graph->setPen(QPen(leastUsedColor(colors), 3));
-  }
+    addLine(data);
   find(data)->graph->setName(QString::fromStdString(title));
   if (isDiscrete(*data))
     mDiscrete->setValue(true);
   draw();
   mTimer.start(30, this);
+}
+
+void QCLinePlot::addLine(const ConstDataPtr& data)
+{
+  std::vector<QColor> colors;
+  for (const Line& line : mLines)
+    colors.push_back(line.graph->pen().color());
+  Line line{data, mpCustomPlot->addGraph(), std::nullopt};
+  line.graph->setPen(QPen(leastUsedColor(colors), 3));
+  if (const auto matrix = boost::dynamic_pointer_cast<const MatData>(data))
+    line.vector.emplace(matrix, readVector);
+  mLines.push_back(std::move(line));
 }
 
 void QCLinePlot::doDetach(ConstDataPtr data)
@@ -158,7 +163,7 @@ void QCLinePlot::timerEvent(QTimerEvent*)
 
 bool QCLinePlot::draw()
 {
-  for (const Line& line : mLines)
+  for (Line& line : mLines)
     if (!updateLine(line))
       return false;
   updateAxes();
@@ -166,23 +171,22 @@ bool QCLinePlot::draw()
   return true;
 }
 
-bool QCLinePlot::updateLine(const Line& line)
+QCLinePlot::Vector QCLinePlot::readVector(const MatData& data)
 {
-  const auto data = boost::dynamic_pointer_cast<const MatData>(line.data);
-  if (!data)
+  const unsigned int dimensionality = isVector(data.getData()) ? 1 : data.getDimensionality();
+  if (dimensionality > 1)
+    return {dimensionality, cv::Mat1d(), nullptr};
+  return {dimensionality, elementsAsDouble(data.getData()), dimensionsOf(data)};
+}
+
+bool QCLinePlot::updateLine(Line& line)
+{
+  if (!line.vector)
     return true;
-  cv::Mat1d values;
-  boost::shared_ptr<const annotation::Dimensions> dimensions;
-  {
-    const BriefReadLocker lock(data->getLock());
-    if (!lock)
-      return true; // The line stays as it is while a step computes.
-    if (!isVector(data->getData()) && !(mAccepts0DData && data->getDimensionality() == 0))
-      return false;
-    values = elementsAsDouble(data->getData());
-    dimensions = dimensionsOf(*data);
-  }
-  drawLine(*line.graph, values, *dimensions);
+  const Vector& vector = line.vector->get();
+  if (vector.dimensionality > 1 || (vector.dimensionality == 0 && !mAccepts0DData))
+    return false;
+  drawLine(*line.graph, vector.values, *vector.dimensions);
   return true;
 }
 

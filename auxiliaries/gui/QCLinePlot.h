@@ -1,11 +1,13 @@
 #pragma once
 
+#include "auxiliaries/gui/LatestValue.h"
 #include "auxiliaries/gui/MultiPlotInterface.h"
 #include "auxiliaries/math/LimitsParameter.h"
 
 #include <QBasicTimer>
 #include <QSharedPointer>
 #include <opencv2/core/mat.hpp>
+#include <optional>
 #include <vector>
 
 class QCPAxisTickerFixed;
@@ -44,17 +46,27 @@ protected:
   QCustomPlot* getPlot() const { return mpCustomPlot; }
 
 private:
+  /// The values of matrices with more dimensions are left out.
+  struct Vector
+  {
+    unsigned int dimensionality;
+    cv::Mat1d values;
+    boost::shared_ptr<const annotation::Dimensions> dimensions;
+  };
   struct Line
   {
     ConstDataPtr data;
     QCPGraph* graph;
+    std::optional<LatestValue<Vector>> vector; // none for data that is no matrix
   };
   using Lines = std::vector<Line>;
 
+  static Vector readVector(const MatData& data);
   Lines::const_iterator find(const ConstDataPtr& data) const;
+  void addLine(const ConstDataPtr& data);
   /// False when one of the lines shows something that is no line any more.
   bool draw();
-  bool updateLine(const Line& line);
+  bool updateLine(Line& line);
   void drawLine(QCPGraph& graph, const cv::Mat1d& values, const annotation::Dimensions& dimensions);
   void updateAxes();
   bool isGridVisible() const { return mMajorGrid->getValue() || mMinorGrid->getValue(); }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "auxiliaries/MatData.h"
+#include "auxiliaries/gui/LatestValue.h"
 
 #include <optional>
 
@@ -14,15 +14,11 @@ public:
 
   explicit SingleValue(ConstMatDataPtr data);
 
-  const ConstMatDataPtr& getData() const { return mData; }
-  /// Nothing when the data holds something else by now. While a step is still computing the next value, the last one
-  /// holds: nobody waits for steps.
-  std::optional<double> read();
+  const ConstMatDataPtr& getData() const { return mValue.getData(); }
+  /// Nothing when the data holds something else by now. While a step computes the next value, the last one holds.
+  std::optional<double> read() { return mValue.get(); }
 
 private:
-  void update();
-
-  ConstMatDataPtr mData;
-  std::optional<double> mLatest;
+  LatestValue<std::optional<double>> mValue;
 };
 }

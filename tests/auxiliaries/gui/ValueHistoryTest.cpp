@@ -1,6 +1,7 @@
 #include "auxiliaries/gui/ValueHistory.h"
 
 #include "auxiliaries/annotation/Dimensions.h"
+#include "tests/waitFor.h"
 
 #include <gtest/gtest.h>
 
@@ -44,10 +45,15 @@ TEST_F(ValueHistoryTest, followsTheClockWhenItStandsOrIsReset)
   EXPECT_EQ(Numbers({0}), ages());
 }
 
-TEST_F(ValueHistoryTest, knowsTheFirstValueWhileAStepComputesTheNext)
+TEST_F(ValueHistoryTest, keepsTheFormerValueWhileAStepComputesTheNext)
 {
-  const QWriteLocker lock(&source->getLock());
-  EXPECT_EQ(3, history.readSource());
+  {
+    const QWriteLocker lock(&source->getLock());
+    EXPECT_EQ(3, history.readSource());
+    source->setData(cv::Mat1b(1, 1, uchar(4)));
+    EXPECT_EQ(3, history.readSource());
+  }
+  EXPECT_TRUE(waitFor([&] { return history.readSource() == 4; }));
 }
 
 TEST_F(ValueHistoryTest, readsSingleValuesOfAnyType)
@@ -55,10 +61,6 @@ TEST_F(ValueHistoryTest, readsSingleValuesOfAnyType)
   EXPECT_EQ(3, history.readSource());
   source->setData(cv::Mat(1, 1, CV_32FC3, cv::Scalar(0.5, 7, 7)));
   EXPECT_EQ(0.5, history.readSource());
-  {
-    const QWriteLocker lock(&source->getLock()); // held by a step that computes
-    EXPECT_EQ(0.5, history.readSource());
-  }
   for (const cv::Mat& other : {cv::Mat(), cv::Mat(cv::Mat1b::zeros(2, 1))})
   {
     source->setData(other);
