@@ -66,7 +66,7 @@ void Group::bind(const GroupPtr& group)
   connect(group->getParameter("name").get(), &Parameter::valueChanged, this, &Group::groupNameChanged);
   connect(group.get(), &proc::Group::loopedChanged, this, [this] { updateDecorations(); });
   connect(group.get(), &proc::Group::stepNameChanged, this,
-          [this](const std::string&, const std::string& to) { elementNameChanged(to); });
+          [this](const std::string& from, const std::string& to) { elementNameChanged(from, to); });
   const auto keep = [this](const auto& connection) { mGroupRelay.keep(connection); };
   keep(group->connectToLinkedChangedSignal(mGroupRelay.each([this](bool isLinked) { linkedChanged(isLinked); })));
   keep(group->connectToNewElementAddedSignal(
@@ -205,8 +205,11 @@ void Group::processElementRemovedSignal(const ConstElementPtr& element)
     clearTriggerColorCache();
 }
 
-void Group::elementNameChanged(const std::string& to)
+void Group::elementNameChanged(const std::string& from, const std::string& to)
 {
+  const std::string path = mGroup->getElement(GroupPath(to))->getFullPath();
+  if (mpScene && mpScene->getRootGroup())
+    mpScene->getRootGroup()->renameInPlotGroups(path.substr(0, path.size() - to.size()) + from, path);
   if (boost::dynamic_pointer_cast<Trigger>(mGroup->getElement(GroupPath(to))))
     clearTriggerColorCache();
 }

@@ -144,7 +144,7 @@ private:
   void bind(const GroupPtr& group);
   void groupNameChanged();
   void linkedChanged(bool isLinked);
-  void elementNameChanged(const std::string& to);
+  void elementNameChanged(const std::string& from, const std::string& to);
 
   // Elements
   void processElementAddedSignal(const ElementPtr& element);
@@ -172,6 +172,9 @@ private:
   std::vector<lirka::aux::gui::Viewer*> getViewers() const;
   void writeOpenPlotsTo(lirka::aux::ConfigurationNode& node, bool onlyVisible) const;
   void openSceneViewer(const lirka::aux::ConfigurationNode& stored);
+  void labelPlots(const Connectable& item) const;
+  /// By full paths, of which others may begin with this one.
+  void renameInPlotGroups(const std::string& from, const std::string& to);
   lirka::aux::ConfigurationNode& findPlotGroup(const std::string& name, const std::string& problem);
   void putPlotGroup(const std::string& name, const lirka::aux::ConfigurationNode& windows);
   /// The flag tells whether the windows are shown now.

@@ -2,7 +2,7 @@
 #include "processing/gui/Group.h"
 #include "processing/gui/GroupParameterDesigner.h"
 #include "processing/gui/Scene.h"
-#include "processing/gui/Settings.h"
+#include "processing/gui/addUserColors.h"
 
 #include <QClipboard>
 #include <QGraphicsSceneContextMenuEvent>
@@ -65,19 +65,12 @@ void Group::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)
 void Group::fillColorMenu(QMenu* menu)
 {
   menu->setEnabled(!getScene()->getRootGroup()->showsTriggerColors());
-  auto colors = lirka::aux::Singleton<Settings>::getInstance()->getUserDefinedColors();
-  colors.push_back(boost::make_shared<Settings::UserDefinedColor>("white=rgb(255,255,255)"));
-  for (const Settings::UserDefinedColorPtr& color : colors)
-  {
-    if (!color->hasName())
-      continue;
-    QPixmap sample(16, 16);
-    sample.fill(color->toQColor());
-    menu->addAction(sample, QString::fromStdString(color->getName()), [this, color] {
-      setBackgroundColor(color->toQColor());
-      emitChangedEventToScene(false);
-    });
-  }
+  const auto choose = [this](const QColor& color) {
+    setBackgroundColor(color);
+    emitChangedEventToScene(false);
+  };
+  addUserColors(menu, choose);
+  addColor(menu, "white", Qt::white, choose);
 }
 
 // Connectors

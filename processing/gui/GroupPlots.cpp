@@ -21,7 +21,10 @@ const std::string VISIBLE = "visible";
 
 QPoint editorSize() { return lirka::aux::Singleton<Settings>::getInstance()->getIdeSize(); }
 
-bool isViewerEntry(const std::string& key) { return key.find("Viewer") != std::string::npos; }
+bool isViewerEntry(const std::string& key, const ConfigurationNode& entry)
+{
+  return key.find("Viewer") != std::string::npos && !entry.count("step"); // as a step may be called, too
+}
 
 bool isShown(const ConfigurationNode& plotGroup)
 {
@@ -66,17 +69,43 @@ void Group::writeOpenPlotsTo(ConfigurationNode& node, bool onlyVisible) const
   }
   for (const Connectable* item : mpScene->getConnectableItems())
   {
-    int number = 0;
+    labelPlots(*item);
     for (const QDockWidget* window : item->getChildWidgets())
-    {
-      auto* const plots = dynamic_cast<PlotWidget*>(window->widget());
-      if (!plots || (onlyVisible && !window->isVisible()))
-        continue;
-      const std::string label = item->getElement()->getName() + "Widget" + std::to_string(number++);
-      plots->setWidgetLabel(label);
-      plots->writeConfiguration(node.push_back({label, {}})->second);
-    }
+      if (const auto* const plots = dynamic_cast<const PlotWidget*>(window->widget());
+          plots && (!onlyVisible || window->isVisible()))
+        plots->writeConfiguration(node.push_back({plots->getWidgetLabel(), {}})->second);
   }
+}
+
+/// A window keeps its label, by which plot groups know it.
+void Group::labelPlots(const Connectable& item) const
+{
+  std::vector<PlotWidget*> unlabelled;
+  std::set<std::string> taken;
+  for (const auto& [name, windows] : mPlotGroupsNode)
+    for (const auto& [label, stored] : windows)
+      taken.insert(label);
+  for (const QDockWidget* window : item.getChildWidgets())
+    if (auto* const plots = dynamic_cast<PlotWidget*>(window->widget()))
+      plots->getWidgetLabel().empty() ? unlabelled.push_back(plots) : void(taken.insert(plots->getWidgetLabel()));
+  int number = 0;
+  for (PlotWidget* plots : unlabelled)
+  {
+    std::string label;
+    do
+      label = item.getElement()->getName() + "Widget" + std::to_string(number++);
+    while (!taken.insert(label).second);
+    plots->setWidgetLabel(label);
+  }
+}
+
+void Group::renameInPlotGroups(const std::string& from, const std::string& to)
+{
+  for (auto& [name, windows] : mPlotGroupsNode)
+    for (auto& [label, stored] : windows)
+      if (const std::string path = stored.get("step", "");
+          path == from || path.compare(0, from.size() + 1, from + ".") == 0)
+        stored.put("step", to + path.substr(from.size()));
 }
 
 Viewer* Group::openSceneViewer()
@@ -192,13 +221,13 @@ void Group::togglePlotGroupVisibility(bool visible, ConfigurationNode& node, con
   {
     if (key == VISIBLE)
       continue;
-    if (isViewerEntry(key))
+    if (isViewerEntry(key, stored))
       toggleViewer(visible, stored);
     else if (!togglePlots(visible, key, stored))
       missing.insert(PlotWidget::getStepNameFromConfiguration(stored));
   }
   setShown(node, !visible);
-  if (!missing.empty())
+  if (!missing.empty() && plotGroupNameExists(plotGroupName)) // not for those of a file
     offerRemoval(node, plotGroupName, missing);
 }
 

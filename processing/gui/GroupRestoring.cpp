@@ -78,7 +78,7 @@ void Group::readView(const ConfigurationNode& view)
   const auto x = view.get_optional<int>("ScrollBarX"), y = view.get_optional<int>("ScrollBarY");
   if (!shown || !zoom || !x || !y)
     return;
-  shown->setZoomLevel(static_cast<int>(*zoom * 100));
+  shown->setZoomLevel(qRound(*zoom * 100));
   shown->horizontalScrollBar()->setValue(*x);
   shown->verticalScrollBar()->setValue(*y);
 }

@@ -61,6 +61,7 @@ public Q_SLOTS:
   void load();
   void loadFile(const QString& path);
   void importXML();
+  void importXMLFile(const QString& path);
   /// These return whether the file was written.
   bool save();
   bool saveAs();
@@ -165,6 +166,7 @@ private:
   void renamePlotGroup();
   void deletePlotGroup();
   void changePlotGroup(void (Group::*change)(const std::string&));
+  bool checkPlotGroupName(const QString& name);
   QString askPlotGroupName(const QString& suggestion);
 
   GroupItemPtr mGroup;

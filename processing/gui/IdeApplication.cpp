@@ -1,12 +1,15 @@
 #include "processing/gui/IdeApplication.h"
 
+#include "auxiliaries/CallOnScopeExit.h"
 #include "auxiliaries/CommandLineParser.h"
 #include "auxiliaries/Log.h"
+#include "auxiliaries/describeCurrentException.h"
 #include "processing/gui/Ide.h"
 #include "processing/gui/crashHandling.h"
 #include "processing/gui/showException.h"
 
 #include <QStyleFactory>
+#include <QThread>
 #include <clocale>
 #include <iostream>
 
@@ -66,6 +69,23 @@ int IdeApplication::exec()
   return QApplication::exec();
 }
 
+namespace
+{
+/// One dialog at a time, since a fault that comes back with every event would open them without end.
+void report()
+{
+  static bool isShowing = false;
+  if (isShowing || QThread::currentThread() != QCoreApplication::instance()->thread())
+    return lirka::aux::Singleton<lirka::aux::Log>::getInstance()->error(lirka::aux::describeCurrentException(),
+                                                                        "lirka::proc::gui::IdeApplication::notify()");
+  isShowing = true;
+  const lirka::aux::CallOnScopeExit end([] { isShowing = false; });
+  showCurrentException("This exception was caught by the lirka::proc::gui::IdeApplication. This is most likely a bug, "
+                       "please report it. You should probably also save your current work under a different name and "
+                       "restart the application.");
+}
+}
+
 bool IdeApplication::notify(QObject* receiver, QEvent* event)
 {
   if (lirka::aux::Singleton<lirka::aux::Log>::getInstance()->getDontCatchExceptions())
@@ -76,10 +96,7 @@ bool IdeApplication::notify(QObject* receiver, QEvent* event)
   }
   catch (...)
   {
-    showCurrentException(
-      "This exception was caught by the lirka::proc::gui::IdeApplication. This is most likely a bug, "
-      "please report it. You should probably also save your current work under a different name and "
-      "restart the application.");
+    report();
     return false;
   }
 }

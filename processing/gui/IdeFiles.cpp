@@ -1,5 +1,6 @@
 #include "auxiliaries/CallFunctionInThread.h"
 #include "auxiliaries/DirectoryParameter.h"
+#include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/PluginProxy.h"
 #include "auxiliaries/Settings.h"
@@ -42,7 +43,9 @@ Ide::GroupItemPtr Ide::makeRootItem()
   if (mGroup)
   {
     mGroup->getGroup()->disconnect(this);
+    mpActionRecord->setChecked(false);
     mGroup->getGroup()->stopTriggers(true);
+    lirka::aux::globalClock()->stop();
   }
   pUndoStack->clear();
   showSelected(nullptr);
@@ -114,8 +117,12 @@ void Ide::importXML()
   if (!checkSave())
     return;
   const QString path = chooseFile(false, "Select which file to load", "architecture (*.xml)", "");
-  if (path.isEmpty())
-    return;
+  if (!path.isEmpty())
+    importXMLFile(path);
+}
+
+void Ide::importXMLFile(const QString& path)
+{
   read(path, &Group::readXML);
   mMayOverwrite = false; // Saving writes another format.
 }
@@ -223,7 +230,7 @@ void Ide::openRecentFile(const QString& path)
   if (!checkSave())
     return;
   if (QFileInfo::exists(path))
-    return loadFile(path);
+    return path.endsWith(".xml", Qt::CaseInsensitive) ? importXMLFile(path) : loadFile(path);
   const auto history = settings()->getArchitectureFileHistory();
   std::vector<std::string> files = history->getValue();
   files.erase(std::remove(files.begin(), files.end(), path.toStdString()), files.end());
@@ -321,7 +328,8 @@ void Ide::saveSerializableDataAs()
 
 std::string Ide::findBackupFile() const
 {
-  const QString name = QString::fromStdString(mGroup->getFileName());
+  // What was read in part must not push out the good backups.
+  const QString name = mMayOverwrite ? QString::fromStdString(mGroup->getFileName()) : "";
   const QFileInfo own(name);
   const QString folder =
     name.isEmpty() ? settings()->lastArchitectureLoadDialogDirectory()->getValue().absolutePath() : own.absolutePath();
@@ -340,12 +348,15 @@ std::string Ide::findBackupFile() const
 
 void Ide::backupSave()
 {
+  if (mpProcessingDrawer->getScene()->getRootGroup() != mGroup) // while another architecture is being opened
+    return;
   const std::string file = findBackupFile();
   if (file.empty() || (mBackupSaveThread && mBackupSaveThread->isRunning()))
     return;
   const auto write = [file, architecture = mGroup->describeArchitecture(), group = mGroup->getGroup()] {
     try
     {
+      QFile::remove(QString::fromStdString(file + ".data")); // of the backup that this one replaces
       Group::writeFiles(lirka::aux::Path(file), architecture, group);
     }
     catch (const std::exception& error)

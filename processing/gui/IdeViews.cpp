@@ -93,10 +93,18 @@ QString Ide::askPlotGroupName(const QString& suggestion)
   return QInputDialog::getText(this, "Plot group", "Plotgroup name:", QLineEdit::Normal, suggestion);
 }
 
+bool Ide::checkPlotGroupName(const QString& name)
+{
+  const bool isFree = !mGroup->plotGroupNameExists(name.toStdString());
+  if (!isFree)
+    QMessageBox::critical(this, "Notification", "The name you picked does already exist.");
+  return isFree;
+}
+
 void Ide::addPlotGroup()
 {
   const QString name = askPlotGroupName(QString("Plotgroup#%1").arg(mGroup->getPlotGroupNames().size()));
-  if (name.isEmpty())
+  if (name.isEmpty() || !checkPlotGroupName(name))
     return;
   mGroup->addPlotGroup(name.toStdString());
   loadPlotGroupsIntoComboBox();
@@ -107,13 +115,8 @@ void Ide::addPlotGroup()
 void Ide::renamePlotGroup()
 {
   const QString present = mpPlotGroupsComboBox->currentText(), name = askPlotGroupName(present);
-  if (name.isEmpty() || name == present)
+  if (name.isEmpty() || name == present || !checkPlotGroupName(name))
     return;
-  if (mGroup->plotGroupNameExists(name.toStdString()))
-  {
-    QMessageBox::critical(this, "Notification", "The name you picked does already exist.");
-    return;
-  }
   mGroup->renamePlotGroup(present.toStdString(), name.toStdString());
   loadPlotGroupsIntoComboBox();
   mpPlotGroupsComboBox->setCurrentText(name);

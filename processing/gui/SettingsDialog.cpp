@@ -44,6 +44,7 @@ void addNote(QBoxLayout* page)
 
 SettingsDialog::SettingsDialog(QWidget* parent) : QDialog(parent)
 {
+  editorSettings()->save(); // so that cancelling takes back no more than what is done here
   setWindowTitle("Settings");
   setModal(true);
   resize(700, 491);

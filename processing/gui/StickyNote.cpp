@@ -2,6 +2,7 @@
 
 #include "processing/gui/Scene.h"
 #include "processing/gui/Settings.h"
+#include "processing/gui/addUserColors.h"
 
 #include <QColorDialog>
 #include <QGraphicsProxyWidget>
@@ -115,14 +116,7 @@ void StickyNote::keyPressEvent(QKeyEvent* event)
 
 void StickyNote::fillColorMenu(QMenu* menu)
 {
-  for (const auto& color : lirka::aux::Singleton<Settings>::getInstance()->getUserDefinedColors())
-  {
-    if (!color->hasName())
-      continue;
-    QPixmap sample(16, 16);
-    sample.fill(color->toQColor());
-    menu->addAction(sample, QString::fromStdString(color->getName()), [this, color] { setColor(color->toQColor()); });
-  }
+  addUserColors(menu, [this](const QColor& color) { setColor(color); });
   menu->addAction("other", [this] {
     if (const QColor color = QColorDialog::getColor(mColor); color.isValid())
       setColor(color);

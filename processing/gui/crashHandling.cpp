@@ -13,22 +13,35 @@ namespace lirka::proc::gui
 {
 namespace
 {
-void writeReport(int signal, const ucontext_t* context)
+std::string describe(int signal, const siginfo_t& info, const ucontext_t& context)
+{
+  constexpr long long NEAR = 1 << 16; // bytes beyond the stack, which only an overflow touches
+  const long long distance = reinterpret_cast<long long>(info.si_addr) - context.uc_mcontext.gregs[REG_RSP];
+  if (signal == SIGSEGV && std::llabs(distance) < NEAR)
+    return "EXCEPTION_STACK_OVERFLOW";
+  return signal == SIGSEGV || signal == SIGBUS ? "EXCEPTION_ACCESS_VIOLATION"
+                                               : "(unknown error type: " + std::to_string(signal) + ")";
+}
+
+void writeReport(const std::string& reason, const ucontext_t* context)
 {
   std::ofstream report;
   std::string fileName;
   lirka::aux::openCrashFile(report, fileName);
-  report << "Application crash reason: " << strsignal(signal) << "\n" << lirka::aux::StackTrace(context) << std::endl;
+  report << "Application crash reason: " << reason << "\n" << lirka::aux::StackTrace(context) << std::endl;
   std::cout << "A stack trace has been written to " << fileName << std::endl;
 }
 
-void handleCrash(int signal, siginfo_t*, void* context)
+/// For faults, and for those who ask the process to end
+void handleCrash(int signal, siginfo_t* info, void* data)
 {
+  const auto* const context = static_cast<const ucontext_t*>(data);
   constexpr unsigned int PATIENCE = 30; // seconds, after which the alarm ends what hangs
   std::signal(SIGALRM, SIG_DFL);
   alarm(PATIENCE);
   lirka::dev::Component::handleCrash(); // before all that may fail in a broken process
-  writeReport(signal, static_cast<const ucontext_t*>(context));
+  if (signal != SIGINT && signal != SIGTERM)
+    writeReport(describe(signal, *info, *context), context);
   lirka::dev::sensors::visual::Grabber::emergencyCleanup();
   raise(signal); // which ends the process now
 }
@@ -42,7 +55,7 @@ void handleCrashes()
   struct sigaction action = {};
   action.sa_sigaction = &handleCrash;
   action.sa_flags = static_cast<int>(SA_SIGINFO | SA_ONSTACK | SA_RESETHAND);
-  for (const int signal : {SIGSEGV, SIGABRT, SIGFPE, SIGBUS, SIGILL})
+  for (const int signal : {SIGSEGV, SIGABRT, SIGFPE, SIGBUS, SIGILL, SIGINT, SIGTERM})
     sigaction(signal, &action, nullptr);
 }
 }
