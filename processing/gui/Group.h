@@ -186,6 +186,7 @@ private:
                     const std::set<std::string>& missing) const;
 
   // Files
+  void arrangeInside();
   void setFileName(const std::string& name) const;
   void readParts(const lirka::aux::Path& path, const std::vector<std::function<void()>>& parts);
   static void readRobots(const lirka::aux::ConfigurationNode& root);

@@ -43,13 +43,50 @@ void Group::readConfiguration(const ConfigurationNode& node)
     arrange();
 }
 
+namespace
+{
+void placeInRows(const std::vector<Element*>& items, const QPointF& start)
+{
+  constexpr int COLUMNS = 5, WIDTH = 160, HEIGHT = 80;
+  for (int i = 0; i < static_cast<int>(items.size()); ++i)
+    items[i]->setPos(start + QPointF(i % COLUMNS * WIDTH, i / COLUMNS * HEIGHT));
+}
+}
+
 void Group::arrange()
 {
   layout::ForceDirectedLayout layout;
   layout.setGroup(this);
   layout.arrange();
+  std::vector<Element*> unconnected; // which the layout leaves where they are, one upon the other
+  QRectF occupied;
+  for (const auto& [name, element] : mGroup->getElements())
+    if (Element* const item = mpScene->getGraphicsItemFor(element))
+    {
+      if (auto* const group = dynamic_cast<Group*>(item))
+        group->arrangeInside();
+      if (item->pos().isNull())
+        unconnected.push_back(item);
+      else
+        occupied |= item->sceneBoundingRect();
+    }
+  placeInRows(unconnected, occupied.bottomLeft() + QPointF(0, 60));
   if (View* const view = mpScene->getParentView())
     view->fitZoomToArchitecture();
+}
+
+void Group::arrangeInside()
+{
+  std::vector<Element*> items;
+  for (const auto& [name, element] : mGroup->getElements())
+    if (Element* const item = mpScene->getGraphicsItemFor(element))
+    {
+      if (auto* const group = dynamic_cast<Group*>(item))
+        group->arrangeInside();
+      items.push_back(item);
+    }
+  placeInRows(items, QPointF(50, 50));
+  fitToContents(true);
 }
 
 void Group::readGeneric(const ConfigurationNode& generic)

@@ -1,0 +1,118 @@
+#include "processing/gui/Ide.h"
+
+#include "auxiliaries/CommandLineParser.h"
+#include "auxiliaries/jsonFile.h"
+#include "processing/Group.h"
+#include "processing/gui/Group.h"
+#include "processing/gui/StepItem.h"
+#include "processing/gui/View.h"
+#include "processing/undoRedo/UndoStack.h"
+#include "tests/LogRecorder.h"
+#include "tests/waitWithEvents.h"
+
+#include <QAction>
+#include <QApplication>
+#include <QDateTime>
+#include <QDir>
+#include <QTemporaryDir>
+#include <QTimer>
+#include <gtest/gtest.h>
+
+using namespace lirka::proc;
+
+namespace
+{
+/// The main window with an example, as users work with it.
+class IdeTest : public testing::Test
+{
+protected:
+  IdeTest()
+  {
+    QFile::copy(QString(getenv("LIRKA_SOURCE_DIR")) + "/examples/competition.json", file);
+    window.suppressCloseDialog(true);
+    window.show();
+    window.loadFile(file);
+  }
+  ~IdeTest() override { window.close(); }
+
+  gui::Scene* scene() const { return window.getArchitectureView()->getScene(); }
+  ConstGroupPtr root() const { return window.getGroup()->getGroup(); }
+  void trigger(const QString& text) const
+  {
+    for (QAction* action : window.findChildren<QAction*>())
+      if (action->text() == text)
+        return action->trigger();
+    FAIL() << "There is no action \"" << text.toStdString() << "\".";
+  }
+
+  const QTemporaryDir folder;
+  const QString file = folder.path() + "/model.json";
+  const LogRecorder log;
+  const lirka::aux::CommandLineParser parser;
+  gui::Ide window{parser};
+};
+}
+
+TEST_F(IdeTest, runsEditsSavesAndOpensAgain)
+{
+  trigger("Start/Pause simulation");
+  ASSERT_TRUE(waitWithEvents([&] { return root()->isAnyTriggerRunning(); }));
+  const size_t elements = root()->getElements().size();
+  gui::Element* const field = scene()->getElementByFullPath("decision");
+  field->setSelected(true);
+  dynamic_cast<gui::Connectable*>(field)->plotAll();
+  trigger("Duplicate");
+  EXPECT_EQ(elements + 1, root()->getElements().size());
+  EXPECT_TRUE(window.isWindowModified());
+  trigger("Undo");
+  EXPECT_EQ(elements, root()->getElements().size());
+  EXPECT_TRUE(window.save());
+  EXPECT_FALSE(window.isWindowModified());
+  trigger("Start/Pause simulation");
+  ASSERT_TRUE(waitWithEvents([&] { return !root()->isAnyTriggerRunning(); }));
+
+  trigger("New");
+  EXPECT_EQ(nullptr, scene()->getElementByFullPath("decision"));
+  window.loadFile(file);
+  EXPECT_EQ(elements, root()->getElements().size());
+  EXPECT_EQ(1, dynamic_cast<gui::Connectable*>(scene()->getElementByFullPath("decision"))->getChildWidgets().size());
+}
+
+TEST_F(IdeTest, writesNineBackupsAndThenReplacesTheOldest)
+{
+  const auto list = [&] { return QDir(folder.path()).entryList({".model.json.bak.?"}, QDir::Files | QDir::Hidden); };
+  for (int i = 1; i <= 9; ++i)
+  {
+    window.backupSave();
+    ASSERT_TRUE(waitWithEvents([&] { return list().size() == i; }));
+  }
+  const QString oldest = folder.path() + "/.model.json.bak.4";
+  QFile backup(oldest);
+  ASSERT_TRUE(backup.open(QIODevice::ReadWrite | QIODevice::Truncate));
+  backup.setFileTime(QDateTime::fromSecsSinceEpoch(0), QFileDevice::FileModificationTime);
+  backup.close();
+  ASSERT_TRUE(waitWithEvents([&] {
+    window.backupSave(); // which does nothing while the last one is being written
+    return QFileInfo(oldest).size() > 0;
+  }));
+  EXPECT_EQ(9, list().size());
+}
+
+TEST_F(IdeTest, keepsAFileThatItCannotRead)
+{
+  QFile broken(file);
+  ASSERT_TRUE(broken.open(QIODevice::WriteOnly));
+  broken.write("{ \"steps\": ");
+  broken.close();
+  const auto closeDialog = [] {
+    if (QWidget* const dialog = QApplication::activeModalWidget())
+      dialog->close();
+  };
+  QTimer closer;
+  QObject::connect(&closer, &QTimer::timeout, closeDialog); // that of the error, then that which asks for a name
+  closer.start(10);
+  window.loadFile(file);
+  EXPECT_FALSE(window.save());
+  ASSERT_TRUE(broken.open(QIODevice::ReadOnly));
+  EXPECT_EQ("{ \"steps\": ", broken.readAll());
+}
