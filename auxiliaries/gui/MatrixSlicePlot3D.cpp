@@ -184,14 +184,16 @@ QString MatrixSlicePlot3D::describeElement(double x, double y) const
     return QString();
   const Grid grid = arrange(matrix);
   const int column = cvFloor(grid.getSize().width * x), row = cvFloor(grid.getSize().height * y);
+  if (!cv::Rect(cv::Point(), grid.getSize()).contains({column, row}))
+    return QString();
   const int cellWidth = grid.slice.width + 1, cellHeight = grid.slice.height + 1;
   int index[3];
   index[grid.slicedDimension] = row / cellHeight * grid.columns + column / cellWidth;
   index[grid.rowDimension] = row % cellHeight;
   index[grid.columnDimension] = column % cellWidth;
   for (int dimension = 0; dimension < 3; ++dimension)
-    if (index[dimension] < 0 || index[dimension] >= matrix.size[dimension])
-      return QString(); // beside the picture or between its slices
+    if (index[dimension] >= matrix.size[dimension])
+      return QString(); // between the slices or behind the last one
   const double value = math::getMatrixEntry(asPlane(matrix), index[0] * matrix.size[1] + index[1], index[2]);
   return QString("index = (%1, %2, %3)<br />value = %4").arg(index[0]).arg(index[1]).arg(index[2]).arg(value);
 }

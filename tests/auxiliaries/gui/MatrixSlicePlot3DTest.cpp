@@ -45,6 +45,7 @@ TEST(MatrixSlicePlot3DTest, laysSlicesBesideEachOther)
                              8, 11, W, W, W)));
   EXPECT_EQ("index = (1, 1, 2)<br />value = 11", tester.click(4.5, 1.5, 5, 5));
   EXPECT_EQ("", tester.click(4.5, 3.5, 5, 5)) << "where a fourth slice would be";
+  EXPECT_EQ("", tester.click(0.5, 6.5, 5, 5)) << "beside the picture";
 
   for (int i = 0; i < 2; ++i)
     press(plot, Qt::Key_Plus); // once more than there are slices
