@@ -72,7 +72,7 @@ void Group::arrange()
     }
   placeInRows(unconnected, occupied.bottomLeft() + QPointF(0, 60));
   if (View* const view = mpScene->getParentView())
-    view->fitZoomToArchitecture();
+    QMetaObject::invokeMethod(view, &View::fitZoomToArchitecture, Qt::QueuedConnection); // once it has its size
 }
 
 void Group::arrangeInside()

@@ -10,8 +10,10 @@
 #include "auxiliaries/stringFunctions.h"
 #include "devices/Component.h"
 #include "processing/auxiliaries/gui/Configurable.h"
+#include "processing/experiment/Supervisor.h"
 #include "processing/gui/CommentWidget.h"
 #include "processing/gui/ElementList.h"
+#include "processing/gui/ExperimentDialog.h"
 #include "processing/gui/FindDialog.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/OneTimeMessageDialog.h"
@@ -57,12 +59,15 @@ Ide::Ide(const lirka::aux::CommandLineParser& parser)
   setWindowModified(false);
   if (const auto news = lirka::aux::Singleton<Settings>::getInstance()->getUnreadOneTimeMessages(); !news.empty())
     (new OneTimeMessageDialog(news, true, this))->show();
+  connect(lirka::aux::Singleton<experiment::Supervisor>::getInstance().get(),
+          &experiment::Supervisor::experimentRunningChanged, this, &Ide::experimentRunningChanged);
   mSinceBackup.start();
   startTimer(100);
 }
 
 Ide::~Ide()
 {
+  mpExperimentDialog.reset(); // with its experiment, which uses the architecture
   mpProcessingDrawer->getScene()->disconnect(this);
   mGroup->getGroup()->disconnect(this);
   if (mSimulationCaller)
@@ -98,7 +103,7 @@ void Ide::buildPages()
       mpSceneControl->showTab();
   });
   connect(mpProcessingDrawer, &View::fileDropped, this, [this](const QString& path) {
-    if (checkSave())
+    if (canReplaceArchitecture())
       loadFile(path);
   });
 }

@@ -33,6 +33,7 @@ class UndoStack;
 
 namespace lirka::proc::gui
 {
+class ExperimentDialog;
 class FindDialog;
 
 /// The main window of the editor. Only its own sources and the application include this header. The sources are split
@@ -118,6 +119,7 @@ private:
   void buildSimulationMenu();
   void buildOtherMenus();
   void buildToolBar();
+  void showExperimentDialog();
   void showSettingsDialog();
   void showAboutDialog();
   void showRecentNotifications();
@@ -135,6 +137,8 @@ private:
   void displayFilename(const QString& name);
   void architectureChanged() { setWindowModified(true); }
   bool checkSave();
+  /// No experiment may lose its architecture.
+  bool canReplaceArchitecture();
   bool checkRequiredPlugins(const QString& path);
   /// Reads into a new architecture, and reports what cannot be read.
   void read(const QString& path, void (Group::*read)(const lirka::aux::Path&));
@@ -152,6 +156,7 @@ private:
   void followClock();
   void setRunning(bool isRunning);
   void setSimulationControlsEnabled(bool isEnabled);
+  void experimentRunningChanged(bool isRunning);
   void updateControls();
   void setTimeStep(double milliseconds);
   void updateTimeStepSpinBoxColor();
@@ -207,6 +212,8 @@ private:
   boost::shared_ptr<lirka::aux::CallFunctionInThread> mSimulationCaller;
   bool mSimulationRunning = false;
   bool mAreControlsEnabled = true;
+  bool mIsExperimentRunning = false;
+  std::unique_ptr<ExperimentDialog> mpExperimentDialog; // null until it is first used
   boost::shared_ptr<lirka::aux::CallFunctionInThread> mBackupSaveThread;
   QElapsedTimer mSinceBackup;
   Relay mRelay;

@@ -8,6 +8,7 @@
 #include "processing/Step.h"
 #include "processing/auxiliaries/gui/Configurable.h"
 #include "processing/exceptions.h"
+#include "processing/gui/ExperimentDialog.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Ide.h"
 #include "processing/gui/Settings.h"
@@ -75,15 +76,25 @@ void Ide::setGroup(const GroupItemPtr& item)
   group->applyMinimumComputationTime();
   followGroup();
   showGroupInTools();
+  if (mpExperimentDialog)
+    mpExperimentDialog->updateGroup();
   loadPlotGroupsIntoComboBox();
   setWindowModified(false);
 }
 
 void Ide::displayFilename(const QString& name) { setWindowTitle("lirka - " + name + "[*]"); }
 
+bool Ide::canReplaceArchitecture()
+{
+  if (!mIsExperimentRunning)
+    return checkSave();
+  QMessageBox::information(this, "Notification", "Stop the experiment before you open another architecture.");
+  return false;
+}
+
 void Ide::newFile()
 {
-  if (!checkSave())
+  if (!canReplaceArchitecture())
     return;
   mMayOverwrite = true;
   setGroup(makeRootItem());
@@ -104,7 +115,7 @@ bool Ide::checkSave()
 
 void Ide::load()
 {
-  if (!checkSave())
+  if (!canReplaceArchitecture())
     return;
   const QString path =
     chooseFile(false, "Select which file to load", "architecture (*.json);;backup (*.json.bak*)", "");
@@ -114,7 +125,7 @@ void Ide::load()
 
 void Ide::importXML()
 {
-  if (!checkSave())
+  if (!canReplaceArchitecture())
     return;
   const QString path = chooseFile(false, "Select which file to load", "architecture (*.xml)", "");
   if (!path.isEmpty())
@@ -227,7 +238,7 @@ void Ide::fillRecentFilesList()
 
 void Ide::openRecentFile(const QString& path)
 {
-  if (!checkSave())
+  if (!canReplaceArchitecture())
     return;
   if (QFileInfo::exists(path))
     return path.endsWith(".xml", Qt::CaseInsensitive) ? importXMLFile(path) : loadFile(path);

@@ -3,6 +3,7 @@
 #include "devices/Component.h"
 #include "processing/gui/AdvancedParameterLinker.h"
 #include "processing/gui/ArchitectureScriptEditor.h"
+#include "processing/gui/ExperimentDialog.h"
 #include "processing/gui/FindDialog.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Ide.h"
@@ -146,6 +147,7 @@ void Ide::buildOtherMenus()
   tools->addAction(icon("settings"), "Settings...", this, &Ide::showSettingsDialog);
 
   QMenu* const scripting = menuBar()->addMenu("Scripting");
+  scripting->addAction("Experiments...", this, &Ide::showExperimentDialog);
   scripting->addAction("C++ scripts...", this, [this] {
     auto* const editor = new ArchitectureScriptEditor(mGroup->getGroup(), this);
     editor->setAttribute(Qt::WA_DeleteOnClose);
@@ -202,6 +204,15 @@ void Ide::buildToolBar()
 }
 
 // Dialogs
+
+void Ide::showExperimentDialog()
+{
+  if (!mpExperimentDialog)
+    mpExperimentDialog = std::make_unique<ExperimentDialog>(this);
+  mpExperimentDialog->show();
+  mpExperimentDialog->raise();
+  mpExperimentDialog->activateWindow();
+}
 
 void Ide::showSettingsDialog()
 {

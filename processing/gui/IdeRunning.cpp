@@ -167,9 +167,19 @@ void Ide::setSimulationControlsEnabled(bool isEnabled)
   updateControls();
 }
 
+void Ide::experimentRunningChanged(bool isRunning)
+{
+  mIsExperimentRunning = isRunning;
+  for (QAction* action : {mpActionSave, mpActionSaveAs, mpActionLoad, mpRecentFiles})
+    action->setEnabled(!isRunning);
+  recorderDataAddedOrRemoved();
+  updateControls();
+}
+
 /// Shows the state of the simulation and of the clock, from wherever they have changed.
 void Ide::updateControls()
 {
+  const bool isEnabled = mAreControlsEnabled && !mIsExperimentRunning;
   const unsigned int loopMode = globalClock()->getLoopMode();
   const bool isSimulated = loopMode == LoopMode::FakeDT || loopMode == LoopMode::Simulated;
   const double step = globalClock()->getSimulationStepSize().value() * 1000;
@@ -181,9 +191,9 @@ void Ide::updateControls()
   mpSimulationModeComboBox->setEnabled(!mSimulationRunning);
   mpSimulatedTimeStepSlider->setEnabled(!mSimulationRunning && isSimulated);
   mpSimulatedTimeStepSpinBox->setEnabled(!mSimulationRunning && isSimulated);
-  mpThreadsSingleStep->setEnabled(mAreControlsEnabled && !mSimulationRunning && loopMode == LoopMode::FakeDT);
+  mpThreadsSingleStep->setEnabled(isEnabled && !mSimulationRunning && loopMode == LoopMode::FakeDT);
   for (QAction* action : {mpActionStartPauseSimulation, mpActionResetSimulation, mpActionUndo, mpActionRedo})
-    action->setEnabled(mAreControlsEnabled);
+    action->setEnabled(isEnabled);
   updateTimeStepSpinBoxColor();
 }
 
@@ -219,7 +229,7 @@ void Ide::toggleRecorder(bool isRecording)
 
 void Ide::recorderDataAddedOrRemoved()
 {
-  const bool hasData = recorder()->hasDataToRecord();
+  const bool hasData = recorder()->hasDataToRecord() && !mIsExperimentRunning;
   mpActionRecord->setEnabled(hasData || mpActionRecord->isChecked());
   mpActionSnapshot->setEnabled(hasData);
 }
