@@ -21,6 +21,7 @@ TriggerItem::TriggerItem(const TriggerPtr& trigger)
     mTrigger(trigger),
     mLoopedTrigger(boost::dynamic_pointer_cast<LoopedTrigger>(trigger))
 {
+  setZValue(0.5); // below steps, which its lines lead to
   setElement(trigger);
   isDocked(false);
   if (mLoopedTrigger)
