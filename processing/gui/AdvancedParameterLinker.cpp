@@ -238,7 +238,7 @@ AdvancedParameterLinker::End AdvancedParameterLinker::readEnd(const EndEdits& ed
   return end;
 }
 
-/// A link keeps its ends until the texts name two others.
+/// A link that has ends keeps them until the texts name two others.
 void AdvancedParameterLinker::linkInfoChanged()
 {
   LinkInfo* const info = getCurrentLinkInfo();
@@ -248,12 +248,15 @@ void AdvancedParameterLinker::linkInfoChanged()
     edit->setModified(false);
   const GroupPtr group = info->group.lock();
   const End source = readEnd(mSource, group), target = readEnd(mTarget, group);
-  if (!source.parameter || !target.parameter
-      || (source.parameter == info->link->getSource() && target.parameter == info->link->getTarget()))
+  const bool isComplete = source.parameter && target.parameter;
+  if (!isComplete && info->link->getSource())
     return;
-  info->link->setLinkedParameters(source.parameter, target.parameter);
-  info->sourceElement = source.element == group ? nullptr : source.element;
-  info->targetElement = target.element == group ? nullptr : target.element;
+  if (isComplete && (source.parameter != info->link->getSource() || target.parameter != info->link->getTarget()))
+    info->link->setLinkedParameters(source.parameter, target.parameter);
+  if (source.element)
+    info->sourceElement = source.element == group ? nullptr : source.element;
+  if (target.element)
+    info->targetElement = target.element == group ? nullptr : target.element;
   showTexts(mpLinkTree->selectedItems().first(), *info);
 }
 

@@ -1,8 +1,8 @@
 #include "processing/gui/ArchitectureScriptEditor.h"
 
 #include "processing/CppScript.h"
-#include "processing/Group.h"
 #include "processing/auxiliaries/gui/Configurable.h"
+#include "processing/gui/Group.h"
 #include "processing/gui/ScriptControlWidget.h"
 
 #include <QComboBox>
@@ -32,15 +32,16 @@ struct Row : QTreeWidgetItem
 };
 }
 
-ArchitectureScriptEditor::ArchitectureScriptEditor(const GroupPtr& group, QWidget* parent)
+ArchitectureScriptEditor::ArchitectureScriptEditor(const boost::shared_ptr<Group>& item, QWidget* parent)
   : QWidget(parent, Qt::Window),
-    mGroup(group),
+    mItem(item),
+    mGroup(item->getGroup()),
     mpTypeSelector(new QComboBox),
     mpScriptList(new QTreeWidget),
     mpConfigurationEditor(new lirka::proc::aux::gui::Configurable)
 {
   setWindowTitle("Architecture Script Editor");
-  resize(800, 423);
+  resize(900, 423);
   auto* const addButton = new QPushButton("add");
   auto* const removeButton = new QPushButton(QIcon(":/lirka/auxiliaries/gui/trashcan.svg"), "");
   auto* const buttons = new QHBoxLayout;
@@ -51,7 +52,7 @@ ArchitectureScriptEditor::ArchitectureScriptEditor(const GroupPtr& group, QWidge
   auto* const splitter = new QSplitter;
   splitter->addWidget(mpScriptList);
   splitter->addWidget(mpConfigurationEditor);
-  splitter->setSizes({500, 300});
+  splitter->setSizes({560, 340});
   auto* const layout = new QVBoxLayout(this);
   layout->setContentsMargins(2, 2, 2, 2);
   layout->addLayout(buttons);
@@ -61,9 +62,14 @@ ArchitectureScriptEditor::ArchitectureScriptEditor(const GroupPtr& group, QWidge
   updateRows();
   connect(addButton, &QPushButton::clicked, this, &ArchitectureScriptEditor::addClicked);
   connect(removeButton, &QPushButton::clicked, this, &ArchitectureScriptEditor::removeClicked);
-  const auto update = mRelay.latest([this] { updateRows(); });
-  mRelay.keep(group->connectToScriptAddedSignal(update));
-  mRelay.keep(group->connectToScriptRemovedSignal(update));
+  connect(mpConfigurationEditor, &lirka::proc::aux::gui::Configurable::settingsChanged, this,
+          &ArchitectureScriptEditor::emitSceneChanged);
+  const auto update = mRelay.latest([this] {
+    updateRows();
+    emitSceneChanged();
+  });
+  mRelay.keep(mGroup->connectToScriptAddedSignal(update));
+  mRelay.keep(mGroup->connectToScriptRemovedSignal(update));
 }
 
 void ArchitectureScriptEditor::buildList()
@@ -152,5 +158,11 @@ void ArchitectureScriptEditor::itemSelected()
     mpConfigurationEditor->display(static_cast<const Row*>(selected.first())->script, false);
   else
     mpConfigurationEditor->clear();
+}
+
+void ArchitectureScriptEditor::emitSceneChanged() const
+{
+  if (Scene* const scene = mItem->getScene())
+    scene->emitSceneChanged();
 }
 }

@@ -14,7 +14,7 @@ namespace lirka::proc::gui
 class ArchitectureScriptEditor : public QWidget
 {
 public:
-  ArchitectureScriptEditor(const GroupPtr& group, QWidget* parent);
+  ArchitectureScriptEditor(const boost::shared_ptr<Group>& item, QWidget* parent);
 
 private:
   void buildList();
@@ -26,7 +26,9 @@ private:
   void addClicked();
   void removeClicked();
   void itemSelected();
+  void emitSceneChanged() const;
 
+  const boost::shared_ptr<Group> mItem;
   const GroupPtr mGroup;
   QComboBox* const mpTypeSelector;
   QTreeWidget* const mpScriptList;

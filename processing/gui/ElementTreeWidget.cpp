@@ -148,6 +148,7 @@ void ElementTreeWidget::renameElement(QTreeWidgetItem* item, int column)
   try
   {
     element->setName(name);
+    Q_EMIT elementNameChanged(item);
   }
   catch (const lirka::aux::ValidationFailedException& error)
   {
@@ -157,3 +158,5 @@ void ElementTreeWidget::renameElement(QTreeWidgetItem* item, int column)
   }
 }
 }
+
+#include "processing/gui/moc_ElementTreeWidget.cpp"

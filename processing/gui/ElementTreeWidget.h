@@ -13,6 +13,8 @@ namespace lirka::proc::gui
 /// Whoever has more columns fills these when an element joins.
 class ElementTreeWidget : public QTreeWidget
 {
+  Q_OBJECT
+
 public:
   using Filter = std::function<bool(const ConstElementPtr&)>;
 
@@ -37,6 +39,10 @@ public:
   ElementPtr getElementOf(const QTreeWidgetItem* item) const;
   /// From below the shown group on.
   std::string getPathFromItem(const QTreeWidgetItem* item) const;
+
+Q_SIGNALS:
+  /// A user has renamed the element here.
+  void elementNameChanged(QTreeWidgetItem* item);
 
 protected:
   bool edit(const QModelIndex& index, EditTrigger trigger, QEvent* event) override;

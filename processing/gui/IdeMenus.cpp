@@ -149,7 +149,7 @@ void Ide::buildOtherMenus()
   QMenu* const scripting = menuBar()->addMenu("Scripting");
   scripting->addAction("Experiments...", this, &Ide::showExperimentDialog);
   scripting->addAction("C++ scripts...", this, [this] {
-    auto* const editor = new ArchitectureScriptEditor(mGroup->getGroup(), this);
+    auto* const editor = new ArchitectureScriptEditor(mGroup, this);
     editor->setAttribute(Qt::WA_DeleteOnClose);
     connect(mpProcessingDrawer->getScene(), &QObject::destroyed, editor, &QWidget::close); // with its architecture
     editor->show();

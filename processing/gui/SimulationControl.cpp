@@ -162,6 +162,7 @@ void SimulationControl::buildTree()
   mpTree->setNameEditingEnabled(true);
   mpTree->setFilter(
     [](const ConstElementPtr& element) { return dynamic_cast<const LoopedTrigger*>(element.get()) != nullptr; });
+  connect(mpTree, &ElementTreeWidget::elementNameChanged, this, [this] { mGroup->getScene()->emitSceneChanged(); });
   mpTree->connectToElementAddedSignal(
     [this](QTreeWidgetItem* item, const ElementPtr& element) { elementAdded(item, element); });
 }
@@ -238,6 +239,7 @@ void SimulationControl::createClicked()
 {
   const GroupPtr root = mGroup->getGroup();
   root->add(boost::make_shared<LoopedTrigger>(unit::Time::from_value(0.02)), root->getUniqueIdentifier("new thread"));
+  mGroup->getScene()->emitSceneChanged();
 }
 
 void SimulationControl::removeClicked()

@@ -170,6 +170,8 @@ void StepManager::fillTable()
   mpTable->verticalHeader()->hide();
   mpTable->horizontalHeader()->setSectionResizeMode(0, QHeaderView::ResizeToContents);
   mpTable->horizontalHeader()->setSectionResizeMode(1, QHeaderView::Stretch);
+  mpTable->horizontalHeader()->setSectionResizeMode(VISIBLE, QHeaderView::ResizeToContents);
+  mpTable->setWordWrap(false);
   for (const auto& [category, declarations] : declarationsByCategory())
   {
     addHeading(category);
