@@ -5,6 +5,7 @@
 #include "processing/gui/ArchitectureConsistencyCheck.h"
 #include "processing/gui/ElementTreeWidget.h"
 #include "processing/gui/Group.h"
+#include "processing/gui/GroupParameterDesigner.h"
 #include "processing/gui/PerformanceOverview.h"
 #include "processing/gui/Settings.h"
 #include "processing/gui/SimulationControl.h"
@@ -194,6 +195,22 @@ TEST_F(ToolsTest, linksWaitForTheEndOfANameThatBeginsWithAnother)
   EXPECT_EQ("boost 2.strength", rows(tree, 1));
   press(linker, "-");
   EXPECT_TRUE(root->getParameterLinks().empty());
+}
+
+TEST_F(ToolsTest, groupsGetParametersOfTheirOwn)
+{
+  gui::GroupParameterDesigner designer(root, nullptr);
+  auto& tree = *designer.findChild<QTreeWidget*>();
+  for (int i = 0; i < 3; ++i)
+    press(designer, "add");
+  EXPECT_EQ("new parameter, new parameter 2, new parameter 3", rows(tree, 0));
+  tree.topLevelItem(0)->setText(0, "speed");
+  EXPECT_EQ("speed", root->getCustomParameters().front()->getName());
+  tree.topLevelItem(1)->setSelected(true);
+  tree.topLevelItem(2)->setSelected(true);
+  press(designer, "delete selected");
+  EXPECT_EQ("speed", rows(tree, 0));
+  EXPECT_EQ(1, root->getCustomParameters().size());
 }
 
 TEST_F(ToolsTest, checkAndOverviewListWhatIsThere)
