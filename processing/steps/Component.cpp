@@ -152,6 +152,12 @@ bool contains(const std::vector<std::string>& names, const std::string& name)
 
 void Component::followComponent(const dev::ComponentPtr& component)
 {
+  const dev::ComponentPtr former = getFollowed();
+  if (former && former != component) // It would go on with its last command.
+  {
+    const std::lock_guard computing(getComputeMutex()); // which may be sending it one
+    former->clearUserSideCommand();
+  }
   if (!component) // The slots stay, and with them their connections.
     return;
   setOutputs(measurementsOf(*component));

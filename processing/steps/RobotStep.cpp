@@ -8,15 +8,30 @@ namespace lirka::proc::steps
 RobotStep::RobotStep() : Step(true), mComponent(new dev::ComponentParameter(this, "component"))
 {
   onChangeOf({mComponent}, [this] {
-    resetState(); // It was about the former component.
-    const auto follow = [this] {
-      const dev::ComponentPtr component = getComponent();
-      followComponent(component);
-      const std::lock_guard<std::mutex> guard(mFollowedMutex);
-      mFollowed = component;
-    };
-    exceptionWrappedCall(follow, "The component cannot be used", STATE_FAULT);
+    if (exceptionWrappedCall([this] { turnTo(getComponent()); }, "The component cannot be used", STATE_FAULT))
+      setFollowed(nullptr);
   });
+}
+
+void RobotStep::turnTo(const dev::ComponentPtr& component)
+{
+  // Any change of any robot chooses the components anew. That must not set one in motion whose step has failed.
+  if (!component || !follows(component))
+    resetState();
+  followComponent(component);
+  setFollowed(component);
+}
+
+void RobotStep::setFollowed(const dev::ComponentPtr& component)
+{
+  const std::lock_guard<std::mutex> guard(mFollowedMutex);
+  mFollowed = component;
+}
+
+dev::ComponentPtr RobotStep::getFollowed() const
+{
+  const std::lock_guard<std::mutex> guard(mFollowedMutex);
+  return mFollowed.lock();
 }
 
 bool RobotStep::follows(const dev::ComponentPtr& component) const

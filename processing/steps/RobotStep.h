@@ -26,6 +26,8 @@ protected:
 
   /// Whether the slots are those for this component. They are not while users change their choice.
   bool follows(const dev::ComponentPtr& component) const;
+  /// The component that the slots are for; null when there is none, or none any more.
+  dev::ComponentPtr getFollowed() const;
   /// Lets the state tell whether the component can be worked with.
   void testStates(const dev::ComponentPtr& component, bool needsCommands = false);
   void reset() override;
@@ -36,6 +38,9 @@ private:
   /// Called for each choice that users or files make, also of the same component and of none. What it throws becomes
   /// the fault state.
   virtual void followComponent(const dev::ComponentPtr& component) = 0;
+
+  void turnTo(const dev::ComponentPtr& component);
+  void setFollowed(const dev::ComponentPtr& component);
 
   std::map<std::string, aux::MatDataPtr> mOutputs;
   mutable std::mutex mFollowedMutex;

@@ -29,6 +29,7 @@ public:
     registerMeasurementHook(2, [] { return cv::Mat(column({1, 2})); });
   }
   ~Hand() override { prepareComponentDestructAbsolutelyRequired(); }
+  using Component::isCommanded;
   void openEyes() { setMeasurementDimensionality(1, 3); }
 
 private:
@@ -124,10 +125,26 @@ TEST_F(ComponentTest, drivesTheRobotAndBrakesItWhenItFails)
   EXPECT_TRUE(equalMatrices(column({1, 2}), step.output("Wheel Velocities")));
 
   step.input("Wheel Accelerations", column({1, 1})).advance(0.01); // It cannot obey both.
-  EXPECT_EQ(Triggerable::STATE_FAULT, step->getState());
   EXPECT_TRUE(rollsAt(0, 0));
+  aux::Singleton<dev::RobotManager>::getInstance()->emitConfigurationChanged(); // as for another robot
+  EXPECT_EQ(Triggerable::STATE_FAULT, step->getState());
   step.disconnect("Wheel Accelerations").input("Wheel Velocities", row({1, 2})).advance(0.01);
   EXPECT_TRUE(rollsAt(1, 2));
+}
+
+TEST_F(ComponentTest, letsGoOfTheComponentWhenItStopsOrTurnsToAnother)
+{
+  const auto hand = robot.start<Hand>("hand");
+  const std::function<void()> ends[]{[&] { step->callOnStop(); }, [&] { step.set("component", "r.base"); }};
+  for (const auto& end : ends)
+  {
+    step.set("component", "r.hand").input("pull", column({1}));
+    step->callOnStart();
+    step.advance(0.01);
+    EXPECT_TRUE(hand->isCommanded(2));
+    end();
+    EXPECT_FALSE(hand->isCommanded(2));
+  }
 }
 
 TEST_F(ComponentTest, bringsASimulatedArmIntoItsInitialPosture)

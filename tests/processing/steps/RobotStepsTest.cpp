@@ -175,10 +175,22 @@ TEST(RobotSteps, computeWhileTheirComponentChanges)
   }
 }
 
+TEST(RobotSteps, loseTheirOutputsWithTheChoiceOfARobotThatIsGone)
+{
+  auto robot = std::make_unique<RobotSet>(RobotSet::Slots{{"arm", "'test.Arm': {}"}});
+  StepTester step = chosen("Jacobian", "r.arm");
+  robot.reset();
+  EXPECT_TRUE(step->hasSlot(proc::DataRole::OUTPUT, "jacobian"));
+  step.set("component", "");
+  EXPECT_FALSE(step->hasSlot(proc::DataRole::OUTPUT, "jacobian"));
+}
+
 TEST(VehicleRotation, turnsTheWheelsAgainstEachOther)
 {
   const RobotSet robot{{"arm", "'test.Arm': {}"}, {"base", VEHICLE}};
   StepTester step = chosen("VehicleRotation", "r.base");
+  // The vehicle's inputs take no other type, and are judged before the first step.
+  EXPECT_TRUE(equalMatrices(column({0, 0}), step.output("wheel velocity")));
   const auto wheels = [&] { return step.advance(0.01).output("wheel velocity"); };
   step.input("rotation velocity", cv::Mat(1, 1, CV_32F, 1.5));
   EXPECT_TRUE(equalMatrices(column({3, -3}), wheels(), 1e-6));
