@@ -57,7 +57,7 @@ private:
 
   cv::Mat getPlaceholder(const dev::Vehicle& vehicle) const override
   {
-    return cv::Mat::zeros(vehicle.getNumberOfWheels(), 1, CV_64F);
+    return cv::Mat::zeros(vehicle.getNumberOfWheels(), 1, CV_32F);
   }
 
   const boost::intrusive_ptr<aux::EnumParameter> mInputUnit =
