@@ -7,12 +7,12 @@ namespace lirka::proc::details
 {
 /// The name of the command types that a component's step offers; empty for all of them. The component says which names
 /// there are.
-class ComponentStepUserSelectableCommandTypeSubsetParameter : public aux::StringParameter
+class ComponentStepUserSelectableCommandTypeSubsetParameter : public lirka::aux::StringParameter
 {
   Q_OBJECT
 
 public:
-  using aux::StringParameter::StringParameter;
+  using lirka::aux::StringParameter::StringParameter;
 
   /// Null when there is none any more.
   dev::ComponentPtr getComponent() const { return mComponent.lock(); }
