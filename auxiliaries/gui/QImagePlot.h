@@ -6,6 +6,7 @@
 #include "auxiliaries/math/LimitsParameter.h"
 
 #include <QImage>
+#include <opencv2/core/mat.hpp>
 
 class QMenu;
 

@@ -4,6 +4,8 @@
 
 #include <boost/property_tree/ptree_fwd.hpp>
 
+class QPointF;
+
 /// What architecture files and the clipboard hold of items that stand for no element.
 namespace lirka::proc::gui
 {
