@@ -1,0 +1,85 @@
+#include "devices/ComponentParameter.h"
+
+#include "devices/Robot.h"
+#include "devices/RobotManager.h"
+#include "processing/auxiliaries/gui/Parameter.h"
+
+#include <QDialogButtonBox>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTreeWidget>
+
+namespace lirka::proc::dev::gui
+{
+/// Shows which component of a robot a step works on, and lets users choose another one.
+class ComponentParameter : public proc::aux::gui::Parameter
+{
+public:
+  ComponentParameter() : mPath(new QLineEdit)
+  {
+    mPath->setReadOnly(true);
+    auto* const choose = new QPushButton(QIcon(":/lirka/dev/gui/icons/select_component.svg"), "");
+    choose->setFixedWidth(28);
+    choose->setToolTip("select a component");
+    auto* const layout = new QHBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->addWidget(mPath);
+    layout->addWidget(choose);
+    connect(choose, &QPushButton::clicked, this, &ComponentParameter::openComponentSelector);
+  }
+
+private:
+  lirka::dev::ComponentParameter& edit() const { return static_cast<lirka::dev::ComponentParameter&>(*getParameter()); }
+
+  void valueChanged() override
+  {
+    mPath->setText(edit().hasComponentSlot() ? QString::fromStdString(edit().getStringRepresentation()) : "");
+  }
+
+  static void fill(QTreeWidget& tree)
+  {
+    const auto manager = lirka::aux::Singleton<lirka::dev::RobotManager>::getInstance();
+    for (const std::string& name : manager->getRobotNames())
+    {
+      const auto slots = manager->getRobot(name)->listComponentSlots();
+      if (slots.empty())
+        continue;
+      auto* const robot = new QTreeWidgetItem(&tree, {QString::fromStdString(name)});
+      robot->setFlags(Qt::ItemIsEnabled);
+      for (const std::string& slot : slots)
+        new QTreeWidgetItem(robot, {QString::fromStdString(slot)});
+    }
+    tree.expandAll();
+  }
+
+  void openComponentSelector()
+  {
+    QDialog dialog(window());
+    dialog.setWindowTitle("Please select a component...");
+    auto* const tree = new QTreeWidget;
+    tree->setHeaderHidden(true);
+    fill(*tree);
+    auto* const buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    auto* const layout = new QVBoxLayout(&dialog);
+    layout->addWidget(tree);
+    layout->addWidget(buttons);
+    connect(buttons, &QDialogButtonBox::accepted, &dialog, &QDialog::accept);
+    connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
+    connect(tree, &QTreeWidget::itemDoubleClicked, &dialog, [&](const QTreeWidgetItem* item) {
+      if (item->parent())
+        dialog.accept();
+    });
+    const bool isAccepted = dialog.exec() == QDialog::Accepted;
+    if (const QTreeWidgetItem* const slot = tree->currentItem(); isAccepted && slot && slot->parent())
+      edit().setValue((slot->parent()->text(0) + "." + slot->text(0)).toStdString());
+  }
+
+  QLineEdit* const mPath;
+};
+
+namespace
+{
+[[maybe_unused]] const bool isRegistered =
+  proc::aux::gui::registerEditor<lirka::dev::ComponentParameter, ComponentParameter>();
+}
+}
