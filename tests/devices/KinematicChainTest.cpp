@@ -176,7 +176,7 @@ TEST(KinematicChain, doesNotMoveOnWithOtherJointsAfterABrake)
   arm->takeLowestCommand();
   arm->startBrakingNow();
   arm->clearAll();
-  while (arm->getJointAngle(1) == 0)
+  for (int step = 0; step < 3; ++step) // One may have been under way.
     arm->waitUntilCommunicated();
   const float angle = arm->getJointAngle(1);
   arm->setJointVelocity(0, 1);
