@@ -140,6 +140,8 @@ void Ide::buildOtherMenus()
     AdvancedParameterLinker(mGroup->getGroup(), this).exec();
     architectureChanged();
   });
+  addSwitch(tools, QIcon(), "Enable data slot positioning (experimental)", this,
+            [this](bool isOn) { mpProcessingDrawer->getScene()->setDataSlotPositioningEnabled(isOn); });
   tools->addSeparator();
   tools->addAction("Manage plugins...", this, [this] { lirka::aux::gui::PluginManagerDialog(this).exec(); });
   tools->addSeparator();
