@@ -36,6 +36,29 @@ PlotWidget::PlotWidget(const ConnectablePtr& connectable, const std::vector<Plot
   for (const PlotDataPtr& data : plotData)
     if (const auto entry = boost::make_shared<PlotData>(*data); plotSlot(entry))
       mPlotData.push_back(entry);
+  mRelay.keep(connectable->connectToSlotAddedSignal(
+    mRelay.each([this](unsigned int role, const std::string& name) { slotAdded(role, name); })));
+}
+
+/// As when a step turns to another component of a robot: what was plotted under the name is no longer its data.
+void PlotWidget::slotAdded(unsigned int role, const std::string& name)
+{
+  for (const PlotDataPtr& entry : mPlotData)
+  {
+    if (entry->getParameterAs<lirka::aux::EnumParameter>("id")->getValue() != role
+        || entry->getParameterAs<lirka::aux::StringParameter>("name")->getValue() != name)
+      continue;
+    for (auto plot = mPlots.begin(); plot != mPlots.end();)
+      if (plot->second->getEntry() == entry)
+      {
+        plot->second->hide();
+        plot->second->deleteLater();
+        plot = mPlots.erase(plot);
+      }
+      else
+        ++plot;
+    plotSlot(entry);
+  }
 }
 
 int PlotWidget::getRowCount() const { return mPlots.empty() ? 1 : mPlots.rbegin()->first.first + 1; }

@@ -36,6 +36,7 @@ private:
 
   /// Returns whether the slot may show something, now or later.
   bool plotSlot(const PlotDataPtr& entry);
+  void slotAdded(unsigned int role, const std::string& name);
   void followInput(const ExternalDataPtr& input, const PlotDataPtr& entry);
   void add(const ConstDataPtr& data, const QString& title, const PlotDataPtr& entry);
   void remove(const ConstDataPtr& data, const PlotDataPtr& entry);

@@ -1,9 +1,13 @@
 #include "processing/gui/Ide.h"
 
 #include "auxiliaries/CommandLineParser.h"
-#include "auxiliaries/jsonFile.h"
+#include "auxiliaries/MatData.h"
+#include "processing/ElementDeclarationTemplate.h"
 #include "processing/Group.h"
+#include "processing/OwnedData.h"
+#include "processing/Step.h"
 #include "processing/gui/Group.h"
+#include "processing/gui/LabeledPlot.h"
 #include "processing/gui/StepItem.h"
 #include "processing/gui/View.h"
 #include "processing/undoRedo/UndoStack.h"
@@ -115,4 +119,41 @@ TEST_F(IdeTest, keepsAFileThatItCannotRead)
   EXPECT_FALSE(window.save());
   ASSERT_TRUE(broken.open(QIODevice::ReadOnly));
   EXPECT_EQ("{ \"steps\": ", broken.readAll());
+}
+
+namespace
+{
+class Exchanging : public Step
+{
+public:
+  Exchanging() { declareOutput("out", boost::make_shared<lirka::aux::MatData>(cv::Mat::ones(2, 2, CV_32F))); }
+  void exchange(const lirka::aux::DataPtr& data)
+  {
+    removeOutputSlot("out");
+    declareOutput("out", data);
+  }
+
+private:
+  void compute(const Arguments&) override {}
+};
+[[maybe_unused]] const bool isDeclared = declareElement<Exchanging>({"test.Exchanging", "", "", ""});
+}
+
+TEST_F(IdeTest, plotsTheNewDataOfASlotThatComesBack)
+{
+  const auto step = boost::make_shared<Exchanging>();
+  scene()->getRootGroup()->getGroup()->add(step, "exchanging");
+  auto* const item = dynamic_cast<gui::Connectable*>(scene()->getElementByFullPath("exchanging"));
+  item->plotAll();
+  const QWidget* const plots = item->getChildWidgets().at(0)->widget();
+  const auto shows = [&](const lirka::aux::ConstDataPtr& data) {
+    for (const QObject* child : plots->children())
+      if (const auto* const plot = dynamic_cast<const gui::LabeledPlot*>(child); plot && plot->isVisible())
+        return plot->shows(data);
+    return false;
+  };
+  EXPECT_TRUE(shows(step->getOutputSlot("out")->getData()));
+  const auto fresh = boost::make_shared<lirka::aux::MatData>(cv::Mat::ones(3, 3, CV_32F));
+  step->exchange(fresh);
+  EXPECT_TRUE(waitWithEvents([&] { return shows(fresh); }));
 }
