@@ -2,6 +2,7 @@
 
 #include "processing/Connectable.h"
 #include "processing/ElementDeclaration.h"
+#include "processing/gui/changingIcons.h"
 
 #include <QCoreApplication>
 #include <QGraphicsSvgItem>
@@ -41,6 +42,8 @@ void DefaultConnectableIconView::connectableChanged()
   const ElementPtr element = boost::const_pointer_cast<Connectable>(getConnectable());
   const auto declarations = aux::Singleton<ElementDeclarationManager>::getInstance();
   setIconPath(declarations->getDeclarationOf(element)->determinedIconPath());
+  followIcon(boost::const_pointer_cast<Connectable>(getConnectable()), &mFollower,
+             [this](const QString& path) { setIconPath(path); });
 }
 
 namespace

@@ -2,6 +2,8 @@
 
 #include "processing/gui/ConnectableIconView.h"
 
+#include <QObject>
+
 class QGraphicsSvgItem;
 
 namespace lirka::proc::gui
@@ -22,5 +24,6 @@ protected:
 
 private:
   QGraphicsSvgItem* mIcon = nullptr; // a child item
+  QObject mFollower;                 // ends the connections to the element
 };
 }
