@@ -91,6 +91,7 @@ public Q_SLOTS:
   void toggleVisibilityOfPlots(bool hidden);
   void toggleGrid(bool isShown);
   void lockUI(bool lock);
+  void showRobotManager();
 
 protected:
   void closeEvent(QCloseEvent* event) override;
@@ -198,7 +199,7 @@ private:
   QAction *mpActionShowHideGrid, *mpActionAutoSnapAll, *mpActionToggleSmartConnections, *mpActionToggleTriggerColor;
   QAction *mpActionStartPauseSimulation, *mpActionResetSimulation, *mpThreadsSingleStep;
   QAction *mpActionRecord, *mpActionSnapshot, *mpActionClosePlots, *mpActionToggleVisibilityOfPlots;
-  QAction *mpActionBrakeAllRobots, *mpActionLockUIPositions;
+  QAction *mpActionShowRobotManager, *mpActionBrakeAllRobots, *mpActionLockUIPositions;
   QAction *mpActionDisplayPlotGroup, *mpActionRenamePlotGroup, *mpActionEditPlotGroup, *mpActionDeletePlotGroup;
 
   QComboBox *mpSimulationModeComboBox, *mpPlotGroupsComboBox;

@@ -1,6 +1,7 @@
 #include "auxiliaries/gui/PluginManagerDialog.h"
 #include "auxiliaries/systemFunctions.h"
 #include "devices/Component.h"
+#include "processing/devices/gui/RobotManager.h"
 #include "processing/gui/AdvancedParameterLinker.h"
 #include "processing/gui/ArchitectureScriptEditor.h"
 #include "processing/gui/ExperimentDialog.h"
@@ -131,6 +132,9 @@ void Ide::buildOtherMenus()
 {
   using lirka::dev::Component;
   QMenu* const robots = menuBar()->addMenu("Robots");
+  mpActionShowRobotManager = withTip(
+    robots->addAction(icon("robot_manager"), "Robot manager...", this, &Ide::showRobotManager, QKeySequence("Ctrl+M")),
+    "Open the Robot Manager");
   mpActionBrakeAllRobots =
     withTip(robots->addAction(icon("brakeall"), "Brake all robots", &Component::startBrakingAllComponentsSlowly),
             "Brake all connected robotic components (slowly)");
@@ -202,7 +206,7 @@ void Ide::buildToolBar()
   mpToolBar->addSeparator();
   buildPlotGroupControls(mpToolBar);
   mpToolBar->addSeparator();
-  mpToolBar->addActions({mpActionBrakeAllRobots});
+  mpToolBar->addActions({mpActionShowRobotManager, mpActionBrakeAllRobots});
 }
 
 // Dialogs
@@ -214,6 +218,18 @@ void Ide::showExperimentDialog()
   mpExperimentDialog->show();
   mpExperimentDialog->raise();
   mpExperimentDialog->activateWindow();
+}
+
+void Ide::showRobotManager()
+{
+  auto* const dialog = new QDialog(this);
+  dialog->setAttribute(Qt::WA_DeleteOnClose);
+  dialog->setWindowTitle("lirka - robot manager");
+  dialog->setMinimumHeight(800);
+  auto* const manager = new lirka::proc::dev::gui::RobotManager;
+  (new QVBoxLayout(dialog))->addWidget(manager);
+  connect(manager, &lirka::proc::dev::gui::RobotManager::closeRobotManager, dialog, &QWidget::close);
+  dialog->show();
 }
 
 void Ide::showSettingsDialog()

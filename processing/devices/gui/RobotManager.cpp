@@ -1,0 +1,113 @@
+#include "processing/devices/gui/RobotManager.h"
+
+#include "devices/RobotManager.h"
+#include "devices/exceptions.h"
+#include "processing/devices/gui/RobotCard.h"
+
+#include <QGroupBox>
+#include <QListWidget>
+
+namespace lirka::proc::dev::gui
+{
+namespace
+{
+boost::shared_ptr<lirka::dev::RobotManager> manager()
+{
+  return lirka::aux::Singleton<lirka::dev::RobotManager>::getInstance();
+}
+
+QListWidget* listTemplates()
+{
+  auto* const list = new QListWidget;
+  list->setViewMode(QListView::IconMode);
+  list->setIconSize(QSize(128, 128));
+  list->setMovement(QListView::Static);
+  list->setResizeMode(QListView::Adjust);
+  list->setUniformItemSizes(true);
+  list->setTextElideMode(Qt::ElideMiddle);
+  list->setVerticalScrollMode(QListView::ScrollPerPixel);
+  list->setDragEnabled(true);
+  for (const std::string& templateName : manager()->getRobotTemplateNames())
+  {
+    const QString name = QString::fromStdString(templateName);
+    const QString icon = QString::fromStdString(manager()->getTemplate(templateName).getIconPath());
+    (new QListWidgetItem(QIcon(icon), name, list))->setData(Qt::UserRole, name);
+  }
+  return list;
+}
+
+QGroupBox* group(const QString& title, QWidget* content)
+{
+  auto* const box = new QGroupBox(title);
+  (new QVBoxLayout(box))->addWidget(content);
+  return box;
+}
+
+bool isBlank(const std::string& robot)
+{
+  try
+  {
+    manager()->getTemplate(manager()->getRobotTemplateName(robot));
+    return false;
+  }
+  catch (const lirka::dev::TemplateNotFoundException&)
+  {
+    return true;
+  }
+}
+}
+
+RobotManager::RobotManager() : mCards(new QHBoxLayout)
+{
+  auto* const done = new QPushButton("Done");
+  connect(done, &QPushButton::clicked, this, &RobotManager::closeRobotManager);
+  auto* const layout = new QVBoxLayout(this);
+  layout->addWidget(buildVisualTab());
+  layout->addWidget(done, 0, Qt::AlignRight);
+
+  for (const std::string& name : manager()->getRobotNames())
+    addRobotName(name);
+  mRelay.keep(
+    manager()->connectToRobotNameAddedSignal(mRelay.each([this](const std::string& name) { addRobotName(name); })));
+  mRelay.keep(manager()->connectToRobotConfigurationChangedSignal(
+    mRelay.each([](const std::string&) { manager()->emitConfigurationChanged(); })));
+  addBlankRobotIfNeeded();
+}
+
+QWidget* RobotManager::buildVisualTab()
+{
+  auto* const cards = new QWidget;
+  cards->setLayout(mCards);
+  mCards->addStretch();
+  auto* const area = new QScrollArea;
+  area->setFrameShape(QFrame::NoFrame);
+  area->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+  area->setWidgetResizable(true);
+  area->setWidget(cards);
+  QGroupBox* const setUp = group("Setup Area", area);
+  setUp->setMinimumHeight(450);
+
+  auto* const tab = new QWidget;
+  tab->setMinimumWidth(800);
+  auto* const layout = new QVBoxLayout(tab);
+  layout->addWidget(group("Robots", listTemplates()));
+  layout->addWidget(setUp);
+  return tab;
+}
+
+void RobotManager::addRobotName(const std::string& name)
+{
+  auto* const card = new RobotCard(QString::fromStdString(name));
+  connect(card, &RobotCard::addBlankCard, this, &RobotManager::addBlankRobotIfNeeded);
+  mCards->insertWidget(mCards->count() - 1, card); // before the stretch
+}
+
+void RobotManager::addBlankRobotIfNeeded()
+{
+  const std::vector<std::string> names = manager()->getRobotNames();
+  if (std::none_of(names.begin(), names.end(), isBlank))
+    manager()->addRobotName(manager()->getNewRobotName());
+}
+}
+
+#include "processing/devices/gui/moc_RobotManager.cpp"

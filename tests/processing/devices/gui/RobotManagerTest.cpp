@@ -1,0 +1,155 @@
+#include "processing/devices/gui/RobotManager.h"
+
+#include "devices/RobotManager.h"
+#include "processing/devices/gui/RobotCard.h"
+#include "processing/devices/gui/RobotCardIconHolder.h"
+#include "tests/LogRecorder.h"
+#include "tests/devices/RobotFiles.h"
+#include "tests/waitWithEvents.h"
+
+#include <QApplication>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QMessageBox>
+#include <QPushButton>
+#include <QTimer>
+#include <gtest/gtest.h>
+#include <thread>
+
+using namespace lirka;
+using proc::dev::gui::RobotCard;
+using Names = std::vector<std::string>;
+
+namespace
+{
+/// Starts each test with nothing but a blank robot; "toy" is a kind of robot with an arm and a motor.
+class RobotManagerTest : public testing::Test
+{
+protected:
+  static boost::shared_ptr<dev::RobotManager> getManager() { return aux::Singleton<dev::RobotManager>::getInstance(); }
+
+  static void SetUpTestSuite()
+  {
+    static const robots::Files files;
+    const LogRecorder log;
+    dev::RobotManager::Template toy;
+    toy.addConfiguration(
+      "simulator", files.writeRobot("toy",
+                                    "{'component slots': {'arm': {'available components': {'x': {'test.Arm': {}}}}, "
+                                    "'motor': {'available components': {'x': {'test.Motor': {}}}}}}",
+                                    "{'arm': 'x', 'motor': 'x'}"));
+    getManager()->addRobotTemplate("toy", toy);
+  }
+
+  RobotManagerTest()
+  {
+    for (const std::string& name : manager->getRobotNames())
+      manager->removeRobot(name);
+    window = std::make_unique<proc::dev::gui::RobotManager>();
+  }
+
+  RobotCard& card(const std::string& name) const
+  {
+    for (RobotCard* const card : window->findChildren<RobotCard*>())
+      if (card->getRobotName() == name && !card->isHidden())
+        return *card;
+    throw std::runtime_error("no card of " + name);
+  }
+  Names cards() const
+  {
+    Names names;
+    for (const RobotCard* const card : window->findChildren<RobotCard*>())
+      if (!card->isHidden())
+        names.push_back(card->getRobotName());
+    std::sort(names.begin(), names.end());
+    return names;
+  }
+
+  /// Makes a toy of the blank robot.
+  RobotCard& build(const std::string& name)
+  {
+    RobotCard& built = card(cards().back()); // behind "a" and "b"
+    Q_EMIT built.findChild<proc::dev::gui::RobotCardIconHolder*>()->robotDropped("toy");
+    built.findChild<QComboBox*>()->setCurrentText("simulator");
+    rename(built, name);
+    return built;
+  }
+  static void rename(const RobotCard& card, const std::string& name)
+  {
+    auto* const edit = card.findChild<QLineEdit*>();
+    edit->setText(QString::fromStdString(name));
+    Q_EMIT edit->editingFinished();
+  }
+  static QPushButton& button(const RobotCard& card, int size)
+  {
+    for (QPushButton* const button : card.findChildren<QPushButton*>())
+      if (button->width() == size)
+        return *button;
+    throw std::runtime_error("no such button");
+  }
+  static QPushButton& connectButton(const RobotCard& card) { return button(card, 64); }
+  /// Presses a button of the message that comes next.
+  void answer(QMessageBox::StandardButton button)
+  {
+    QTimer::singleShot(0, [this, button] {
+      auto* const box = dynamic_cast<QMessageBox*>(QApplication::activeModalWidget());
+      ASSERT_TRUE(box);
+      message = box->text();
+      box->button(button)->click();
+    });
+  }
+
+  const LogRecorder log;
+  const boost::shared_ptr<dev::RobotManager> manager = getManager();
+  std::unique_ptr<proc::dev::gui::RobotManager> window;
+  QString message;
+};
+}
+
+TEST_F(RobotManagerTest, thereIsAlwaysABlankRobot)
+{
+  EXPECT_EQ(Names{"new robot"}, cards());
+  build("a");
+  EXPECT_EQ((Names{"a", "new robot 2"}), cards());
+  window = std::make_unique<proc::dev::gui::RobotManager>();
+  EXPECT_EQ((Names{"a", "new robot 2"}), cards());
+  EXPECT_EQ("simulator", card("a").findChild<QComboBox*>()->currentText());
+}
+
+TEST_F(RobotManagerTest, cardsConnectAndFollowTheirRobots)
+{
+  build("a");
+  window = std::make_unique<proc::dev::gui::RobotManager>();
+  const RobotCard& a = card("a");
+  EXPECT_FALSE(connectButton(card("new robot 2")).isEnabled());
+  connectButton(a).click();
+  EXPECT_TRUE(manager->getRobot("a")->areAllComponentsCommunicating());
+  EXPECT_EQ("Fully connected", connectButton(a).toolTip());
+  EXPECT_FALSE(a.findChild<QComboBox*>()->isEnabled());
+
+  std::thread([&] { manager->getRobot("a")->getComponent("arm")->stopCommunication(); }).join();
+  EXPECT_TRUE(waitWithEvents([&] { return connectButton(a).toolTip() == "Partially connected"; }));
+  connectButton(a).click();
+  EXPECT_EQ("Not connected", connectButton(a).toolTip());
+  EXPECT_FALSE(manager->getRobot("a")->areSomeComponentsCommunicating());
+}
+
+TEST_F(RobotManagerTest, refusedNamesLeaveTheCardWithItsRobot)
+{
+  build("a");
+  RobotCard& b = build("b");
+  for (const std::string name : {"a", "x.y"})
+  {
+    answer(QMessageBox::Ok);
+    rename(b, name);
+    EXPECT_TRUE(message.contains(QString::fromStdString(name)));
+    EXPECT_EQ("b", b.findChild<QLineEdit*>()->text());
+  }
+  answer(QMessageBox::No);
+  button(b, 24).click();
+  EXPECT_EQ((Names{"a", "b", "new robot"}), manager->getRobotNames());
+  answer(QMessageBox::Yes);
+  button(b, 24).click();
+  EXPECT_EQ((Names{"a", "new robot"}), manager->getRobotNames());
+  EXPECT_EQ(manager->getRobotNames(), cards());
+}
