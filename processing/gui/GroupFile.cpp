@@ -9,6 +9,7 @@
 #include "processing/gui/StickyNote.h"
 #include "processing/gui/View.h"
 #include "processing/gui/describeItems.h"
+#include "processing/gui/missingSteps.h"
 #include "processing/sinks/GroupSink.h"
 #include "processing/sources/GroupSource.h"
 
@@ -47,6 +48,7 @@ ConfigurationNode Group::describeArchitecture() const
   ConfigurationNode root;
   mGroup->writeConfiguration(root);
   writeConfiguration(root);
+  addMissingSteps(*mGroup, root);
   return root;
 }
 
@@ -91,6 +93,7 @@ void Group::readParts(const lirka::aux::Path& path, const std::vector<std::funct
     {
       messages.insert(messages.end(), error.getMessages().begin(), error.getMessages().end());
     }
+  keepMissingSteps(*mGroup);
   if (boost::filesystem::exists(dataFileOf(path).toString()))
     mGroup->readDataFile(dataFileOf(path));
   if (!messages.empty())

@@ -102,19 +102,61 @@ TEST_F(IdeTest, writesNineBackupsAndThenReplacesTheOldest)
   EXPECT_EQ(9, list().size());
 }
 
+namespace
+{
+/// Dismisses each dialog that opens.
+class DialogCloser
+{
+public:
+  DialogCloser()
+  {
+    QObject::connect(&mTimer, &QTimer::timeout, [] {
+      if (QWidget* const dialog = QApplication::activeModalWidget())
+        dialog->close();
+    });
+    mTimer.start(10);
+  }
+
+private:
+  QTimer mTimer;
+};
+
+void exchange(const QString& fileName, const QByteArray& from, const QByteArray& to)
+{
+  QFile file(fileName);
+  ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+  const QByteArray text = file.readAll().replace(from, to);
+  file.close();
+  ASSERT_TRUE(text.contains(to) && file.open(QIODevice::WriteOnly));
+  file.write(text);
+}
+}
+
+TEST_F(IdeTest, keepsStepsWhoseClassIsMissing)
+{
+  scene()->getElementByFullPath("column")->setPos(120, 340);
+  const size_t connections = root()->getDataConnections().size();
+  ASSERT_TRUE(window.save());
+  exchange(file, "lirka.processing.Projection", "missing.Projection");
+  const DialogCloser closer;
+  window.loadFile(file);
+  ASSERT_EQ(nullptr, scene()->getElementByFullPath("column"));
+  const QString copy = folder.path() + "/copy.json";
+  window.getGroup()->writeJson(lirka::aux::Path(copy.toStdString()));
+  exchange(copy, "missing.Projection", "lirka.processing.Projection");
+  window.loadFile(copy);
+  ASSERT_NE(nullptr, scene()->getElementByFullPath("column"));
+  EXPECT_EQ(QPointF(120, 340), scene()->getElementByFullPath("column")->pos());
+  EXPECT_EQ(connections, root()->getDataConnections().size());
+}
+
 TEST_F(IdeTest, keepsAFileThatItCannotRead)
 {
   QFile broken(file);
   ASSERT_TRUE(broken.open(QIODevice::WriteOnly));
   broken.write("{ \"steps\": ");
   broken.close();
-  const auto closeDialog = [] {
-    if (QWidget* const dialog = QApplication::activeModalWidget())
-      dialog->close();
-  };
-  QTimer closer;
-  QObject::connect(&closer, &QTimer::timeout, closeDialog); // that of the error, then that which asks for a name
-  closer.start(10);
+  const DialogCloser closer; // for the error, then for that which asks for a name
   window.loadFile(file);
   EXPECT_FALSE(window.save());
   ASSERT_TRUE(broken.open(QIODevice::ReadOnly));

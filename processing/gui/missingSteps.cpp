@@ -1,0 +1,126 @@
+#include "processing/gui/missingSteps.h"
+
+#include "processing/Group.h"
+
+namespace lirka::proc::gui
+{
+using lirka::aux::ConfigurationNode;
+
+namespace
+{
+const char* const MISSING = "missing steps";
+const ConfigurationNode NOTHING;
+
+const ConfigurationNode& childOf(const ConfigurationNode& node, const std::string& name)
+{
+  const auto child = node.find(name);
+  return child == node.not_found() ? NOTHING : child->second;
+}
+
+ConfigurationNode& madeChildOf(ConfigurationNode& node, const std::string& name)
+{
+  const auto child = node.find(name);
+  return child == node.not_found() ? node.push_back({name, {}})->second : child->second;
+}
+
+/// Puts the steps of one group back among its other elements.
+class Returner
+{
+public:
+  Returner(proc::Group& group, ConfigurationNode& node)
+    : mGroup(group),
+      mRead(group.getLastReadConfiguration()),
+      mNode(node)
+  {}
+
+  void addAll()
+  {
+    for (const auto& step : childOf(mRead, MISSING))
+      if (const auto name = step.second.get<std::string>("name"); !mGroup.contains(name)) // Nothing has replaced it.
+      {
+        mNames.insert(name);
+        madeChildOf(mNode, "steps").push_back(step);
+      }
+    if (mNames.empty())
+      return;
+    addPlaces();
+    addConnections();
+    addListeners();
+    addPlugins();
+  }
+
+private:
+  void addPlaces()
+  {
+    for (const auto& entry : childOf(mRead, "ui"))
+      if (mNames.count(entry.second.get("step", "")))
+        madeChildOf(mNode, "ui").push_back(entry);
+  }
+
+  void addConnections()
+  {
+    for (const auto& entry : childOf(mRead, "connections"))
+    {
+      const auto ownerOf = [&](const char* end) {
+        const std::string slot = entry.second.get(end, "");
+        return slot.substr(0, slot.find('.'));
+      };
+      const std::string source = ownerOf("source"), target = ownerOf("target");
+      const auto isThere = [&](const std::string& name) { return mNames.count(name) || mGroup.contains(name); };
+      if ((mNames.count(source) || mNames.count(target)) && isThere(source) && isThere(target))
+        madeChildOf(mNode, "connections").push_back(entry);
+    }
+  }
+
+  void addListeners()
+  {
+    for (const auto& [classId, trigger] : childOf(mRead, "triggers"))
+      for (const auto& listener : childOf(trigger, "listeners"))
+        if (mNames.count(listener.second.data()))
+          for (auto& [sameId, written] : madeChildOf(mNode, "triggers"))
+            if (written.get("name", "") == trigger.get("name", ""))
+              madeChildOf(written, "listeners").push_back(listener);
+  }
+
+  void addPlugins()
+  {
+    for (const auto& plugin : childOf(childOf(mRead, "meta"), "required plugins"))
+    {
+      ConfigurationNode& written = madeChildOf(madeChildOf(mNode, "meta"), "required plugins");
+      if (std::find(written.begin(), written.end(), plugin) == written.end())
+        written.push_back(plugin);
+    }
+  }
+
+  const proc::Group& mGroup;
+  const ConfigurationNode& mRead;
+  ConfigurationNode& mNode;
+  std::set<std::string> mNames;
+};
+}
+
+void keepMissingSteps(proc::Group& group)
+{
+  ConfigurationNode missing;
+  ConfigurationNode& read = group.getLastReadConfiguration();
+  for (const auto& step : childOf(read, "steps"))
+    if (const std::string name = step.second.get("name", ""); !name.empty() && !group.contains(name))
+      missing.push_back(step);
+  read.push_back({MISSING, missing});
+  for (const GroupPtr& inner : group.findAll<proc::Group>())
+    if (!inner->isLinked()) // whose own file keeps them
+      keepMissingSteps(*inner);
+}
+
+void addMissingSteps(proc::Group& group, ConfigurationNode& node)
+{
+  Returner(group, node).addAll();
+  const auto groups = node.find("groups");
+  if (groups == node.not_found())
+    return;
+  for (auto& [name, content] : groups->second)
+    if (const auto inner = group.contains(name) ? group.getElementAs<proc::Group>(GroupPath(name)) : GroupPtr();
+        inner && !inner->isLinked())
+      addMissingSteps(*inner, content);
+}
+}

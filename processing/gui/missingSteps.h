@@ -1,0 +1,16 @@
+#pragma once
+
+#include "processing/gui/classes.h"
+
+#include <boost/property_tree/ptree_fwd.hpp>
+
+namespace lirka::proc::gui
+{
+// Steps whose classes are missing, such as those of a plug-in that is not there, wait in the group for the next file.
+
+/// Call this when the group has been read from a file.
+void keepMissingSteps(proc::Group& group);
+
+/// Adds them to what is written of the group, with their places, connections and triggers.
+void addMissingSteps(proc::Group& group, boost::property_tree::ptree& node);
+}
