@@ -138,3 +138,15 @@ TEST_F(SceneTest, pastesWhatWasCopied)
   EXPECT_EQ(4, root()->getElementAs<Group>(GroupPath("inner"))->getElements().size());
   EXPECT_ANY_THROW(undoRedo::commands::Paste("no JSON", root(), QPointF(), scene()));
 }
+
+TEST_F(SceneTest, notesTakeAllThatUsersType)
+{
+  scene()->addStickyNote(300, 300, 150, 80, "", 10, Qt::yellow);
+  EXPECT_EQ(nullptr, scene()->focusItem());
+  mouse(QEvent::MouseButtonPress, QPointF(340, 340), Qt::LeftButton);
+  mouse(QEvent::MouseButtonRelease, QPointF(340, 340), Qt::NoButton);
+  QKeyEvent space(QEvent::ShortcutOverride, Qt::Key_Space, Qt::NoModifier, " ");
+  space.ignore();
+  QApplication::sendEvent(&view, &space);
+  EXPECT_TRUE(space.isAccepted()) << "It would start the simulation.";
+}
