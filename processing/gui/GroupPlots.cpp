@@ -6,6 +6,7 @@
 #include "processing/gui/PlotWidget.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/Settings.h"
+#include "processing/gui/kinematicChainWindows.h"
 
 #include <QGLViewer/manipulatedCameraFrame.h>
 #include <QMessageBox>
@@ -67,6 +68,7 @@ void Group::writeOpenPlotsTo(ConfigurationNode& node, bool onlyVisible) const
     if (viewer->parentWidget()->isVisible())
       node.push_back({"Viewer" + viewer->getViewerLabel(), stored});
   }
+  writeKinematicChainWindows(*this, node, onlyVisible);
   for (const Connectable* item : mpScene->getConnectableItems())
   {
     labelPlots(*item);
@@ -221,7 +223,9 @@ void Group::togglePlotGroupVisibility(bool visible, ConfigurationNode& node, con
   {
     if (key == VISIBLE)
       continue;
-    if (isViewerEntry(key, stored))
+    if (key == KINEMATIC_CHAIN_WINDOW)
+      toggleKinematicChainWindow(*this, visible, stored);
+    else if (isViewerEntry(key, stored))
       toggleViewer(visible, stored);
     else if (!togglePlots(visible, key, stored))
       missing.insert(PlotWidget::getStepNameFromConfiguration(stored));

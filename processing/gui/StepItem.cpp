@@ -6,6 +6,7 @@
 #include "processing/gui/PlotDockWidget.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/Settings.h"
+#include "processing/gui/kinematicChainWindows.h"
 #include "processing/gui/milliseconds.h"
 
 #include <QGraphicsDropShadowEffect>
@@ -161,6 +162,8 @@ void StepItem::fillActionsMenu(QMenu* menu)
   menu->setEnabled(!mStep->getActions().empty());
   for (const auto& action : mStep->getActions())
     menu->addAction(QString::fromStdString(action.first), [this, name = action.first] { mStep->callAction(name); });
+  if (menu->isEnabled())
+    fillKinematicChainMenu(menu, *this);
 }
 
 void StepItem::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)

@@ -1,0 +1,104 @@
+#include "processing/gui/kinematicChainWindows.h"
+
+#include "auxiliaries/Log.h"
+#include "auxiliaries/gui/windowGeometry.h"
+#include "devices/ComponentSlot.h"
+#include "devices/KinematicChain.h"
+#include "devices/RobotManager.h"
+#include "devices/gui/KinematicChainWidget.h"
+#include "processing/gui/Group.h"
+#include "processing/steps/RobotStep.h"
+
+namespace lirka::proc::gui
+{
+using dev::KinematicChain;
+using dev::KinematicChainPtr;
+using dev::gui::KinematicChainWidget;
+using lirka::aux::ConfigurationNode;
+
+namespace
+{
+QWidget* openKinematicChainWidget(Connectable& item, const KinematicChainPtr& chain)
+{
+  auto* const widget = new KinematicChainWidget(chain);
+  QWidget* const window = item.createDockWidget(QString::fromStdString(widget->getPath()), widget);
+  window->show();
+  return window;
+}
+
+void openKinematicChainWidget(Group& root, const ConfigurationNode& stored)
+try
+{
+  const auto slot =
+    lirka::aux::Singleton<dev::RobotManager>::getInstance()->findComponentSlot(stored.get<std::string>("component"));
+  const QRect geometry = lirka::aux::gui::readGeometry(stored, QSize());
+  if (const auto chain = boost::dynamic_pointer_cast<KinematicChain>(slot->getComponent()))
+    openKinematicChainWidget(root, chain)->setGeometry(geometry);
+}
+catch (const std::exception&)
+{
+  lirka::aux::Singleton<lirka::aux::Log>::getInstance()->warning(
+    "Failed to open Kinematic Chain Widget for \"" + stored.get("component", "")
+      + "\". Most probably the robot does not exist anymore. Ignoring.",
+    "lirka::proc::gui::Group::readKinematicChainWidgetList(const lirka::aux::ConfigurationNode& node)");
+}
+
+/// Those that steps have opened, and those that came back with a file.
+std::vector<KinematicChainWidget*> listKinematicChainWidgets(const Group& root)
+{
+  std::vector<const Connectable*> items{&root};
+  for (const Connectable* item : root.getScene()->getConnectableItems())
+    items.push_back(item);
+  std::vector<KinematicChainWidget*> widgets;
+  for (const Connectable* item : items)
+    for (const QDockWidget* window : item->getChildWidgets())
+      if (auto* const widget = dynamic_cast<KinematicChainWidget*>(window->widget()))
+        widgets.push_back(widget);
+  return widgets;
+}
+}
+
+void fillKinematicChainMenu(QMenu* menu, Connectable& item)
+{
+  const auto step = boost::dynamic_pointer_cast<steps::RobotStep>(item.getConnectable());
+  const auto chain = boost::dynamic_pointer_cast<KinematicChain>(step ? step->getComponent() : nullptr);
+  if (!chain)
+    return;
+  menu->addSeparator();
+  menu->addAction("open Kinematic Chain Widget", [&item, chain] {
+    openKinematicChainWidget(item, chain);
+    item.getGuiGroup()->getScene()->emitSceneChanged(); // The file keeps the window.
+  });
+  menu->addSeparator();
+  for (const std::string& name : chain->getInitialConfigurationNames())
+    menu->addAction("apply " + QString::fromStdString(name), [chain, name] { chain->applyInitialConfiguration(name); });
+}
+
+void writeKinematicChainWindows(const Group& root, ConfigurationNode& node, bool onlyVisible)
+{
+  for (const KinematicChainWidget* widget : listKinematicChainWidgets(root))
+  {
+    const QWidget* const window = widget->parentWidget();
+    const std::string path = widget->getPath();
+    if (path.empty() || (onlyVisible && !window->isVisible()))
+      continue;
+    ConfigurationNode& stored = node.push_back({KINEMATIC_CHAIN_WINDOW, {}})->second;
+    stored.put("component", path);
+    lirka::aux::gui::writeGeometry(stored, window->geometry(), QSize());
+  }
+}
+
+void toggleKinematicChainWindow(Group& root, bool visible, const ConfigurationNode& stored)
+{
+  const std::string path = stored.get("component", "");
+  bool isOpen = false;
+  for (const KinematicChainWidget* widget : listKinematicChainWidgets(root))
+    if (widget->getPath() == path)
+    {
+      isOpen = true;
+      widget->parentWidget()->setVisible(!visible);
+    }
+  if (!isOpen && !visible)
+    openKinematicChainWidget(root, stored);
+}
+}

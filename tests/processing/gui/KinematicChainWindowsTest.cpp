@@ -1,0 +1,173 @@
+// The windows that watch and command robot arms, as users meet them.
+#include "processing/gui/kinematicChainWindows.h"
+#include "auxiliaries/jsonFile.h"
+#include "devices/ComponentParameter.h"
+#include "devices/gui/KinematicChainWidget.h"
+#include "tests/processing/RobotSet.h"
+#include "tests/processing/gui/SceneFixture.h"
+#include "tests/waitWithEvents.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QDockWidget>
+#include <QDoubleSpinBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QMenu>
+#include <QMessageBox>
+#include <QPushButton>
+#include <QTimer>
+
+using namespace lirka;
+using dev::gui::KinematicChainWidget;
+
+namespace
+{
+class KinematicChainWindowsTest : public proc::SceneFixture
+{
+protected:
+  KinematicChainWindowsTest()
+  {
+    root()->create("lirka.processing.steps.Component", "arm");
+    root()
+      ->getElementAs<proc::Step>(proc::GroupPath("arm"))
+      ->getParameterAs<dev::ComponentParameter>("component")
+      ->setValue("r.arm");
+    chain->setCurrentInitialConfiguration("zeros");
+  }
+
+  void choose(const QString& text) const
+  {
+    QMenu menu;
+    proc::gui::fillKinematicChainMenu(&menu, *item("arm"));
+    for (QAction* action : menu.actions())
+      if (action->text() == text)
+        return action->trigger();
+    FAIL() << text.toStdString();
+  }
+  static KinematicChainWidget* windowOf(const proc::gui::Connectable& item)
+  {
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    const auto windows = item.getChildWidgets();
+    return windows.empty() ? nullptr : dynamic_cast<KinematicChainWidget*>(windows.front()->widget());
+  }
+  KinematicChainWidget& open() const
+  {
+    choose("open Kinematic Chain Widget");
+    return *windowOf(*item("arm"));
+  }
+  static void press(const QWidget& window, const QString& text)
+  {
+    for (QPushButton* button : window.findChildren<QPushButton*>())
+      if (button->text() == text)
+        return button->click();
+    FAIL() << text.toStdString();
+  }
+
+  const test::RobotSet robot{{"arm", "'test.Arm': {'name': 'gripping arm'}"}};
+  const boost::shared_ptr<dev::KinematicChain> chain = robot.start<dev::KinematicChain>("arm");
+  const LogRecorder messages;
+};
+
+std::string postures(const QWidget& window)
+{
+  std::string names;
+  const QComboBox* const box = window.findChildren<QComboBox*>().back();
+  for (int i = 0; i < box->count(); ++i)
+    names += (i ? ", " : "") + box->itemText(i).toStdString();
+  return names;
+}
+}
+
+TEST_F(KinematicChainWindowsTest, commandsAndShowsTheJointsUntilItIsClosed)
+{
+  KinematicChainWidget& window = open();
+  auto* const joint = window.findChild<QDoubleSpinBox*>();
+  const auto shows = [&](const QString& text) {
+    return waitWithEvents([&] {
+      const auto labels = window.findChildren<QLabel*>();
+      return std::any_of(labels.begin(), labels.end(), [&](const QLabel* label) { return label->text() == text; });
+    });
+  };
+  joint->setValue(0.5);
+  press(window, "send");
+  EXPECT_TRUE(shows("0.5"));
+
+  auto* const keepSending = window.findChild<QCheckBox*>();
+  keepSending->setChecked(true);
+  joint->setValue(0.25);
+  EXPECT_TRUE(shows("0.25"));
+  window.parentWidget()->hide();
+  EXPECT_FALSE(keepSending->isChecked()) << "nobody sees that it is";
+  press(window, "close");
+  EXPECT_FALSE(windowOf(*item("arm"))) << "with the frame around it";
+}
+
+TEST_F(KinematicChainWindowsTest, keepsPostures)
+{
+  const KinematicChainWidget& window = open();
+  const auto save = [&](double angle) {
+    window.findChild<QDoubleSpinBox*>()->setValue(angle);
+    for (QLineEdit* edit : window.findChildren<QLineEdit*>())
+      if (edit->text() == "configuration name")
+        edit->setText("up.right");
+    press(window, "Save above values as initial configuration");
+  };
+  save(1);
+  save(0.75);
+  EXPECT_EQ("up.right, zeros", postures(window));
+  EXPECT_EQ(0.75f, chain->getInitialConfiguration("up.right").at<float>(0));
+  choose("apply up.right");
+  EXPECT_TRUE(waitWithEvents([&] { return chain->getJointAngle(0) == 0.75f; }));
+
+  const std::string file = QDir::homePath().toStdString() + "/.lirka/initial_configurations_gripping arm.json";
+  const auto answer = [&](QMessageBox::StandardButton button) {
+    QTimer::singleShot(0,
+                       [=] { static_cast<QMessageBox*>(QApplication::activeModalWidget())->button(button)->click(); });
+    press(window, "delete");
+  };
+  const auto stored = [&] {
+    aux::ConfigurationNode node;
+    aux::readJsonFile(file, node);
+    return node.size();
+  };
+  window.findChildren<QComboBox*>().back()->setCurrentText("up.right");
+  answer(QMessageBox::No);
+  EXPECT_EQ(1, stored());
+  answer(QMessageBox::Yes);
+  EXPECT_EQ(0, stored());
+  EXPECT_EQ("zeros", postures(window));
+  EXPECT_TRUE(messages.errors().empty());
+
+  std::ofstream(file) << "{ my postures";
+  save(1);
+  std::string text;
+  std::getline(std::ifstream(file), text);
+  EXPECT_EQ("{ my postures", text) << "what cannot be read is not overwritten";
+  EXPECT_EQ(1, messages.errors().size());
+}
+
+TEST_F(KinematicChainWindowsTest, comesBackWithTheFile)
+{
+  open().parentWidget()->setGeometry(50, 60, 700, 450);
+  auto file = rootItem->describeArchitecture();
+  item("arm")->closeAllPlots();
+  rootItem->readConfiguration(file);
+  const KinematicChainWidget* const window = windowOf(*rootItem);
+  ASSERT_TRUE(window);
+  EXPECT_EQ("r.arm", window->getPath());
+  EXPECT_EQ(QPoint(50, 60), window->parentWidget()->geometry().topLeft());
+
+  rootItem->addPlotGroup("arms");
+  rootItem->displayPlotGroup("arms");
+  EXPECT_FALSE(window->isVisible());
+  rootItem->closeAllPlots();
+  rootItem->displayPlotGroup("arms");
+  EXPECT_TRUE(windowOf(*rootItem)) << "opened again";
+
+  rootItem->closeAllPlots();
+  file.put("ui generic.open plots.KinematicChainWidget.component", "gone.arm");
+  rootItem->readConfiguration(file);
+  EXPECT_FALSE(windowOf(*rootItem));
+  EXPECT_EQ(1, messages.warnings().size());
+}
