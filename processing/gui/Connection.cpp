@@ -47,7 +47,7 @@ Connection::Connection(GraphicsBase* source, GraphicsBase* target, const QString
   : mSourceSlotName(sourceSlotName),
     mTargetSlotName(targetSlotName)
 {
-  setFlags(ItemIsSelectable | ItemStacksBehindParent | ItemUsesExtendedStyleOption);
+  setFlags(ItemIsSelectable | ItemStacksBehindParent | ItemUsesExtendedStyleOption | ItemStopsClickFocusPropagation);
   setZValue(-1);
   setSourceAndTarget(source, target);
 }

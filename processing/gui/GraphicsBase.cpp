@@ -33,6 +33,7 @@ GraphicsBase::GraphicsBase(double width, double height, unsigned int group, unsi
   mHeight->setValue(height);
   setZValue(1);
   setFlag(ItemSendsGeometryChanges);
+  setFlag(ItemStopsClickFocusPropagation); // else keys go to a note that lies below
   updateShape();
 }
 

@@ -97,7 +97,10 @@ GraphicsBase* Scene::findTarget(const QPointF& scenePosition) const
 
 void Scene::moveLine(const QGraphicsSceneMouseEvent& event)
 {
-  if (Connection* const pickedUp = std::exchange(mPickedUpLine, nullptr))
+  const Connection* const pickedUp = std::exchange(mPickedUpLine, nullptr);
+  const std::list<Connection*>& lines = mLineSource->getConnections();
+  // Since the press, a key may have deleted it.
+  if (std::count(lines.begin(), lines.end(), pickedUp))
     undoRedo::push(std::make_unique<CreateDeleteConnection>(pickedUp, false, false));
   if (!mLine)
     return;

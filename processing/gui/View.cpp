@@ -162,6 +162,7 @@ void View::mousePressEvent(QMouseEvent* event)
   if (event->button() != Qt::MiddleButton)
     return QGraphicsView::mousePressEvent(event);
   setDragMode(ScrollHandDrag);
+  setInteractive(false); // An item under the mouse would take the press.
   QMouseEvent left(event->type(), event->localPos(), Qt::LeftButton, event->buttons() | Qt::LeftButton,
                    event->modifiers());
   QGraphicsView::mousePressEvent(&left);
@@ -174,6 +175,7 @@ void View::mouseReleaseEvent(QMouseEvent* event)
   QMouseEvent left(event->type(), event->localPos(), Qt::LeftButton, event->buttons() & ~Qt::LeftButton,
                    event->modifiers());
   QGraphicsView::mouseReleaseEvent(&left);
+  setInteractive(true);
   setDragMode(RubberBandDrag);
 }
 

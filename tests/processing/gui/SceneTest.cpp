@@ -8,6 +8,7 @@
 #include "processing/undoRedo/commands/Paste.h"
 #include "tests/processing/gui/SceneFixture.h"
 
+#include <QScrollBar>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
@@ -48,6 +49,35 @@ TEST_F(SceneTest, drawsLinesWithTheMouseAndTakesThemBack)
   EXPECT_TRUE(root()->getDataConnections().empty());
 }
 
+TEST_F(SceneTest, forgetsALineThatIsDeletedWhileItIsPulledOff)
+{
+  drag(output()->getConnectionAnchorInScene(), input()->getConnectionAnchorInScene());
+  const QPointF place = input()->getConnectionAnchorInScene();
+  mouse(QEvent::MouseButtonPress, place, Qt::LeftButton);
+  scene()->deleteElements({item("sum")}, true);
+  const int edits = stack.count();
+  mouse(QEvent::MouseMove, place + QPointF(20, 20), Qt::LeftButton);
+  mouse(QEvent::MouseButtonRelease, place + QPointF(20, 20), Qt::NoButton);
+  EXPECT_EQ(edits, stack.count());
+}
+
+TEST_F(SceneTest, movesTheViewAlsoWhereAnItemLies)
+{
+  view.setZoomLevel(300);
+  view.centerOn(item("sum"));
+  const QPoint place = view.mapFromScene(item("sum")->sceneBoundingRect().center());
+  const int before = view.horizontalScrollBar()->value();
+  const auto send = [&](QEvent::Type type, const QPoint& position, Qt::MouseButton button, Qt::MouseButtons buttons) {
+    QMouseEvent event(type, position, view.viewport()->mapToGlobal(position), button, buttons, Qt::NoModifier);
+    QApplication::sendEvent(view.viewport(), &event);
+  };
+  send(QEvent::MouseButtonPress, place, Qt::MiddleButton, Qt::MiddleButton);
+  send(QEvent::MouseMove, place - QPoint(50, 0), Qt::NoButton, Qt::MiddleButton);
+  send(QEvent::MouseButtonRelease, place - QPoint(50, 0), Qt::MiddleButton, Qt::NoButton);
+  EXPECT_EQ(before + 50, view.horizontalScrollBar()->value());
+  EXPECT_FALSE(item("sum")->isSelected());
+}
+
 TEST_F(SceneTest, movesItemsWithTheMouseAndPutsThemBack)
 {
   const QPointF place = item("sum")->pos(), middle = item("sum")->sceneBoundingRect().center();
@@ -58,6 +88,18 @@ TEST_F(SceneTest, movesItemsWithTheMouseAndPutsThemBack)
   EXPECT_EQ(place, item("sum")->pos());
   drag(middle, middle);
   EXPECT_EQ(1, stack.count()) << "A click is no edit.";
+}
+
+TEST_F(SceneTest, writesInANoteOnlyWhenItIsClickedItself)
+{
+  QApplication::setActiveWindow(&view);
+  view.setFocus();
+  scene()->addStickyNote(150, 50, 300, 200, "check the gain", 12, Qt::cyan);
+  const QPointF step = item("sum")->sceneBoundingRect().center(), text(300, 80);
+  drag(text, text);
+  EXPECT_TRUE(scene()->focusItem());
+  drag(step, step);
+  EXPECT_FALSE(scene()->focusItem()) << "Keys would change the note instead of the step.";
 }
 
 TEST_F(SceneTest, bringsDeletedElementsBack)
