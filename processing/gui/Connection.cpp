@@ -11,6 +11,7 @@
 #include "processing/gui/DataSlotItem.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/Settings.h"
+#include "processing/gui/StepItem.h"
 #include "processing/gui/TriggerItem.h"
 #include "processing/gui/View.h"
 #include "processing/undoRedo/commands/CreateDeleteConnection.h"
@@ -216,7 +217,12 @@ QPainterPath Connection::shape() const
 {
   QPainterPathStroker stroker;
   stroker.setWidth(10);
-  return stroker.createStroke(path());
+  QPainterPath line = stroker.createStroke(path());
+  // Where it crosses the steps that it connects, users mean them.
+  for (const GraphicsBase* end : {mSource, mTarget})
+    if (const auto* const step = dynamic_cast<const StepItem*>(end ? end->parentItem() : nullptr))
+      line -= mapFromItem(step, step->shape());
+  return line;
 }
 
 // Drawing

@@ -49,6 +49,15 @@ TEST_F(SceneTest, drawsLinesWithTheMouseAndTakesThemBack)
   EXPECT_TRUE(root()->getDataConnections().empty());
 }
 
+TEST_F(SceneTest, selectsAStepAlsoWhereItsLineCrossesIt)
+{
+  drag(output()->getConnectionAnchorInScene(), input()->getConnectionAnchorInScene());
+  item("sum")->setPos(-90, 60);
+  const QPointF middle = item("source")->sceneBoundingRect().center();
+  drag(middle, middle);
+  EXPECT_TRUE(item("source")->isSelected());
+}
+
 TEST_F(SceneTest, forgetsALineThatIsDeletedWhileItIsPulledOff)
 {
   drag(output()->getConnectionAnchorInScene(), input()->getConnectionAnchorInScene());
