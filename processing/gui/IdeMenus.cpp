@@ -229,6 +229,7 @@ void Ide::showRobotManager()
   auto* const manager = new lirka::proc::dev::gui::RobotManager;
   (new QVBoxLayout(dialog))->addWidget(manager);
   connect(manager, &lirka::proc::dev::gui::RobotManager::closeRobotManager, dialog, &QWidget::close);
+  connect(manager, &lirka::proc::dev::gui::RobotManager::robotsChanged, this, &Ide::architectureChanged);
   dialog->show();
 }
 

@@ -83,8 +83,10 @@ void RobotCard::connectWidgets()
           &RobotCard::selectedConfigurationChanged);
   connect(mRemove, &QPushButton::clicked, this, &RobotCard::deleteClicked);
   connect(mName, &QLineEdit::editingFinished, this, &RobotCard::robotNameEditValueChanged);
-  connect(mConnectOnPlay, &QCheckBox::toggled, this,
-          [this](bool isChecked) { manager()->setAutomaticallyConnect(mRobotName, isChecked); });
+  connect(mConnectOnPlay, &QCheckBox::toggled, this, [this](bool isChecked) {
+    manager()->setAutomaticallyConnect(mRobotName, isChecked);
+    Q_EMIT connectOnPlayChanged();
+  });
 }
 
 void RobotCard::followManager()

@@ -30,6 +30,7 @@ public:
 Q_SIGNALS:
   /// The card was blank until now.
   void addBlankCard();
+  void connectOnPlayChanged();
 
 private:
   void buildLayout();

@@ -3,6 +3,7 @@
 #include "devices/RobotManager.h"
 #include "devices/exceptions.h"
 #include "processing/devices/gui/RobotCard.h"
+#include "processing/devices/gui/RobotParts.h"
 
 #include <QGroupBox>
 #include <QListWidget>
@@ -61,17 +62,31 @@ RobotManager::RobotManager() : mCards(new QHBoxLayout)
 {
   auto* const done = new QPushButton("Done");
   connect(done, &QPushButton::clicked, this, &RobotManager::closeRobotManager);
+  auto* const modes = new QTabWidget;
+  modes->setTabPosition(QTabWidget::South);
+  modes->addTab(buildVisualTab(), "visual");
+  modes->addTab(new RobotParts, "advanced");
   auto* const layout = new QVBoxLayout(this);
-  layout->addWidget(buildVisualTab());
+  layout->addWidget(modes);
   layout->addWidget(done, 0, Qt::AlignRight);
 
   for (const std::string& name : manager()->getRobotNames())
     addRobotName(name);
+  followManager();
+  addBlankRobotIfNeeded();
+}
+
+void RobotManager::followManager()
+{
+  const auto changed = mRelay.each([this](const auto&...) { Q_EMIT robotsChanged(); });
   mRelay.keep(
     manager()->connectToRobotNameAddedSignal(mRelay.each([this](const std::string& name) { addRobotName(name); })));
-  mRelay.keep(manager()->connectToRobotConfigurationChangedSignal(
-    mRelay.each([](const std::string&) { manager()->emitConfigurationChanged(); })));
-  addBlankRobotIfNeeded();
+  mRelay.keep(manager()->connectToRobotNameChangedSignal(changed));
+  mRelay.keep(manager()->connectToRobotRemovedSignal(changed));
+  mRelay.keep(manager()->connectToRobotConfigurationChangedSignal(mRelay.each([this](const std::string&) {
+    manager()->emitConfigurationChanged();
+    Q_EMIT robotsChanged();
+  })));
 }
 
 QWidget* RobotManager::buildVisualTab()
@@ -99,6 +114,7 @@ void RobotManager::addRobotName(const std::string& name)
 {
   auto* const card = new RobotCard(QString::fromStdString(name));
   connect(card, &RobotCard::addBlankCard, this, &RobotManager::addBlankRobotIfNeeded);
+  connect(card, &RobotCard::connectOnPlayChanged, this, &RobotManager::robotsChanged);
   mCards->insertWidget(mCards->count() - 1, card); // before the stretch
 }
 

@@ -19,9 +19,12 @@ public:
 
 Q_SIGNALS:
   void closeRobotManager();
+  /// What architectures store of their robots has changed.
+  void robotsChanged();
 
 private:
   QWidget* buildVisualTab();
+  void followManager();
   void addRobotName(const std::string& name);
   void addBlankRobotIfNeeded();
 

@@ -1,8 +1,10 @@
 #include "processing/devices/gui/RobotManager.h"
 
 #include "devices/RobotManager.h"
+#include "processing/auxiliaries/gui/Configurable.h"
 #include "processing/devices/gui/RobotCard.h"
 #include "processing/devices/gui/RobotCardIconHolder.h"
+#include "processing/devices/gui/RobotParts.h"
 #include "tests/LogRecorder.h"
 #include "tests/devices/RobotFiles.h"
 #include "tests/waitWithEvents.h"
@@ -13,6 +15,7 @@
 #include <QMessageBox>
 #include <QPushButton>
 #include <QTimer>
+#include <QTreeWidget>
 #include <gtest/gtest.h>
 #include <thread>
 
@@ -152,4 +155,39 @@ TEST_F(RobotManagerTest, refusedNamesLeaveTheCardWithItsRobot)
   button(b, 24).click();
   EXPECT_EQ((Names{"a", "new robot"}), manager->getRobotNames());
   EXPECT_EQ(manager->getRobotNames(), cards());
+}
+
+TEST_F(RobotManagerTest, partsAreThoseOfTheSelectedRobot)
+{
+  build("a");
+  auto* const parts = window->findChild<proc::dev::gui::RobotParts*>();
+  auto* const selector = parts->findChild<QComboBox*>();
+  auto* const tree = parts->findChild<QTreeWidget*>("parts");
+  auto* const pane = parts->findChild<proc::aux::gui::Configurable*>()->findChild<QTreeWidget*>();
+  const auto shownSlots = [&] { return tree->topLevelItem(0)->childCount(); };
+  selector->setCurrentText("new robot 2");
+  EXPECT_EQ(0, shownSlots());
+  manager->loadRobotTemplateConfiguration("a", "simulator");
+  EXPECT_EQ(0, shownSlots()) << "of the selected robot";
+
+  selector->setCurrentText("a");
+  ASSERT_EQ(2, shownSlots());
+  QTreeWidgetItem* const motor = tree->topLevelItem(0)->child(1);
+  EXPECT_EQ("motor", motor->text(0));
+  EXPECT_EQ("test.Motor", motor->text(1));
+  tree->setCurrentItem(motor);
+  EXPECT_EQ(1, pane->findItems("gain", Qt::MatchExactly | Qt::MatchRecursive).size());
+
+  answer(QMessageBox::Ok);
+  const robots::Files files;
+  parts->loadConfiguration(files.write("broken.json", "{'component instantiations': {}}"));
+  EXPECT_TRUE(message.contains("No \"description file\"")) << message.toStdString();
+  EXPECT_EQ(0, shownSlots()) << "The robot has lost them.";
+
+  manager->renameRobot("a", "b");
+  EXPECT_EQ("b", selector->currentText());
+  manager->removeRobot("b");
+  EXPECT_EQ("new robot 2", selector->currentText());
+  EXPECT_EQ(0, shownSlots());
+  EXPECT_EQ(0, pane->topLevelItemCount());
 }

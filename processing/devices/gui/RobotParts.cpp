@@ -1,0 +1,218 @@
+#include "processing/devices/gui/RobotParts.h"
+
+#include "auxiliaries/Log.h"
+#include "auxiliaries/gui/ResourceDialog.h"
+#include "devices/Channel.h"
+#include "devices/Component.h"
+#include "devices/ComponentDeclaration.h"
+#include "devices/ComponentSlot.h"
+#include "devices/Robot.h"
+#include "devices/RobotManager.h"
+#include "devices/exceptions.h"
+#include "processing/auxiliaries/gui/Configurable.h"
+
+#include <QGroupBox>
+#include <QInputDialog>
+
+namespace lirka::proc::dev::gui
+{
+namespace
+{
+const QString COMPONENTS = "components", CHANNELS = "channels";
+
+boost::shared_ptr<lirka::dev::RobotManager> manager()
+{
+  return lirka::aux::Singleton<lirka::dev::RobotManager>::getInstance();
+}
+
+/// Null for a part that does not exist so far.
+lirka::dev::ComponentPtr findComponent(const lirka::dev::Robot& robot, const std::string& slot)
+{
+  return robot.getComponentSlot(slot)->getPresentComponent();
+}
+lirka::dev::ChannelPtr findChannel(lirka::dev::Robot& robot, const std::string& name)
+{
+  return robot.hasChannelInstance(name) ? robot.getChannel(name) : nullptr;
+}
+
+template<class Part> QString typeOf(const Part& part)
+{
+  const auto factory = lirka::aux::Singleton<lirka::aux::FactoryManager<Part>>::getInstance();
+  return part ? QString::fromStdString(factory->getTypeId(part)) : "(null)";
+}
+
+template<class Find>
+void addParts(QTreeWidget* tree, const QString& title, const std::vector<std::string>& names, const Find& find)
+{
+  auto* const heading = new QTreeWidgetItem(tree, {title});
+  heading->setFlags(Qt::ItemIsEnabled);
+  for (const std::string& name : names)
+    new QTreeWidgetItem(heading, {QString::fromStdString(name), typeOf(find(name))});
+  heading->setExpanded(true);
+}
+}
+
+RobotParts::RobotParts()
+  : mpRobotSelector(new QComboBox),
+    mpLoadButton(new QPushButton("load")),
+    mpRemoveButton(new QPushButton("remove")),
+    mpRobotTree(new QTreeWidget),
+    mpPropertyPane(new proc::aux::gui::Configurable)
+{
+  mpLoadButton->setToolTip("Loads a specific configuration for the currently selected robot.");
+  auto* const menu = new QMenu(mpLoadButton);
+  menu->addAction("configuration ...", this, &RobotParts::loadConfigurationTriggered);
+  menu->addAction("configuration from resource ...", this, &RobotParts::loadConfigurationFromResourceTriggered);
+  mpLoadButton->setMenu(menu);
+  mpRobotTree->setObjectName("parts");
+  mpRobotTree->setHeaderLabels({"Part", "Info"});
+  buildLayout();
+
+  connect(mpRemoveButton, &QPushButton::clicked, this, [this] { manager()->removeRobot(getSelectedRobot()); });
+  connect(mpRobotSelector, qOverload<int>(&QComboBox::currentIndexChanged), this, &RobotParts::showSelectedRobot);
+  connect(mpRobotTree, &QTreeWidget::currentItemChanged, this, &RobotParts::showSelectedPart);
+  for (const std::string& name : manager()->getRobotNames())
+    mpRobotSelector->addItem(QString::fromStdString(name));
+  followManager();
+}
+
+void RobotParts::buildLayout()
+{
+  auto* const add = new QPushButton("add robot");
+  connect(add, &QPushButton::clicked, this, &RobotParts::addRobotClicked);
+  auto* const bar = new QHBoxLayout;
+  bar->addWidget(mpRobotSelector, 1);
+  for (QPushButton* const button : {add, mpLoadButton, mpRemoveButton})
+    bar->addWidget(button);
+  auto* const configuration = new QGroupBox("Item Configuration");
+  (new QVBoxLayout(configuration))->addWidget(mpPropertyPane);
+  auto* const parts = new QHBoxLayout;
+  parts->addWidget(mpRobotTree, 1);
+  parts->addWidget(configuration, 1);
+  auto* const layout = new QVBoxLayout(this);
+  layout->addLayout(bar);
+  layout->addLayout(parts, 1);
+}
+
+void RobotParts::followManager()
+{
+  const auto entryOf = [this](const std::string& name) {
+    return mpRobotSelector->findText(QString::fromStdString(name), Qt::MatchExactly | Qt::MatchCaseSensitive);
+  };
+  mRelay.keep(manager()->connectToRobotNameAddedSignal(
+    mRelay.each([this](const std::string& name) { mpRobotSelector->addItem(QString::fromStdString(name)); })));
+  mRelay.keep(manager()->connectToRobotRemovedSignal(
+    mRelay.each([=](const std::string& name) { mpRobotSelector->removeItem(entryOf(name)); })));
+  mRelay.keep(
+    manager()->connectToRobotNameChangedSignal(mRelay.each([=](const std::string& oldName, const std::string& newName) {
+      mpRobotSelector->setItemText(entryOf(oldName), QString::fromStdString(newName));
+    })));
+  mRelay.keep(manager()->connectToRobotConfigurationChangedSignal(mRelay.each([this](const std::string& name) {
+    if (name == getSelectedRobot())
+      showSelectedRobot();
+  })));
+}
+
+// Robots
+
+std::string RobotParts::getSelectedRobot() const { return mpRobotSelector->currentText().toStdString(); }
+
+void RobotParts::addRobotClicked()
+{
+  const QString name = QInputDialog::getText(this, "Adding robot", "Enter name for the new robot");
+  if (name.isEmpty())
+    return;
+  try
+  {
+    manager()->addRobotName(name.toStdString());
+    mpRobotSelector->setCurrentText(name);
+  }
+  catch (const lirka::aux::DuplicateNameException& error)
+  {
+    report("Name already in use.", error, "void lirka::proc::dev::gui::RobotManager::addRobotClicked()");
+  }
+  catch (const lirka::aux::InvalidNameException& error)
+  {
+    report("Invalid name.", error, "void lirka::proc::dev::gui::RobotManager::addRobotClicked()");
+  }
+}
+
+void RobotParts::report(const QString& title, const lirka::aux::ExceptionBase& error, const std::string& source)
+{
+  lirka::aux::Singleton<lirka::aux::Log>::getInstance()->error(error.exceptionInfo(), source);
+  QMessageBox::critical(this, title, QString::fromStdString(error.exceptionInfo()));
+}
+
+void RobotParts::loadConfigurationTriggered()
+{
+  const QString file = QFileDialog::getOpenFileName(this, "Select a configuration file to load.", "", "*");
+  if (!file.isEmpty())
+    loadConfiguration(file.toStdString());
+}
+
+void RobotParts::loadConfigurationFromResourceTriggered()
+{
+  const lirka::aux::Path path = lirka::aux::gui::ResourceDialog::openResource(this, {".json"});
+  if (!path.empty())
+    loadConfiguration(path);
+}
+
+void RobotParts::loadConfiguration(const lirka::aux::Path& path)
+{
+  const std::string source = "void lirka::proc::dev::gui::RobotManager::loadConfigurationFromResourceTriggered()";
+  try
+  {
+    manager()->loadRobotConfiguration(getSelectedRobot(), path);
+    return;
+  }
+  catch (const lirka::aux::ResourceNotFoundException& error)
+  {
+    report("Resource not found.", error, source);
+  }
+  catch (const lirka::aux::ExceptionBase& error)
+  {
+    report("Invalid configuration file.", error, source);
+  }
+  showSelectedRobot(); // with the parts that it has got nevertheless
+}
+
+// Parts
+
+void RobotParts::showSelectedRobot()
+{
+  const bool isSelected = mpRobotSelector->currentIndex() != -1;
+  mpLoadButton->setEnabled(isSelected);
+  mpRemoveButton->setEnabled(isSelected);
+  mpRobotTree->clear();
+  mpPropertyPane->clear();
+  if (!isSelected)
+    return;
+  const lirka::dev::RobotPtr robot = manager()->getRobot(getSelectedRobot());
+  addParts(mpRobotTree, COMPONENTS, robot->listComponentSlots(),
+           [&](const std::string& slot) { return findComponent(*robot, slot); });
+  addParts(mpRobotTree, CHANNELS, robot->listChannels(),
+           [&](const std::string& name) { return findChannel(*robot, name); });
+  mpRobotTree->resizeColumnToContents(0);
+}
+
+void RobotParts::showSelectedPart()
+{
+  const QTreeWidgetItem* const item = mpRobotTree->currentItem();
+  lirka::aux::ConfigurablePtr part;
+  if (item && item->parent())
+  {
+    const lirka::dev::RobotPtr robot = manager()->getRobot(getSelectedRobot());
+    const std::string name = item->text(0).toStdString();
+    if (item->parent()->text(0) == COMPONENTS)
+      part = findComponent(*robot, name);
+    else
+      part = findChannel(*robot, name);
+  }
+  if (part)
+    mpPropertyPane->display(part, false);
+  else
+    mpPropertyPane->clear();
+}
+}
+
+#include "processing/devices/gui/moc_RobotParts.cpp"
