@@ -141,7 +141,10 @@ void Configurable::append(const lirka::aux::ParameterPtr& parameter, QTreeWidget
     return;
   auto* const row = new QTreeWidgetItem(parent, {QString::fromStdString(parameter->getName())});
   row->setToolTip(0, row->text(0));
-  mTree->setItemWidget(row, 1, makeEditorFor(parameter, mIsReadOnly, mTree));
+  QWidget* const editor = makeEditorFor(parameter, mIsReadOnly, mTree);
+  mTree->setItemWidget(row, 1, editor);
+  if (const auto* const resizing = qobject_cast<Parameter*>(editor)) // Queued, since its own layout comes first.
+    connect(resizing, &Parameter::heightChanged, mTree, &QTreeWidget::doItemsLayout, Qt::QueuedConnection);
   follow(parameter, row);
   if (parameter->hasSingleConfigurableChild())
     append(parameter->getSingleConfigurableChild(), row);

@@ -82,6 +82,16 @@ TEST_F(ParameterPaneTest, bringsBackWhatFollowedFromAnEdit)
   EXPECT_EQ((std::vector<unsigned int>{50, 30}), sizes->getValue());
 }
 
+TEST_F(ParameterPaneTest, takesBackTheRoomOfEntriesThatEnd)
+{
+  window.show();
+  QApplication::processEvents();
+  find<QSpinBox>("2")->setValue(1);
+  QApplication::processEvents();
+  const QWidget* const sizes = find<QSpinBox>("50")->parentWidget();
+  EXPECT_EQ(sizes->sizeHint().height(), sizes->height());
+}
+
 TEST_F(ParameterPaneTest, keepsTheDigitsOfEntriesThatItDoesNotShow)
 {
   const auto sigmas = field()->getParameterAs<aux::DoubleVectorParameter>("lateral kernels[0].sigmas");
