@@ -25,7 +25,8 @@ using Names = std::vector<std::string>;
 
 namespace
 {
-/// Starts each test with nothing but a blank robot; "toy" is a kind of robot with an arm and a motor.
+/// Starts each test with nothing but a blank robot; "toy" is a kind of robot with an arm and a motor, "bodiless" has
+/// the arm only.
 class RobotManagerTest : public testing::Test
 {
 protected:
@@ -33,15 +34,20 @@ protected:
 
   static void SetUpTestSuite()
   {
-    static const robots::Files files;
     const LogRecorder log;
-    dev::RobotManager::Template toy;
-    toy.addConfiguration(
-      "simulator", files.writeRobot("toy",
+    addTemplate("toy", "{'arm': 'x', 'motor': 'x'}");
+    addTemplate("bodiless", "{'arm': 'x'}");
+  }
+  static void addTemplate(const std::string& name, const std::string& instantiations)
+  {
+    static const robots::Files files;
+    dev::RobotManager::Template kind;
+    kind.addConfiguration(
+      "simulator", files.writeRobot(name,
                                     "{'component slots': {'arm': {'available components': {'x': {'test.Arm': {}}}}, "
                                     "'motor': {'available components': {'x': {'test.Motor': {}}}}}}",
-                                    "{'arm': 'x', 'motor': 'x'}"));
-    getManager()->addRobotTemplate("toy", toy);
+                                    instantiations));
+    getManager()->addRobotTemplate(name, kind);
   }
 
   RobotManagerTest()
@@ -68,11 +74,15 @@ protected:
     return names;
   }
 
+  static void drop(const std::string& kind, const RobotCard& card)
+  {
+    Q_EMIT card.findChild<proc::dev::gui::RobotCardIconHolder*>()->robotDropped(QString::fromStdString(kind));
+  }
   /// Makes a toy of the blank robot.
   RobotCard& build(const std::string& name)
   {
     RobotCard& built = card(cards().back()); // behind "a" and "b"
-    Q_EMIT built.findChild<proc::dev::gui::RobotCardIconHolder*>()->robotDropped("toy");
+    drop("toy", built);
     built.findChild<QComboBox*>()->setCurrentText("simulator");
     rename(built, name);
     return built;
@@ -119,6 +129,15 @@ TEST_F(RobotManagerTest, thereIsAlwaysABlankRobot)
   EXPECT_EQ("simulator", card("a").findChild<QComboBox*>()->currentText());
 }
 
+TEST_F(RobotManagerTest, robotsBecomeWhatIsDroppedOnThem)
+{
+  const RobotCard& a = build("a");
+  EXPECT_EQ(2, manager->getRobot("a")->getPresentComponents().size());
+  drop("bodiless", a);
+  EXPECT_EQ("simulator", a.findChild<QComboBox*>()->currentText());
+  EXPECT_EQ(1, manager->getRobot("a")->getPresentComponents().size());
+}
+
 TEST_F(RobotManagerTest, cardsConnectAndFollowTheirRobots)
 {
   build("a");
@@ -135,6 +154,24 @@ TEST_F(RobotManagerTest, cardsConnectAndFollowTheirRobots)
   connectButton(a).click();
   EXPECT_EQ("Not connected", connectButton(a).toolTip());
   EXPECT_FALSE(manager->getRobot("a")->areSomeComponentsCommunicating());
+}
+
+TEST_F(RobotManagerTest, cardsTellWhyTheyCannotConnect)
+{
+  const RobotCard& a = build("a");
+  const robots::Files files;
+  manager->loadRobotConfiguration(
+    "a", files.writeRobot("unplugged",
+                          "{'component slots': {'motor': {'available components': {'x': {'test.Motor': "
+                          "{'requires channel': 'line'}}}}}, "
+                          "'available channels': {'line': {'test.Line': {'device path': 'unplugged'}}}}",
+                          "{'motor': 'x'}"));
+  connectButton(a).click();
+  QCoreApplication::processEvents();
+  EXPECT_TRUE(connectButton(a).toolTip().contains("The line is unplugged."));
+  EXPECT_TRUE(connectButton(a).isEnabled());
+  ASSERT_EQ(1, log.errors().size());
+  EXPECT_EQ(0, log.errors()[0].find("Connecting failed: "));
 }
 
 TEST_F(RobotManagerTest, refusedNamesLeaveTheCardWithItsRobot)
