@@ -179,8 +179,20 @@ void View::mouseReleaseEvent(QMouseEvent* event)
   setDragMode(RubberBandDrag);
 }
 
-void View::startScrollTimer() { mScrollTimer.start(); }
-void View::stopScrollTimer() { mScrollTimer.stop(); }
+void View::startScrollTimer()
+{
+  const auto showsAll = [](const QScrollBar* bar) { return bar->minimum() == bar->maximum(); };
+  // Centring a scene that grows while users drag would move everything away below the mouse.
+  if (!mScrollTimer.isActive() && showsAll(horizontalScrollBar()) && showsAll(verticalScrollBar()))
+    setSceneRect(sceneRect());
+  mScrollTimer.start();
+}
+
+void View::stopScrollTimer()
+{
+  mScrollTimer.stop();
+  setSceneRect(QRectF()); // that of the scene
+}
 
 void View::mouseMoveEvent(QMouseEvent* event)
 {

@@ -99,6 +99,22 @@ TEST_F(SceneTest, movesItemsWithTheMouseAndPutsThemBack)
   EXPECT_EQ(1, stack.count()) << "A click is no edit.";
 }
 
+TEST_F(SceneTest, keepsAnItemBelowTheMouseThatLeavesTheScene)
+{
+  view.setSceneRect(QRectF()); // that of the scene, which grows
+  QApplication::processEvents();
+  const QPoint start = view.mapFromScene(item("source")->sceneBoundingRect().center());
+  mouse(QEvent::MouseButtonPress, view.mapToScene(start), Qt::LeftButton);
+  for (int way = 10; way <= 200; way += 10)
+  {
+    mouse(QEvent::MouseMove, view.mapToScene(start - QPoint(way, 0)), Qt::LeftButton);
+    QApplication::processEvents();
+  }
+  EXPECT_EQ(QPointF(-200, 0), item("source")->pos());
+  mouse(QEvent::MouseButtonRelease, view.mapToScene(start - QPoint(200, 0)), Qt::NoButton);
+  EXPECT_EQ(QPointF(-200, 0), item("source")->pos());
+}
+
 TEST_F(SceneTest, writesInANoteOnlyWhenItIsClickedItself)
 {
   QApplication::setActiveWindow(&view);
