@@ -3,7 +3,6 @@
 #include "auxiliaries/xmlFile.h"
 #include "devices/RobotManager.h"
 #include "processing/exceptions.h"
-#include "processing/gui/Connection.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/StickyNote.h"
@@ -134,13 +133,9 @@ void Group::writeScene(ConfigurationNode& node) const
   ConfigurationNode entries;
   if (mGroup->isRoot())
   {
-    std::vector<const Connection*> lines;
-    for (const QGraphicsItem* item : mpScene->items())
-      if (const auto* const line = dynamic_cast<const Connection*>(item))
-        lines.push_back(line);
     for (const StickyNote* note : mpScene->getStickyNotes())
       entries.push_back({"", describe(*note)});
-    entries.push_back({"", describeLines(lines)});
+    entries.push_back({"", describeLines(*mpScene)});
   }
   for (const auto& [name, element] : mGroup->getElements())
   {

@@ -73,6 +73,15 @@ ConfigurationNode describeLines(const std::vector<const Connection*>& lines)
   return node;
 }
 
+ConfigurationNode describeLines(const Scene& scene)
+{
+  std::vector<const Connection*> lines;
+  for (const QGraphicsItem* item : scene.items())
+    if (const auto* const line = dynamic_cast<const Connection*>(item))
+      lines.push_back(line);
+  return describeLines(lines);
+}
+
 void restoreNote(Scene& scene, const ConfigurationNode& stored, const QPointF& distance)
 {
   const QColor color(stored.get("color red", 255), stored.get("color green", 255), stored.get("color blue", 110));

@@ -14,6 +14,8 @@ boost::property_tree::ptree describe(const StickyNote& note);
 boost::property_tree::ptree describe(const Connection& line);
 /// All of these lines.
 boost::property_tree::ptree describeLines(const std::vector<const Connection*>& lines);
+/// The same for all lines that the scene holds.
+boost::property_tree::ptree describeLines(const Scene& scene);
 
 /// Puts a note where it was, or a distance away from there.
 void restoreNote(Scene& scene, const boost::property_tree::ptree& stored, const QPointF& distance);

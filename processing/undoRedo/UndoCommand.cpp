@@ -5,6 +5,7 @@
 #include "processing/Element.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/View.h"
+#include "processing/gui/describeItems.h"
 
 #include <QApplication>
 #include <QMainWindow>
@@ -55,14 +56,34 @@ void UndoCommand::undo()
   runOrDrop([this] { runRewiring(&UndoCommand::undoAction, mDone, mUndone); });
 }
 
-void UndoCommand::runRewiring(void (UndoCommand::*action)(), Wiring& before, const Wiring& after)
+namespace
+{
+/// What still has a line may get other drag nodes before the edit is undone.
+void dropPresent(lirka::aux::ConfigurationNode& lines, const gui::Scene& scene)
+{
+  lirka::aux::ConfigurationNode& entries = lines.get_child("connections");
+  for (auto entry = entries.begin(); entry != entries.end();)
+  {
+    const lirka::aux::ConfigurationNode& line = entry->second;
+    const bool isPresent =
+      scene.findLine(line.get("group", ""), line.get<std::string>("source slot"), line.get<std::string>("target slot"));
+    entry = isPresent ? entries.erase(entry) : std::next(entry);
+  }
+}
+}
+
+void UndoCommand::runRewiring(void (UndoCommand::*action)(), Connections& before, const Connections& after)
 {
   const std::vector<std::string> rewired = listRewired();
   const GroupPtr root = rewired.empty() ? GroupPtr() : rootOf(scene());
   if (root)
-    before = Wiring(root, rewired);
+    before = {Wiring(root, rewired), gui::describeLines(*scene())};
   (this->*action)();
-  after.restore(rootOf(scene()));
+  after.wiring.restore(rootOf(scene()));
+  if (root)
+    dropPresent(before.lines, *scene());
+  if (!after.lines.empty())
+    gui::restoreLines(*scene(), after.lines, QPointF());
 }
 
 /// An edit that has failed would fail again, and stand before all older ones.

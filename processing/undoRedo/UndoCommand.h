@@ -42,15 +42,21 @@ protected:
   gui::Scene* scene() const;
 
 private:
+  struct Connections
+  {
+    Wiring wiring;
+    lirka::aux::ConfigurationNode lines; // The drag nodes of those that the edit has taken away
+  };
+
   virtual void redoAction() = 0;
   virtual void undoAction() = 0;
   /// The full paths of the elements whose wiring the edit changes, as far as they exist at the moment.
   virtual std::vector<std::string> listRewired() const { return {}; }
   void runOrDrop(const std::function<void()>& action);
   /// Runs an action, keeps how the wiring was before, and puts back what another action changed.
-  void runRewiring(void (UndoCommand::*action)(), Wiring& before, const Wiring& after);
+  void runRewiring(void (UndoCommand::*action)(), Connections& before, const Connections& after);
 
-  Wiring mUndone, mDone;
+  Connections mUndone, mDone;
   const QPointer<gui::Scene> mScene;
 };
 }

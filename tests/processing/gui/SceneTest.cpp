@@ -5,6 +5,7 @@
 #include "processing/gui/StepItem.h"
 #include "processing/gui/StickyNote.h"
 #include "processing/gui/copySelection.h"
+#include "processing/gui/describeItems.h"
 #include "processing/undoRedo/commands/Paste.h"
 #include "tests/processing/gui/SceneFixture.h"
 
@@ -204,6 +205,20 @@ TEST_F(SceneTest, pastesWhatWasCopied)
   paste(root()->getElementAs<Group>(GroupPath("inner")));
   EXPECT_EQ(4, root()->getElementAs<Group>(GroupPath("inner"))->getElements().size());
   EXPECT_ANY_THROW(undoRedo::commands::Paste("no JSON", root(), QPointF(), scene()));
+}
+
+TEST_F(SceneTest, bringsBackTheNodesOfDeletedLines)
+{
+  root()->connectSlots("source.Gauss input", "sum." + input()->getName());
+  const auto line = [&] { return output()->getConnections().front(); };
+  line()->addConnectionAnchor(QPointF(150, 40), true);
+  const auto nodes = gui::describeLines(*scene());
+  scene()->deleteElements({item("sum")}, true);
+  stack.undo();
+  EXPECT_EQ(nodes, gui::describeLines(*scene()));
+  scene()->deleteElements({line()}, true);
+  stack.undo();
+  EXPECT_EQ(nodes, gui::describeLines(*scene()));
 }
 
 TEST_F(SceneTest, notesTakeAllThatUsersType)
