@@ -142,8 +142,11 @@ void Ide::loadFile(const QString& path)
 {
   log(lirka::aux::LEVEL_MESSAGE, "Loading file: " + path.toStdString(),
       "void lirka::proc::gui::Ide::loadFile(QString)");
-  if (checkRequiredPlugins(path))
-    read(path, &Group::readJson);
+  if (!checkRequiredPlugins(path))
+    return;
+  read(path, &Group::readJson);
+  if (path.contains(".json.bak."))
+    mMayOverwrite = false; // The next backups replace this file.
 }
 
 bool Ide::checkRequiredPlugins(const QString& path)

@@ -199,3 +199,12 @@ TEST_F(IdeTest, plotsTheNewDataOfASlotThatComesBack)
   step->exchange(fresh);
   EXPECT_TRUE(waitWithEvents([&] { return shows(fresh); }));
 }
+
+TEST_F(IdeTest, savesAnOpenedBackupUnderANameOfItsOwn)
+{
+  const QString backup = folder.path() + "/.model.json.bak.1"; // which later backups replace
+  QFile::copy(file, backup);
+  window.loadFile(backup);
+  const DialogCloser closer; // for that which asks for a name
+  EXPECT_FALSE(window.save());
+}
