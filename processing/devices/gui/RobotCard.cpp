@@ -50,12 +50,8 @@ RobotCard::RobotCard(const QString& robotName)
   for (QWidget* const widget : std::initializer_list<QWidget*>{mRemove, mConfigurations, mName, mConnect})
     widget->setEnabled(false);
   buildLayout();
-  try
-  {
-    setRobotTemplate(manager()->getRobotTemplateName(mRobotName));
-  }
-  catch (const lirka::dev::TemplateNotFoundException&)
-  {} // The card stays blank.
+  showTemplate();
+  QTimer::singleShot(0, this, &RobotCard::showTemplate); // Files tell what a robot is after they have added it.
   connectWidgets();
   followManager();
   followComponents();
@@ -106,8 +102,10 @@ void RobotCard::followManager()
       mName->setText(QString::fromStdString(newName));
     })));
   mRelay.keep(manager()->connectToRobotConfigurationChangedSignal(mRelay.each([this](const std::string& name) {
-    if (name == mRobotName)
-      followComponents();
+    if (name != mRobotName)
+      return;
+    followComponents();
+    QTimer::singleShot(0, this, &RobotCard::showTemplate); // The manager notes the configuration afterwards.
   })));
 }
 
@@ -128,6 +126,17 @@ void RobotCard::followComponents()
 
 // The kind of robot
 
+void RobotCard::showTemplate()
+{
+  try
+  {
+    setRobotTemplate(manager()->getRobotTemplateName(mRobotName));
+    updateConnectionIcon();
+  }
+  catch (const lirka::dev::TemplateNotFoundException&)
+  {} // The card stays blank.
+}
+
 void RobotCard::robotDropped(const QString& templateName)
 {
   const bool wasBlank = mConfigurations->count() == 0;
@@ -143,6 +152,7 @@ void RobotCard::setRobotTemplate(const std::string& templateName)
 {
   listConfigurations(templateName);
   mIcon->setIconFromTemplate(templateName);
+  const QSignalBlocker blocker(mConnectOnPlay);
   mConnectOnPlay->setChecked(manager()->isAutomaticallyConnecting(mRobotName));
   for (QWidget* const widget : std::initializer_list<QWidget*>{mRemove, mConfigurations, mName})
     widget->setEnabled(true);

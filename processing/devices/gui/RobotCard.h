@@ -38,6 +38,7 @@ private:
   void followManager();
   void followComponents();
 
+  void showTemplate();
   void robotDropped(const QString& templateName);
   void setRobotTemplate(const std::string& templateName);
   void listConfigurations(const std::string& templateName);

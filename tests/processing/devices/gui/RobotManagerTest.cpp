@@ -138,6 +138,18 @@ TEST_F(RobotManagerTest, robotsBecomeWhatIsDroppedOnThem)
   EXPECT_EQ(1, manager->getRobot("a")->getPresentComponents().size());
 }
 
+TEST_F(RobotManagerTest, cardsShowRobotsOfArchitecturesThatAreOpenedMeanwhile)
+{
+  aux::ConfigurationNode robot, robots;
+  robot.put("name", "a");
+  robot.put("template name", "toy");
+  robot.put("loaded template configuration", "simulator");
+  robots.push_back({"robot", robot});
+  manager->readRobotConfigurations(robots);
+  EXPECT_TRUE(waitWithEvents([&] { return card("a").findChild<QComboBox*>()->currentText() == "simulator"; }));
+  EXPECT_TRUE(connectButton(card("a")).isEnabled());
+}
+
 TEST_F(RobotManagerTest, cardsConnectAndFollowTheirRobots)
 {
   build("a");
