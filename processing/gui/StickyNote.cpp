@@ -3,6 +3,7 @@
 #include "processing/gui/Scene.h"
 #include "processing/gui/Settings.h"
 #include "processing/gui/addUserColors.h"
+#include "processing/undoRedo/commands/DeleteNote.h"
 
 #include <QColorDialog>
 #include <QGraphicsProxyWidget>
@@ -110,7 +111,8 @@ void StickyNote::keyPressEvent(QKeyEvent* event)
   if (!deletes || !isSelected() || mText->hasFocus())
     return GraphicsBase::keyPressEvent(event);
   event->accept();
-  mScene->removeStickyNote(this); // which deletes this when the event has been handled
+  undoRedo::push(std::make_unique<undoRedo::commands::DeleteNote>(
+    *this, mScene)); // which deletes this when the event has been handled
 }
 
 // Menu

@@ -90,6 +90,15 @@ void restoreNote(Scene& scene, const ConfigurationNode& stored, const QPointF& d
                       stored.get<float>("height"), stored.get<std::string>("text"), stored.get("font size", 10), color);
 }
 
+void removeNote(Scene& scene, const ConfigurationNode& described)
+{
+  const auto& notes = scene.getStickyNotes();
+  const auto note =
+    std::find_if(notes.begin(), notes.end(), [&](const StickyNote* other) { return describe(*other) == described; });
+  if (note != notes.end())
+    scene.removeStickyNote(*note);
+}
+
 void restoreLines(Scene& scene, const ConfigurationNode& stored, const QPointF& distance)
 {
   const bool isSmart = scene.getRootGroup()->getSmartConnection();

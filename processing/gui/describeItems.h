@@ -19,5 +19,7 @@ boost::property_tree::ptree describeLines(const Scene& scene);
 
 /// Puts a note where it was, or a distance away from there.
 void restoreNote(Scene& scene, const boost::property_tree::ptree& stored, const QPointF& distance);
+/// A note that has been written on since it was described stays.
+void removeNote(Scene& scene, const boost::property_tree::ptree& described);
 void restoreLines(Scene& scene, const boost::property_tree::ptree& stored, const QPointF& distance);
 }

@@ -152,12 +152,7 @@ void Paste::undoAction()
       item->deleteElement();
   mNames.clear();
   for (const Node& pasted : mNotes)
-    for (gui::StickyNote* note : std::vector<gui::StickyNote*>(scene()->getStickyNotes()))
-      if (describe(*note) == pasted) // A note that has been written on since then stays.
-      {
-        scene()->removeStickyNote(note);
-        break;
-      }
+    gui::removeNote(*scene(), pasted);
   mNotes.clear();
 }
 }

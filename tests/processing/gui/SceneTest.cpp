@@ -232,3 +232,16 @@ TEST_F(SceneTest, notesTakeAllThatUsersType)
   QApplication::sendEvent(&view, &space);
   EXPECT_TRUE(space.isAccepted()) << "It would start the simulation.";
 }
+
+TEST_F(SceneTest, bringsBackDeletedNotes)
+{
+  gui::StickyNote* const note = scene()->addStickyNote(300, 300, 150, 80, "important", 10, Qt::yellow);
+  note->setSelected(true);
+  note->setFocus();
+  QKeyEvent key(QEvent::KeyPress, Qt::Key_Delete, Qt::NoModifier);
+  QApplication::sendEvent(scene(), &key);
+  ASSERT_TRUE(scene()->getStickyNotes().empty());
+  stack.undo();
+  ASSERT_EQ(1, scene()->getStickyNotes().size());
+  EXPECT_EQ("important", scene()->getStickyNotes()[0]->getText());
+}
