@@ -46,9 +46,14 @@ ConnectValidity DataSlotItem::canConnectTo(GraphicsBase* item)
   if (GraphicsBase::canConnectTo(item) == CONNECT_NO || !target || !mSlot->getParentPtr())
     return CONNECT_NO;
   const auto input = boost::dynamic_pointer_cast<const ExternalData>(target->getSlot());
-  const bool isOccupied =
-    input && input->isCollection() ? input->hasData(mSlot->getData()) : target->getSlot()->getData() != nullptr;
-  if (isOccupied)
+  const bool isCollection = input && input->isCollection();
+  const bool isOccupied = isCollection ? input->hasData(mSlot->getData()) : target->getSlot()->getData() != nullptr;
+  const std::list<Connection*>& lines = item->getConnections();
+  // A deactivated line has taken its data out, but keeps its place.
+  const bool isKept = std::any_of(lines.begin(), lines.end(), [&](const Connection* line) {
+    return !line->isActivated() && line->getTarget() == item && (!isCollection || line->getSource() == this);
+  });
+  if (isOccupied || isKept)
     return CONNECT_NO;
   if (isConnector())
     return CONNECT_YES;

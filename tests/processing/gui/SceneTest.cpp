@@ -50,6 +50,23 @@ TEST_F(SceneTest, drawsLinesWithTheMouseAndTakesThemBack)
   EXPECT_TRUE(root()->getDataConnections().empty());
 }
 
+TEST_F(SceneTest, keepsThePlaceOfADeactivatedLine)
+{
+  root()->create("lirka.processing.StaticGain", "gain");
+  root()->create("lirka.processing.sources.GaussInput", "other");
+  item("gain")->setPos(300, 0);
+  item("other")->setPos(300, 200);
+  auto* const target = item("gain")->getSlotItems(DataRole::INPUT).begin()->second;
+  const auto* const other = item("other")->getSlotItems(DataRole::OUTPUT).begin()->second;
+  drag(output()->getConnectionAnchorInScene(), target->getConnectionAnchorInScene());
+  ASSERT_EQ(1, target->getNumberOfConnections());
+  target->getConnections().front()->setActivated(false);
+  drag(other->sceneBoundingRect().center(), target->getConnectionAnchorInScene());
+  EXPECT_EQ(1, root()->getDataConnections().size()) << "This input takes only one.";
+  target->getConnections().front()->setActivated(true);
+  EXPECT_EQ(output()->getSlot()->getData(), target->getSlot()->getData());
+}
+
 TEST_F(SceneTest, selectsAStepAlsoWhereItsLineCrossesIt)
 {
   drag(output()->getConnectionAnchorInScene(), input()->getConnectionAnchorInScene());
