@@ -221,10 +221,17 @@ void Ide::triggerableStateCountsChanged()
 void Ide::toggleRecorder(bool isRecording)
 {
   mpRecorderWidget->setEnabled(!isRecording);
-  if (isRecording)
+  if (!isRecording)
+    return recorder()->stop();
+  try
+  {
     recorder()->start();
-  else
-    recorder()->stop();
+  }
+  catch (...)
+  {
+    mpActionRecord->setChecked(false); // Users must not rely on it.
+    throw;
+  }
 }
 
 void Ide::recorderDataAddedOrRemoved()

@@ -2,6 +2,8 @@
 
 #include "auxiliaries/CommandLineParser.h"
 #include "auxiliaries/MatData.h"
+#include "auxiliaries/Recorder.h"
+#include "auxiliaries/UnitData.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/Group.h"
 #include "processing/OwnedData.h"
@@ -207,4 +209,17 @@ TEST_F(IdeTest, savesAnOpenedBackupUnderANameOfItsOwn)
   window.loadFile(backup);
   const DialogCloser closer; // for that which asks for a name
   EXPECT_FALSE(window.save());
+}
+
+TEST_F(IdeTest, showsNoRecordingThatCannotStart)
+{
+  const auto recorder = lirka::aux::Singleton<lirka::aux::Recorder>::getInstance();
+  recorder->registerData(boost::make_shared<lirka::aux::UnitData>(), lirka::unit::Time::from_value(0.1), "unwritable");
+  const QList<QAction*> actions = window.findChildren<QAction*>();
+  QAction* const record =
+    *std::find_if(actions.begin(), actions.end(), [](const QAction* action) { return action->text() == "Record"; });
+  record->setEnabled(true);
+  EXPECT_THROW(record->trigger(), lirka::aux::ExceptionBase);
+  EXPECT_FALSE(record->isChecked());
+  recorder->clear();
 }
