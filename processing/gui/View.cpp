@@ -150,7 +150,7 @@ void View::fitZoomToArchitecture()
 void View::wheelEvent(QWheelEvent* event)
 {
   if (event->modifiers() & Qt::ControlModifier)
-    zoomTo(std::trunc((event->angleDelta().y() / 6000.0 + mZoomLevel) * 100 + 1e-6) / 100);
+    zoomTo(mZoomLevel + event->angleDelta().y() / 6000.0); // Touchpads send less than a percent at a time.
   else
     QGraphicsView::wheelEvent(event);
 }

@@ -105,6 +105,18 @@ TEST_F(SceneTest, movesTheViewAlsoWhereAnItemLies)
   EXPECT_FALSE(item("sum")->isSelected());
 }
 
+TEST_F(SceneTest, zoomsInByTheSmallStepsOfTouchpads)
+{
+  const QPoint place(50, 50);
+  for (int i = 0; i < 8; ++i)
+  {
+    QWheelEvent event(place, view.mapToGlobal(place), QPoint(), QPoint(0, 15), Qt::NoButton, Qt::ControlModifier,
+                      Qt::NoScrollPhase, false);
+    QApplication::sendEvent(view.viewport(), &event);
+  }
+  EXPECT_NEAR(1.02, view.getZoomLevel(), 1e-9);
+}
+
 TEST_F(SceneTest, movesItemsWithTheMouseAndPutsThemBack)
 {
   const QPointF place = item("sum")->pos(), middle = item("sum")->sceneBoundingRect().center();
