@@ -70,6 +70,8 @@ public:
   void readConfiguration(const lirka::aux::ConfigurationNode& node) override;
   /// Finds places for all elements with connections.
   void arrange();
+  /// Puts the elements beside each other, as when their file tells no places.
+  void arrangeInside();
 
   /// Copies an element with all that users see of it. An empty name is made from that of the element.
   Element* duplicate(const QPointF& position, const std::string& elementName, const std::string& newName);
@@ -186,7 +188,6 @@ private:
                     const std::set<std::string>& missing) const;
 
   // Files
-  void arrangeInside();
   void setFileName(const std::string& name) const;
   void readParts(const lirka::aux::Path& path, const std::vector<std::function<void()>>& parts);
   static void readRobots(const lirka::aux::ConfigurationNode& root);

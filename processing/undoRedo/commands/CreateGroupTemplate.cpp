@@ -24,8 +24,12 @@ void CreateGroupTemplate::redoAction()
     mTemplate, group->getGroup(), mIsLinked);
   if (!element)
     return setObsolete(true);
-  if (gui::Element* const item = scene()->getGraphicsItemFor(element))
+  if (auto* const item = dynamic_cast<gui::Group*>(scene()->getGraphicsItemFor(element)))
+  {
+    if (!item->getGroup()->getLastReadConfiguration().count("ui"))
+      item->arrangeInside();
     item->setPos(mPosition);
+  }
   mPath = element->getFullPath();
   setText(QString::fromStdString("Created group template: " + element->getName()));
 }
