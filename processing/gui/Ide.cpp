@@ -231,8 +231,10 @@ void Ide::timerEvent(QTimerEvent*)
   if (mSinceBackup.elapsed() < 1000ll * settings->getAutoSaveInterval())
     return;
   mSinceBackup.restart();
-  if (settings->isAutoSaving())
+  // An editor that nobody uses must not push out the good backups.
+  if (settings->isAutoSaving() && (mHasChanged || mSimulationRunning))
     backupSave();
+  mHasChanged = false;
 }
 
 void Ide::showStatus()

@@ -136,7 +136,11 @@ private:
   GroupItemPtr makeRootItem();
   void setGroup(const GroupItemPtr& item);
   void displayFilename(const QString& name);
-  void architectureChanged() { setWindowModified(true); }
+  void architectureChanged()
+  {
+    setWindowModified(true);
+    mHasChanged = true;
+  }
   bool checkSave();
   /// No experiment may lose its architecture.
   bool canReplaceArchitecture();
@@ -217,6 +221,7 @@ private:
   std::unique_ptr<ExperimentDialog> mpExperimentDialog; // null until it is first used
   boost::shared_ptr<lirka::aux::CallFunctionInThread> mBackupSaveThread;
   QElapsedTimer mSinceBackup;
+  bool mHasChanged = false; // since then
   Relay mRelay;
 };
 }
