@@ -2,6 +2,7 @@
 
 #include "auxiliaries/Data.h"
 #include "auxiliaries/stringFunctions.h"
+#include "processing/Announcement.h"
 #include "processing/DataConnection.h"
 #include "processing/DataRole.h"
 #include "processing/ExternalData.h"
@@ -447,6 +448,7 @@ void Connectable::emitOutputPropertiesChangedSignal(const std::string& name)
 
 void Connectable::announceProperties(const OwnedDataPtr& output)
 {
+  const Announcement announcement;
   reportChange(output);
   mOutputPropertiesChangedSignal(copyOfName() + "." + output->getName());
 }

@@ -3,6 +3,7 @@
 #include "auxiliaries/Log.h"
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/stringFunctions.h"
+#include "processing/Announcement.h"
 #include "processing/DataConnection.h"
 #include "processing/DataRole.h"
 #include "processing/ExternalData.h"
@@ -186,11 +187,26 @@ std::string Step::computeContained(const ArgumentsPtr& arguments, const Trigger*
   }
   catch (...)
   {
-    logError("An exception of unknown type occurred in step \"" + getName() + "\".", "lirka::proc::Step::run()");
-    return "An unknown exception type occurred.";
+    const std::string fault = "An unknown exception type occurred.";
+    logFault(fault, "An exception of unknown type occurred in step \"" + getName() + "\".");
+    return fault;
   }
-  logError("An exception occurred in step \"" + getName() + "\": " + text, "lirka::proc::Step::run()");
-  return "An exception occurred:\n" + text;
+  const std::string fault = "An exception occurred:\n" + text;
+  logFault(fault, "An exception occurred in step \"" + getName() + "\": " + text);
+  return fault;
+}
+
+void Step::logFault(const std::string& fault, const std::string& message) const
+{
+  const std::string source = "lirka::proc::Step::run()";
+  const auto logIfItLasts = [self = weak_from_this(), fault, message, source] {
+    const auto step = boost::dynamic_pointer_cast<const Step>(self.lock());
+    if (step && step->getState() == STATE_FAULT && step->getStateAnnotation() == fault)
+      step->logError(message, source);
+  };
+  // One input may have its new size, and another one still the old size.
+  if (!Announcement::postpone(logIfItLasts))
+    logError(message, source);
 }
 
 void Step::computeOnce(const ArgumentsPtr& arguments)

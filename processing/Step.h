@@ -168,6 +168,7 @@ private:
   bool computeLocked(const ArgumentsPtr& arguments, const Trigger* trigger);
   /// Returns what went wrong, or an empty text.
   std::string computeContained(const ArgumentsPtr& arguments, const Trigger* trigger);
+  void logFault(const std::string& fault, const std::string& message) const;
   void computeOnce(const ArgumentsPtr& arguments);
   void announceChangedOutputs();
   void followShapeOf(const MatrixOutput& output);
