@@ -111,21 +111,21 @@ try
   if (!allInputsValid())
     return setState(STATE_BLOCKED, "Invalid inputs prevent the step from running. These are: \""
                                      + aux::join(getInvalidInputNames(), "\", \"") + "\"");
+  bool hasComputed = false;
   {
     const std::unique_lock<QMutex> computing(mComputeMutex, std::try_to_lock);
     if (!computing.owns_lock()) // Still computing: the caller must not fall behind because of this step.
       return;
     if (getSlotLock().isReadByThisThread()) // as in an action, for whose end the computation would wait
       return computeWhenFree();
-    if (!computeLocked(arguments, trigger))
-      return;
+    firesAlways |= (takeRequests() & TRIGGERING) != 0;
+    hasComputed = computeLocked(arguments, trigger);
     processChangedSlots();
   }
-  if (mHasChangedSlots) // by others, who found the step still computing
-    if (const std::unique_lock<QMutex> idle(mComputeMutex, std::try_to_lock); idle.owns_lock())
-      processChangedSlots();
-  if (firesAfter(trigger, firesAlways))
+  processSlotsChangedMeanwhile();
+  if (hasComputed && firesAfter(trigger, firesAlways))
     getFinishedTrigger()->trigger(arguments);
+  fulfilMissedRequests();
 }
 catch (...) // from a check of the inputs or a listener; nothing may reach the thread that triggers
 {
@@ -302,13 +302,24 @@ void Step::computeWhenFree()
 void Step::emitOutputPropertiesChangedSignal(const std::string& name)
 {
   callWhenFree([this, name] {
-    const std::unique_lock<QMutex> idle(mComputeMutex, std::try_to_lock);
-    if (idle.owns_lock())
-      return Connectable::emitOutputPropertiesChangedSignal(name);
-    const QWriteLocker locker(&mChangedSlotsLock); // Whoever computes announces it.
-    mChangedSlots.push_back(name);
-    mHasChangedSlots = true;
+    if (const std::unique_lock<QMutex> idle(mComputeMutex, std::try_to_lock); idle.owns_lock())
+      Connectable::emitOutputPropertiesChangedSignal(name);
+    else
+    {
+      const QWriteLocker locker(&mChangedSlotsLock); // Whoever computes announces it.
+      mChangedSlots.push_back(name);
+      mHasChangedSlots = true;
+    }
+    processSlotsChangedMeanwhile();
+    fulfilMissedRequests();
   });
+}
+
+void Step::processSlotsChangedMeanwhile()
+{
+  if (mHasChangedSlots) // by others, who found the step still computing
+    if (const std::unique_lock<QMutex> idle(mComputeMutex, std::try_to_lock); idle.owns_lock())
+      processChangedSlots();
 }
 
 void Step::processChangedSlots()
@@ -424,20 +435,52 @@ void Step::onChangeOf(ParameterList parameters, const boost::function<void()>& r
     connect(parameter.get(), &aux::Parameter::valueChanged, this, react);
 }
 
+bool Step::event(QEvent* event)
+try
+{
+  return QObject::event(event);
+}
+catch (...) // would end the program
+{
+  exceptionWrappedCall([] { throw; }, "An exception occurred while the step followed a change", STATE_FAULT);
+  return true;
+}
+
 void Step::triggerOnChangeOf(ParameterList parameters) { onChangeOf(parameters, &Step::recompute); }
 
 void Step::computeOnChangeOf(ParameterList parameters)
 {
-  onChangeOf(parameters, [this] {
-    leaveFault();
-    callComputeWithoutTriggering();
-  });
+  onChangeOf(parameters, [this] { request(COMPUTATION); });
 }
 
-void Step::recompute()
+void Step::recompute() { request(TRIGGERING); }
+
+void Step::request(unsigned int requests)
 {
   leaveFault();
-  onTrigger(ArgumentsPtr(), TriggerPtr());
+  if (!getSlotLock().isReadByThisThread()) // A computation that sets its own parameters goes on with them.
+    mRequests |= requests;
+  if (requests & TRIGGERING)
+    onTrigger(ArgumentsPtr(), TriggerPtr());
+  else
+    callComputeWithoutTriggering();
+  if (getState() == STATE_BLOCKED) // It computes as soon as its inputs allow that.
+    takeRequests();
+}
+
+void Step::fulfilMissedRequests()
+{
+  const unsigned int requests = takeRequests();
+  if (requests == 0)
+    return;
+  if (mFulfilsRequests.exchange(true)) // Whoever hears of the computation may change the step each time.
+    QMetaObject::invokeMethod(
+      this, [this, requests] { request(requests); }, Qt::QueuedConnection);
+  else
+  {
+    request(requests);
+    mFulfilsRequests = false;
+  }
 }
 
 void Step::leaveFault()

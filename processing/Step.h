@@ -49,6 +49,8 @@ public:
   /// While the step's data is locked the announcement waits.
   void emitOutputPropertiesChangedSignal(const std::string& name) override;
   void updateTriggerChains(std::set<Trigger*>& visited) override;
+  /// Reactions to changes on other threads arrive here.
+  bool event(QEvent* event) override;
 
   TriggerPtr getTrigger(size_t index);
   ConstTriggerPtr getTrigger(size_t index) const;
@@ -173,12 +175,23 @@ private:
   void announceChangedOutputs();
   void followShapeOf(const MatrixOutput& output);
   void leaveFault();
+  enum Request : unsigned int
+  {
+    COMPUTATION = 1,
+    TRIGGERING = 2 // of this step and all behind it
+  };
+  /// For changed parameters. Unlike a trigger this also has an effect while another thread computes with the former
+  /// values.
+  void request(unsigned int requests);
+  unsigned int takeRequests() { return mRequests ? mRequests.exchange(0) : 0; }
+  void fulfilMissedRequests();
   bool firesAfter(const Trigger* trigger, bool firesAlways) const;
   std::vector<std::string> unconnectedMandatoryInputs() const;
   void measureCycle(TimePoint lockStart, TimePoint start);
   void lockData() const;
   void unlockData() const;
   void processChangedSlots();
+  void processSlotsChangedMeanwhile();
   void signalStateChanged() override;
   /// Makes a call that leads to others, who may want the step's data, as soon as this thread does not hold that.
   void callWhenFree(const std::function<void()>& call);
@@ -199,6 +212,8 @@ private:
   bool mAutoLockInputsAndOutputs = true;
   std::atomic<bool> mHasChangedSlots{false};
   std::atomic<bool> mComputesWhenFree{false};
+  std::atomic<unsigned int> mRequests{0}; // that no computation has taken over yet
+  std::atomic<bool> mFulfilsRequests{false};
   std::atomic<double> mNumberOfStepsMissed{0};
   static constexpr double BEFORE_ALL_TIME = -1;
   std::atomic<double> mLastGlobalTimeStamp{BEFORE_ALL_TIME}; // in seconds

@@ -121,8 +121,11 @@ void WeightedSum::updateWeights()
 
 void WeightedSum::createWeights()
 {
+  // Another thread may have changed the dimensionality, and the lists do not follow it until the next event.
+  const size_t dimensionality =
+    std::min<size_t>({mDimensionality->getValue(), mSizes->size(), mHighestWeights->size()});
   for (size_t i = 0; i < 2; ++i)
-    mWeights[i]->setData(i < mDimensionality->getValue() ? createWeights(i) : cv::Mat::zeros(1, 1, CV_32F));
+    mWeights[i]->setData(i < dimensionality ? createWeights(i) : cv::Mat::zeros(1, 1, CV_32F));
 }
 
 /// A line through 0 just behind the middle. Noisy weights leave it there where the noise has its share of the border.

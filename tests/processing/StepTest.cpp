@@ -8,6 +8,7 @@
 #include "processing/typecheck/typecheck.h"
 #include "tests/processing/StepTester.h"
 
+#include <QCoreApplication>
 #include <future>
 #include <opencv2/core/utils/fp_control_utils.hpp>
 
@@ -27,7 +28,9 @@ public:
   }
 
   using Step::changeData;
+  using Step::computeOnChangeOf;
   using Step::declareInput;
+  using Step::onChangeOf;
   using Step::registerFunction;
   using Step::registerTimeMeasurement;
   using Step::setState;
@@ -148,6 +151,33 @@ TEST(Step, triesAgainWhenAParameterThatItFollowsIsCorrected)
   size->setValue(5);
   EXPECT_EQ(Triggerable::STATE_ACTIVE, worker->getState());
   EXPECT_EQ(2, worker->computations);
+}
+
+TEST(Step, neverMissesAChangedParameter)
+{
+  for (const bool triggersOthers : {true, false})
+  {
+    const WorkerPtr worker = makeWorker();
+    const boost::intrusive_ptr<aux::UIntParameter> size(new aux::UIntParameter(worker.get(), "size", 1));
+    triggersOthers ? worker->triggerOnChangeOf({size}) : worker->computeOnChangeOf({size});
+    unsigned int used = 0;
+    worker->whenComputing = [&] { used = size->getValue(); };
+    // The computation is over then, but the step not yet free for the next one.
+    worker->connectToStateChanged([&] { size->setValue(7); });
+    trigger(worker);
+    EXPECT_EQ(7u, used);
+  }
+}
+
+TEST(Step, containsWhatItThrowsWhenItFollowsAnotherThread)
+{
+  const WorkerPtr worker = makeWorker();
+  const boost::intrusive_ptr<aux::UIntParameter> size(new aux::UIntParameter(worker.get(), "size", 1));
+  worker->onChangeOf({size}, [] { throw std::runtime_error("x"); });
+  EXPECT_THROW(size->setValue(2), std::runtime_error);
+  std::async(std::launch::async, [&] { size->setValue(3); }).wait();
+  QCoreApplication::processEvents();
+  EXPECT_EQ(Triggerable::STATE_FAULT, worker->getState());
 }
 
 TEST(Step, containsWhatOthersThrowAroundItsComputation)
