@@ -145,7 +145,7 @@ void Convolution::updateEngineCapabilities()
 
 void Convolution::updateCombinedKernel()
 {
-  const cv::Mat combined = mKernelList->getCombinedKernel().clone();
+  const cv::Mat combined = mKernelList->getCombinedKernel();
   {
     const QWriteLocker locker(&mCombinedKernel->getLock());
     mCombinedKernel->setData(combined);

@@ -184,7 +184,12 @@ cv::Mat KernelList::combine(const std::vector<kernel::SnapshotPtr>& kernels)
 {
   if (kernels.empty())
     return cv::Mat();
-  cv::Mat sum(combinedSizes(kernels), CV_32F, cv::Scalar(0));
+  const std::vector<int> sizes = combinedSizes(kernels);
+  const cv::Mat& first = kernels.front()->matrix;
+  if (kernels.size() == 1 && first.type() == CV_32F
+      && std::equal(sizes.begin(), sizes.end(), first.size.p, first.size.p + first.dims))
+    return first; // It may be large, and nobody writes into it.
+  cv::Mat sum(sizes, CV_32F, cv::Scalar(0));
   for (const kernel::SnapshotPtr& kernel : kernels)
     if (!kernel->matrix.empty())
       addCentred(kernel->matrix, sum);
