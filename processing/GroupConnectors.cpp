@@ -17,12 +17,14 @@ bool Group::hasConnector(const std::string& name) const { return getConnectorMap
 void Group::addConnector(const std::string& name, bool isInput)
 {
   validateNameStringFormat(name);
-  const std::string prefix = "Cannot add a connector with the name \"" + name + "\" to group \"" + getFullPath() + "\"";
-  if (hasConnector(name))
-    LIRKA_THROW(aux::DuplicateNameException, prefix + " because there is already a connector with this name.");
-  if (nameExists(name))
+  const auto refuse = [&](const std::string& reason) {
     LIRKA_THROW(aux::DuplicateNameException,
-                prefix + "because there is an element with the same name inside the group.");
+                "Cannot add a connector with the name \"" + name + "\" to group \"" + getFullPath() + "\"" + reason);
+  };
+  if (hasConnector(name))
+    refuse(" because there is already a connector with this name.");
+  if (nameExists(name))
+    refuse("because there is an element with the same name inside the group.");
   addConnectorInternal(name, isInput);
 }
 
