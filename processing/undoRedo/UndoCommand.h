@@ -5,6 +5,7 @@
 
 #include <QPointer>
 #include <QUndoCommand>
+#include <boost/property_tree/ptree.hpp>
 #include <functional>
 
 namespace lirka::aux

@@ -2,6 +2,8 @@
 
 #include "processing/undoRedo/UndoCommand.h"
 
+#include <boost/property_tree/ptree.hpp>
+
 namespace lirka::proc::gui
 {
 class StickyNote;
