@@ -55,17 +55,6 @@ bool leadsBack(const ExternalDataPtr& input, const std::vector<const Connectable
            return leadsBack(connection->getTarget(), senders);
          });
 }
-
-/// Whether an input already gets what an output shows.
-bool isConnected(const OwnedDataPtr& source, const ExternalDataPtr& target)
-{
-  const Group::DataConnections connections = target->copyOfDataConnections();
-  return std::any_of(connections.begin(), connections.end(), [&](const DataConnectionPtr& connection) {
-    const OwnedDataPtr output = connection->getSource();
-    const auto before = boost::dynamic_pointer_cast<ExternalData>(output->getOtherSide());
-    return output == source || (before && isConnected(source, before));
-  });
-}
 }
 
 DataRoute::DataRoute(const OwnedDataPtr& source, const ExternalDataPtr& target) : mSource(source), mTarget(target)
@@ -116,10 +105,6 @@ OwnedDataPtr DataRoute::connectUpToTarget() const
 {
   if (isCircle())
     LIRKA_THROW(DeadlockException, "This connection would lead to a deadlock.");
-  if (isConnected(mSource, mTarget)) // A file could hold only one of two such connections.
-    LIRKA_THROW(DuplicateConnectionException, "There is already a connection from \""
-                                                + mSource->getDataPath().toString() + "\" to \""
-                                                + mTarget->getDataPath().toString() + "\".");
   // From the source on, so that nothing lies behind a new connection but behind the last one: each hands its data to a
   // single input, and only the last one can close a loop.
   OwnedDataPtr output = mSource;

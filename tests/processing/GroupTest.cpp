@@ -319,16 +319,11 @@ TEST_F(Groups, refuseWhatCannotBeConnected)
   const GroupPtr group = addGroup(root, "group");
   const OwnedDataPtr output = stepOf(root, "sum")->getOutputSlot("sum");
   const ExternalDataPtr input = stepOf(root, "other")->getInputSlot("terms");
-  EXPECT_THROW(Group::connectAcrossGroups(output, input), proc::DuplicateConnectionException);
   EXPECT_THROW(group->connectSlots(output, input), aux::InvalidNameException);
   EXPECT_THROW(group->disconnectSlots(output, input), proc::MissingConnectionException);
   EXPECT_NO_THROW(group->remove(stepOf(root, "sum")));
   EXPECT_TRUE(root->isConnected("sum.sum", "other.terms")) << "these connections are no business of the group";
   EXPECT_EQ(1u, root->getElementAs<Step>(GroupPath("other"))->getInputSlot("terms")->getDataCount());
-
-  const StepPtr inner = addSum(group, "inner");
-  connect(inner, stepOf(root, "other"));
-  EXPECT_THROW(connect(inner, stepOf(root, "other")), proc::DuplicateConnectionException);
 }
 
 TEST_F(Groups, findElementsByTheirPaths)
