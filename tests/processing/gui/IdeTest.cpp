@@ -87,18 +87,18 @@ TEST_F(IdeTest, runsEditsSavesAndOpensAgain)
 TEST_F(IdeTest, writesNineBackupsAndThenReplacesTheOldest)
 {
   const auto list = [&] { return QDir(folder.path()).entryList({".model.json.bak.?"}, QDir::Files | QDir::Hidden); };
-  for (int i = 1; i <= 9; ++i)
-  {
-    window.backupSave();
-    ASSERT_TRUE(waitWithEvents([&] { return list().size() == i; }));
-  }
+  const auto save = [&] { window.backupSave(); }; // which does nothing while the last one is being written
+  ASSERT_TRUE(waitWithEvents([&] {
+    save();
+    return list().size() == 9;
+  }));
   const QString oldest = folder.path() + "/.model.json.bak.4";
   QFile backup(oldest);
   ASSERT_TRUE(backup.open(QIODevice::ReadWrite | QIODevice::Truncate));
   backup.setFileTime(QDateTime::fromSecsSinceEpoch(0), QFileDevice::FileModificationTime);
   backup.close();
   ASSERT_TRUE(waitWithEvents([&] {
-    window.backupSave(); // which does nothing while the last one is being written
+    save();
     return QFileInfo(oldest).size() > 0;
   }));
   EXPECT_EQ(9, list().size());
