@@ -92,7 +92,7 @@ TEST_F(ExperimentTest, countsEachTrialOnceHoweverOftenItIsEnded)
   EXPECT_TRUE(runToItsEnd());
   EXPECT_EQ((std::vector<unsigned int>{0, 1, 2, 3}), trials);
   EXPECT_TRUE(log.errors().empty());
-  EXPECT_FALSE(aux::Singleton<aux::Recorder>::getInstance()->isRunning());
+  EXPECT_TRUE(waitWithEvents([] { return !aux::Singleton<aux::Recorder>::getInstance()->isRunning(); }));
 }
 
 TEST_F(ExperimentTest, repeatsUntilItIsStopped)
@@ -115,7 +115,7 @@ TEST_F(ExperimentTest, endsWithAnErrorWhenAnActionFails)
   EXPECT_TRUE(runToItsEnd());
   ASSERT_EQ(1, log.errors().size());
   EXPECT_NE(std::string::npos, log.errors()[0].find("no arm"));
-  EXPECT_FALSE(aux::Singleton<aux::Recorder>::getInstance()->isRunning());
+  EXPECT_TRUE(waitWithEvents([] { return !aux::Singleton<aux::Recorder>::getInstance()->isRunning(); }));
 }
 
 TEST_F(ExperimentTest, treatsTheArchitectureAsTheResetTypeSays)
