@@ -26,8 +26,9 @@ double IgnoreLocaleDoubleSpinBox::precisionOf(const QString& text) const
   int digits = 0;
   while (separator >= 0 && separator + digits + 1 < text.size() && text[separator + digits + 1].isDigit())
     ++digits;
-  while (digits > 0 && text[separator + digits] == '0')
-    --digits;
+  if (digits == MOST_DIGITS) // as lists show all their numbers
+    while (digits > 0 && text[separator + digits] == '0')
+      --digits;
   return std::pow(10, -std::min(digits, MOST_DIGITS));
 }
 

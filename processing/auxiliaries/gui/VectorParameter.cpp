@@ -14,7 +14,11 @@ template<class T> struct Entry
 {
   using Control = SpinBoxFor<T>;
   static T read(const Control& control) { return static_cast<T>(control.value()); }
-  static void show(Control& control, const T& value) { control.setValue(toSpinBox(value)); }
+  static void show(Control& control, const T& value)
+  {
+    if (toSpinBox(value) != control.value()) // else the text would get all its digits while the user types the first
+      control.setValue(toSpinBox(value));
+  }
   static auto signal() { return QOverload<decltype(toSpinBox(T()))>::of(&Control::valueChanged); }
 };
 template<> struct Entry<bool>
@@ -77,6 +81,8 @@ private:
   {
     mControls.push_back(addControl(this, new Control));
     mControls.back()->setToolTip(QString("Set value for entry number %1.").arg(index));
+    if (index > 0)
+      setTabOrder(mControls[index - 1], mControls[index]);
     if constexpr (std::is_same_v<T, double>)
       mControls.back()->setDecimals(4);
     connect(mControls.back(), Entry<T>::signal(), this, [this, index] { edited(index); });

@@ -3,13 +3,30 @@
 #include "auxiliaries/ObjectHoldingParameter.h"
 
 #include <QComboBox>
-#include <QEvent>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QSpinBox>
 
 namespace lirka::proc::aux::gui
 {
 namespace
 {
-class WheelFilter : public QObject
+bool isReturn(const QEvent& event)
+{
+  if (event.type() != QEvent::KeyPress)
+    return false;
+  const int key = static_cast<const QKeyEvent&>(event).key();
+  return key == Qt::Key_Return || key == Qt::Key_Enter;
+}
+
+/// Spin boxes report what they show at each Return: a number that they can only show in part would be lost.
+bool isUnchangedNumber(const QObject& control)
+{
+  const auto* const text = qobject_cast<const QAbstractSpinBox*>(&control) ? control.findChild<QLineEdit*>() : nullptr;
+  return text && !text->isModified();
+}
+
+class Filter : public QObject
 {
 public:
   using QObject::QObject;
@@ -17,7 +34,10 @@ public:
 private:
   bool eventFilter(QObject* object, QEvent* event) override
   {
-    if (event->type() != QEvent::Wheel || static_cast<const QWidget*>(object)->hasFocus())
+    // Lists of choices keep the focus after a choice, when users scroll on.
+    const bool isScrolling = event->type() == QEvent::Wheel
+                             && (!static_cast<const QWidget*>(object)->hasFocus() || qobject_cast<QComboBox*>(object));
+    if (!isScrolling && !(isReturn(*event) && isUnchangedNumber(*object)))
       return false;
     event->ignore();
     return true;
@@ -37,9 +57,9 @@ void offerTypes(QComboBox& box, const lirka::aux::ObjectHoldingParameter& parame
   }
 }
 
-void ignoreWheelWithoutFocus(QWidget* control)
+void ignoreAccidentalInput(QWidget* control)
 {
   control->setFocusPolicy(Qt::StrongFocus);
-  control->installEventFilter(new WheelFilter(control));
+  control->installEventFilter(new Filter(control));
 }
 }

@@ -104,7 +104,7 @@ QWidget* ActionListParameter::makeRow(size_t index)
   head->addWidget(removeButton);
 
   auto* const types = new QComboBox;
-  aux::gui::ignoreWheelWithoutFocus(types);
+  aux::gui::ignoreAccidentalInput(types);
   aux::gui::offerTypes(*types, edit());
   types->setCurrentIndex(types->findData(QString::fromStdString(edit().getTypeOfObject(edit().at(index)))));
   connect(types, QOverload<int>::of(&QComboBox::activated), this,

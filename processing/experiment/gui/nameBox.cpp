@@ -15,7 +15,7 @@ QComboBox* makeNameBox(QWidget* parent)
   box->setEditable(true);
   box->setMinimumContentsLength(18);
   box->setSizeAdjustPolicy(QComboBox::AdjustToContents);
-  aux::gui::ignoreWheelWithoutFocus(box);
+  aux::gui::ignoreAccidentalInput(box);
   return box;
 }
 

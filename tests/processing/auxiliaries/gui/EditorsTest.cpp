@@ -1,10 +1,17 @@
+#include "auxiliaries/FileParameter.h"
+#include "auxiliaries/NumericParameter.h"
+#include "auxiliaries/VectorParameter.h"
 #include "auxiliaries/stringFunctions.h"
 #include "processing/Element.h"
 #include "processing/ElementDeclaration.h"
 #include "processing/auxiliaries/gui/Parameter.h"
 #include "tests/LogRecorder.h"
 
+#include <QApplication>
+#include <QKeyEvent>
 #include <QLabel>
+#include <QLineEdit>
+#include <QSpinBox>
 #include <gtest/gtest.h>
 
 using namespace lirka;
@@ -26,4 +33,35 @@ TEST(Editors, existForTheParametersOfAllElements)
     }
   }
   EXPECT_EQ(std::set<std::string>(), without);
+}
+
+TEST(Editors, keepNumbersThatTheyCannotShowUntilUsersChangeThem)
+{
+  const boost::intrusive_ptr<aux::DoubleParameter> precise(new aux::DoubleParameter(nullptr, "precise", 0.123456789));
+  const boost::intrusive_ptr<aux::DoubleParameter> undefined(new aux::DoubleParameter(nullptr, "undefined", NAN));
+  const boost::intrusive_ptr<aux::UIntParameter> large(new aux::UIntParameter(nullptr, "large", UINT_MAX));
+  const boost::intrusive_ptr<aux::DoubleVectorParameter> list(
+    new aux::DoubleVectorParameter(nullptr, "list", {0.123456789}));
+  for (const aux::ParameterPtr& parameter : std::vector<aux::ParameterPtr>{precise, undefined, large, list})
+  {
+    QWidget parent;
+    QKeyEvent event(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier, "\r");
+    QApplication::sendEvent(proc::aux::gui::makeEditorFor(parameter, false, &parent)->findChild<QAbstractSpinBox*>(),
+                            &event);
+  }
+  EXPECT_EQ(0.123456789, precise->getValue());
+  EXPECT_TRUE(std::isnan(undefined->getValue()));
+  EXPECT_EQ(UINT_MAX, large->getValue());
+  EXPECT_EQ(0.123456789, list->getValue()[0]);
+}
+
+TEST(Editors, showNoDirectoryWhereNoFileHasBeenChosen)
+{
+  const boost::intrusive_ptr<aux::FileParameter> file(
+    new aux::FileParameter(nullptr, "file", aux::FileParameter::READ));
+  QWidget parent;
+  const auto* const shown = proc::aux::gui::makeEditorFor(file, false, &parent)->findChild<QLineEdit*>();
+  EXPECT_EQ("", shown->text().toStdString());
+  file->setValue("/some/file.txt");
+  EXPECT_EQ("/some/file.txt", shown->text().toStdString());
 }
