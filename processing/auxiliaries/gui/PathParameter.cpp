@@ -10,10 +10,26 @@
 #include <QFileDialog>
 #include <QGridLayout>
 #include <QLineEdit>
+#include <QPointer>
 #include <QPushButton>
+
+namespace lirka::proc::undoRedo::commands
+{
+/// Lets a path be stored relative to the architecture, or absolute.
+using ToggleRelativePath = ChangeParameterValue<lirka::aux::PathParameter::PathMode, lirka::aux::PathParameter>;
+
+template<>
+void ToggleRelativePath::set(lirka::aux::PathParameter& parameter, const lirka::aux::PathParameter::PathMode& mode)
+{
+  parameter.setPathMode(mode);
+}
+}
 
 namespace lirka::proc::aux::gui
 {
+using Path = lirka::aux::PathParameter;
+using undoRedo::commands::changeValue;
+
 /// Shows a path, lets users browse for another one, and says whether it is stored relative to the architecture.
 class PathParameter : public Parameter
 {
@@ -30,37 +46,44 @@ protected:
     layout->addWidget(mLine, 0, 0);
     layout->addWidget(mRelative, 1, 0);
     layout->addWidget(mBrowse, 0, 1, 2, 1);
-    connect(mBrowse, &QPushButton::clicked, this, [this] {
-      if (const QString path = browse(edit().getValue().absolutePath()); !path.isEmpty())
-        store(path.toStdString());
-    });
+    connect(mBrowse, &QPushButton::clicked, this, &PathParameter::browseClicked);
     connect(mRelative, &QCheckBox::clicked, this, [this](bool isRelative) {
-      edit().setPathMode(isRelative ? lirka::aux::PathParameter::PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY
-                                    : lirka::aux::PathParameter::PATH_MODE_ABSOLUTE);
-      valueChanged();
+      changeValue<Path::PathMode, Path>(edit(), edit().getPathMode(),
+                                        isRelative ? Path::PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY
+                                                   : Path::PATH_MODE_ABSOLUTE,
+                                        isInHistory() ? this : nullptr);
     });
+    connect(lirka::aux::Singleton<lirka::aux::Settings>::getInstance().get(),
+            &lirka::aux::Settings::currentArchitectureFileChanged, this, [this] { valueChanged(); });
   }
 
-  lirka::aux::PathParameter& edit() const { return static_cast<lirka::aux::PathParameter&>(*getParameter()); }
-  void propertiesChanged() override
-  {
-    const bool isConstant = getParameter()->isConstant();
-    mLine->setEnabled(!isConstant);
-    mBrowse->setEnabled(!isConstant);
-    valueChanged();
-  }
+  Path& edit() const { return static_cast<Path&>(*getParameter()); }
   void valueChanged() override
   {
-    mLine->setText(QString::fromStdString(edit().getPath(false)));
-    mRelative->setChecked(edit().getPathMode()
-                          == lirka::aux::PathParameter::PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY);
+    mLine->setText(textOf(edit()));
+    mRelative->setChecked(edit().getPathMode() == Path::PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY);
   }
-  virtual QString browse(const QString& from) = 0;
-  virtual void store(const std::string& path) = 0;
+  virtual QString textOf(const Path& path) const { return QString::fromStdString(path.getPath(false)); }
+  virtual bool isInHistory() const { return false; }
+  /// Asks for another path, in front of a window. Empty when the user has cancelled it.
+  virtual QString browse(QWidget* window, const QString& from) const = 0;
 
   QLineEdit* const mLine;
   QCheckBox* const mRelative;
   QPushButton* const mBrowse;
+
+private:
+  /// While users browse, the pane may exchange its editors.
+  void browseClicked()
+  {
+    const lirka::aux::ParameterPtr parameter = getParameter();
+    const QPointer<QWidget> main = window();
+    const bool isUndoable = isInHistory();
+    auto& path = static_cast<Path&>(*parameter);
+    const QString chosen = browse(main, QDir(path.getValue().path()).absolutePath());
+    if (!chosen.isEmpty())
+      changeValue<std::string, Path>(path, path.getPath(true), chosen.toStdString(), isUndoable ? main : nullptr);
+  }
 };
 
 class FileParameter : public PathParameter
@@ -68,30 +91,37 @@ class FileParameter : public PathParameter
   lirka::aux::FileParameter& editFile() const { return static_cast<lirka::aux::FileParameter&>(edit()); }
   void propertiesChanged() override
   {
-    PathParameter::propertiesChanged();
+    const bool isConstant = getParameter()->isConstant();
+    mLine->setEnabled(!isConstant);
+    mBrowse->setEnabled(!isConstant);
+  }
+  void valueChanged() override
+  {
+    PathParameter::valueChanged();
     mRelative->setEnabled(!editFile().isPathModeConstant());
   }
-  QString browse(const QString& from) override
+  /// A file that has not been chosen yet is the directory in which to look for it.
+  QString textOf(const Path& path) const override
+  {
+    const bool isChosen = !QFileInfo(QDir(path.getValue().path()).absolutePath()).isDir();
+    return isChosen ? PathParameter::textOf(path) : "";
+  }
+  bool isInHistory() const override { return true; }
+  QString browse(QWidget* window, const QString& from) const override
   {
     if (editFile().getMode() == lirka::aux::FileParameter::WRITE)
-      return QFileDialog::getSaveFileName(this, "Select a file to write", from);
-    return QFileDialog::getOpenFileName(this, "Select a file to read", from, "", nullptr,
+      return QFileDialog::getSaveFileName(window, "Select a file to write", from);
+    return QFileDialog::getOpenFileName(window, "Select a file to read", from, "", nullptr,
                                         QFileDialog::DontUseNativeDialog);
-  }
-  void store(const std::string& path) override
-  {
-    undoRedo::commands::changeValue<std::string, lirka::aux::PathParameter>(edit(), edit().getPath(true), path, this);
   }
 };
 
-/// Its edits are no part of the history.
 class DirectoryParameter : public PathParameter
 {
-  QString browse(const QString& from) override
+  QString browse(QWidget* window, const QString& from) const override
   {
-    return QFileDialog::getExistingDirectory(this, "Select a directory", from);
+    return QFileDialog::getExistingDirectory(window, "Select a directory", from);
   }
-  void store(const std::string& path) override { edit().setValue(path, true); }
 };
 
 namespace

@@ -52,8 +52,10 @@ private:
     tree.expandAll();
   }
 
-  void openComponentSelector()
+  void openComponentSelector() const
   {
+    const lirka::aux::ParameterPtr edited =
+      getParameter(); // While the dialog is open, the pane may exchange its editors.
     QDialog dialog(window());
     dialog.setWindowTitle("Please select a component...");
     auto* const tree = new QTreeWidget;
@@ -71,7 +73,8 @@ private:
     });
     const bool isAccepted = dialog.exec() == QDialog::Accepted;
     if (const QTreeWidgetItem* const slot = tree->currentItem(); isAccepted && slot && slot->parent())
-      edit().setValue((slot->parent()->text(0) + "." + slot->text(0)).toStdString());
+      static_cast<lirka::dev::ComponentParameter&>(*edited).setValue(
+        (slot->parent()->text(0) + "." + slot->text(0)).toStdString());
   }
 
   QLineEdit* const mPath;

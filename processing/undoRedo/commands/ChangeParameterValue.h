@@ -27,9 +27,11 @@ public:
     return true;
   }
 
+  static void set(P& parameter, const T& value) { parameter.setValue(value, true); }
+
 private:
-  void apply(lirka::aux::Parameter& parameter) override { dynamic_cast<P&>(parameter).setValue(mNewValue, true); }
-  void revert(lirka::aux::Parameter& parameter) override { dynamic_cast<P&>(parameter).setValue(mOldValue, true); }
+  void apply(lirka::aux::Parameter& parameter) override { set(dynamic_cast<P&>(parameter), mNewValue); }
+  void revert(lirka::aux::Parameter& parameter) override { set(dynamic_cast<P&>(parameter), mOldValue); }
 
   const T mOldValue;
   T mNewValue;
@@ -42,6 +44,6 @@ template<class T, class P> void changeValue(P& parameter, const T& oldValue, con
   if (gui::Scene* const scene = UndoCommand::sceneIfUndoable(&parameter, editor))
     push(std::make_unique<ChangeParameterValue<T, P>>(parameter, oldValue, newValue, scene));
   else
-    parameter.setValue(newValue, true);
+    ChangeParameterValue<T, P>::set(parameter, newValue);
 }
 }

@@ -1,6 +1,7 @@
 #include "processing/auxiliaries/gui/Configurable.h"
 
 #include "auxiliaries/CommandLineParser.h"
+#include "auxiliaries/FileParameter.h"
 #include "auxiliaries/ObjectListParameter.h"
 #include "auxiliaries/VectorParameter.h"
 #include "processing/Group.h"
@@ -11,6 +12,7 @@
 #include "tests/LogRecorder.h"
 
 #include <QApplication>
+#include <QCheckBox>
 #include <QDoubleSpinBox>
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -100,6 +102,31 @@ TEST_F(ParameterPaneTest, keepsTheDigitsOfEntriesThatItDoesNotShow)
   ASSERT_TRUE(second);
   second->setValue(4);
   EXPECT_EQ((std::vector<double>{3.123456, 4}), sigmas->getValue());
+}
+
+TEST_F(ParameterPaneTest, takesAllDigitsThatAreTypedIntoAnEntry)
+{
+  auto* const sigma = find<QDoubleSpinBox>("3.0000");
+  ASSERT_TRUE(sigma);
+  sigma->selectAll();
+  type(sigma, "0.25");
+  EXPECT_EQ(0.25, field()->getParameterAs<aux::DoubleVectorParameter>("lateral kernels[0].sigmas")->getValue()[0]);
+}
+
+TEST_F(ParameterPaneTest, takesBackWhereAPathBegins)
+{
+  scene()->getRootGroup()->getGroup()->create("lirka.processing.VideoSink", "video");
+  scene()->selectNone();
+  scene()->getElementByFullPath("video")->setSelected(true);
+  const auto file =
+    scene()->getElementByFullPath("video")->getElement()->getParameterAs<aux::FileParameter>("output file name");
+  auto* const isRelative = find<QCheckBox>("use relative path?");
+  ASSERT_TRUE(isRelative);
+  isRelative->click();
+  EXPECT_EQ(aux::PathParameter::PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY, file->getPathMode());
+  stack().undo();
+  EXPECT_EQ(aux::PathParameter::PATH_MODE_ABSOLUTE, file->getPathMode());
+  EXPECT_FALSE(isRelative->isChecked());
 }
 
 TEST_F(ParameterPaneTest, removesAnObjectAndBringsItBackAsItWas)
