@@ -34,6 +34,28 @@ constexpr Choice CHOICES[] = {
   {2, "3D Plot (Qt5)", "lirka::aux::gui::Qt5MatrixPlot"},
   {3, "3D image Plot (default)", "lirka::aux::gui::MatDataPlot"},
 };
+
+/// The default where the class cannot show the data, or comes from a plug-in that is not loaded. Null when nothing can.
+lirka::aux::gui::ConstPlotDeclarationPtr findDeclaration(const lirka::aux::ConstDataPtr& data,
+                                                         const std::string& plotClass)
+try
+{
+  const auto manager = lirka::aux::Singleton<PlotManager>::getInstance();
+  PlotManager::Declarations fitting;
+  manager->getPlotClassesFor(data, fitting);
+  for (const auto& declaration : fitting)
+    if (declaration->getClassName() == plotClass)
+      return declaration;
+  return manager->getDefaultDeclarationFor(data);
+}
+catch (const lirka::aux::NotFoundException&)
+{
+  return nullptr;
+}
+catch (const lirka::aux::UnknownTypeException&)
+{
+  return nullptr;
+}
 }
 
 LabeledPlot::LabeledPlot(const ConstDataPtr& data, const QString& title, const PlotDataPtr& entry)
@@ -87,9 +109,9 @@ void LabeledPlot::open(const std::string& plotClass)
 
 void LabeledPlot::openContained(const std::string& plotClass)
 {
-  const auto manager = lirka::aux::Singleton<PlotManager>::getInstance();
-  const auto declaration =
-    plotClass.empty() ? manager->getDefaultDeclarationFor(mShown.front().data) : manager->getDeclaration(plotClass);
+  const auto declaration = findDeclaration(mShown.front().data, plotClass);
+  if (!declaration)
+    return showText("Could not open plot: no known plot for type.", "");
   mPlotClass = declaration->getClassName();
   mEntry->setPlotDeclaration(mPlotClass);
   mPlot = declaration->createPlot();

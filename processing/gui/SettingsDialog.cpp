@@ -12,6 +12,7 @@
 #include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QGroupBox>
+#include <QLineEdit>
 
 namespace lirka::proc::gui
 {
@@ -25,7 +26,7 @@ boost::shared_ptr<Settings> editorSettings() { return lirka::aux::Singleton<Sett
 
 using Rows = std::vector<std::pair<const char*, lirka::aux::ParameterPtr>>;
 
-void addGroup(QBoxLayout* page, const QString& title, const Rows& rows)
+QFormLayout* addGroup(QBoxLayout* page, const QString& title, const Rows& rows)
 {
   auto* const group = new QGroupBox(title);
   auto* const form = new QFormLayout(group);
@@ -33,6 +34,19 @@ void addGroup(QBoxLayout* page, const QString& title, const Rows& rows)
   for (const auto& [label, parameter] : rows)
     form->addRow(label, lirka::proc::aux::gui::makeEditorFor(parameter, false, group));
   page->addWidget(group);
+  return form;
+}
+
+/// Takes effect at once, and stays when the dialog is cancelled.
+QComboBox* makePlotChoice()
+{
+  const auto settings = lirka::aux::Singleton<lirka::aux::gui::Settings>::getInstance();
+  auto* const plots = new QComboBox;
+  plots->addItem("lirka::aux::gui::ImagePlot");
+  plots->setCurrentText(QString::fromStdString(settings->getDefault2dMatDataPlot()));
+  QObject::connect(plots, qOverload<int>(&QComboBox::activated),
+                   [=] { settings->setDefault2dMatDataPlot(plots->currentText().toStdString()); });
+  return plots;
 }
 
 void addNote(QBoxLayout* page)
@@ -71,6 +85,11 @@ QWidget* SettingsDialog::makeAuxiliariesPage()
            {{"Recorder workspace", settings->getRecorderWorkspaceParameter()},
             {"Recording format", settings->getRecorderSerializationFormatParameter()}});
   addGroup(layout, "Python Settings", {{"Python Interpreter Path", settings->getPythonInterpreterPathParameter()}});
+  addGroup(layout, "Plot settings", {})->addRow("Default 2d mat data plot", makePlotChoice());
+  addGroup(layout, "Yarp Settings", {{"Yarp Server IP Port", settings->getYarpConfigInfoParameter()}})
+    ->parentWidget()
+    ->findChild<QLineEdit*>()
+    ->setPlaceholderText("XXX.XXX.XXX.XX YYYY");
   addNote(layout);
   return page;
 }
@@ -106,11 +125,13 @@ void SettingsDialog::changesAccepted()
 {
   editorSettings()->save();
   globalSettings()->save();
+  globalSettings()->updateYarpNameServerContact();
 }
 
 void SettingsDialog::changesRejected()
 {
   editorSettings()->load();
+  editorSettings()->emitElementListViewResetSignal(); // Steps may have been hidden meanwhile.
   globalSettings()->load();
 }
 }

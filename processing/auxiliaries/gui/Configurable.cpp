@@ -25,6 +25,31 @@ std::string headingFor(const lirka::aux::Configurable& configurable)
                                                   : lirka::aux::replaceAll(name, "::", ".");
 }
 
+/// Parameters that change what fits together have a colour of their own, and so have those that follow others.
+QColor colorOf(const lirka::aux::Parameter& parameter)
+{
+  static const std::set<std::string> sizes = {"dimensionality",
+                                              "sizes",
+                                              "size",
+                                              "size x",
+                                              "size y",
+                                              "size z",
+                                              "dimension",
+                                              "order",
+                                              "output dimensionality",
+                                              "output dimension sizes",
+                                              "output sizes",
+                                              "output size",
+                                              "number of bins",
+                                              "bins",
+                                              "VectorDimension",
+                                              "number of vector entries",
+                                              "bank size"};
+  if (parameter.isLinked())
+    return QColor(204, 163, 0);
+  return sizes.count(parameter.getName()) ? QColor(0, 0, 128) : QColor();
+}
+
 /// The same row after a rebuild.
 QString pathOf(const QTreeWidgetItem& row) { return (row.parent() ? pathOf(*row.parent()) : "") + "/" + row.text(0); }
 
@@ -180,6 +205,8 @@ void Configurable::follow(const lirka::aux::ParameterPtr& parameter, QTreeWidget
     font.setBold(shown->isChanged());
     font.setItalic(shown->isLinked());
     row->setFont(0, font);
+    const QColor color = colorOf(*shown);
+    row->setForeground(0, color.isValid() ? color : QBrush());
   };
   showState();
   const bool holdsObjects = parameter->canHaveConfigurableChildren() || parameter->hasSingleConfigurableChild();
