@@ -164,16 +164,20 @@ void ExperimentDialog::save()
 
 void ExperimentDialog::saveAs()
 {
-  const QString fileName =
-    QFileDialog::getSaveFileName(this, "Save Experiment", absolutePathOf(*lastDirectory()), FILES);
-  if (!fileName.isEmpty())
+  const QString chosen = QFileDialog::getSaveFileName(this, "Save Experiment", absolutePathOf(*lastDirectory()), FILES);
+  if (chosen.isEmpty())
+    return;
+  const QString fileName = chosen.endsWith(".json") ? chosen : chosen + ".json";
+  // The file dialog asks only about the name that was typed.
+  if (fileName == chosen || !QFileInfo::exists(fileName)
+      || QMessageBox::question(this, "Save Experiment",
+                               "\"" + fileName + "\" already exists. Do you want to replace it?")
+           == QMessageBox::Yes)
     saveFile(fileName);
 }
 
-void ExperimentDialog::saveFile(QString fileName)
+void ExperimentDialog::saveFile(const QString& fileName)
 {
-  if (!fileName.endsWith(".json"))
-    fileName += ".json";
   mExperiment->setFileName(fileName.toStdString());
   mExperiment->writeJson(fileName.toStdString());
   lastDirectory()->setValue(fileName.toStdString(), true);

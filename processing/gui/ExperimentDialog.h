@@ -29,7 +29,7 @@ public:
   void updateGroup();
   /// Reads a file; when it cannot be read, the present experiment stays as it is.
   void loadFile(const QString& fileName);
-  void saveFile(QString fileName);
+  void saveFile(const QString& fileName);
 
 public Q_SLOTS:
   /// Shows the sequences anew and looks up all elements that they name; while the experiment runs, after its end.

@@ -132,7 +132,7 @@ TEST_F(ExperimentDialogTest, losesNothingToAFileThatItCannotRead)
 {
   click("+");
   dialog.getExperiment()->setTrialCount(5000);
-  dialog.saveFile(folder.filePath("good"));
+  dialog.saveFile(folder.filePath("good.json"));
   const QString bad = folder.filePath("bad.json");
   std::ofstream(bad.toStdString()) << R"({"name": "bad", "repetitions": "1",
     "ActionSequences": {"lirka.proc.experiment.Unknown": ""}})";
