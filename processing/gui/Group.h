@@ -56,8 +56,10 @@ public:
   const std::string& getFileName() const { return mFileName; }
   /// Reads what can be read, and then throws an ArchitectureLoadingException with all that could not.
   void readJson(const lirka::aux::Path& path) override;
-  /// These files hold no places, so the elements are arranged.
-  void readXML(const lirka::aux::Path& path);
+  /// The same with what that file holds.
+  void readArchitecture(const lirka::aux::Path& path, const lirka::aux::ConfigurationNode& content);
+  /// Files in the exchange format hold no places, so the elements are arranged.
+  void importArchitecture(const lirka::aux::Path& path, const lirka::aux::ConfigurationNode& content);
   void write() const;
   void writeJson(const lirka::aux::Path& path) const override;
   /// What a file holds.
@@ -125,6 +127,7 @@ public:
   // Public, since the root's item gets these events from the scene by calls.
   void dragEnterEvent(QGraphicsSceneDragDropEvent* event) override;
   void dragMoveEvent(QGraphicsSceneDragDropEvent* event) override;
+  void dragLeaveEvent(QGraphicsSceneDragDropEvent* event) override;
   void dropEvent(QGraphicsSceneDragDropEvent* event) override;
 
 public Q_SLOTS:
@@ -164,7 +167,8 @@ private:
   void makeNamesFree(const std::list<ElementPtr>& elements);
   void putBack(const MovedElement& moved);
 
-  // Menu
+  // Menu and palette
+  void showDropHint(const QString& text);
   void fillColorMenu(QMenu* menu);
   void fillConnectorMenu(QMenu* menu);
   void addConnector(bool isInput);
@@ -194,6 +198,7 @@ private:
   void writeScene(lirka::aux::ConfigurationNode& node) const;
   static lirka::aux::ConfigurationNode& nodeOfGroup(lirka::aux::ConfigurationNode& node, const std::string& name);
   void writeView(lirka::aux::ConfigurationNode& node) const;
+  void lastReadConfigurationChanged();
   void readGeneric(const lirka::aux::ConfigurationNode& generic);
   void readNotesAndLines(const lirka::aux::ConfigurationNode& ui);
   void readView(const lirka::aux::ConfigurationNode& view);

@@ -68,15 +68,18 @@ void Group::readJson(const lirka::aux::Path& path)
 {
   ConfigurationNode root;
   lirka::aux::readJsonFile(path, root);
-  readParts(path,
-            {[&] { readRobots(root); }, [&] { mGroup->readConfiguration(root); }, [&] { readConfiguration(root); }});
+  readArchitecture(path, root);
 }
 
-void Group::readXML(const lirka::aux::Path& path)
+void Group::readArchitecture(const lirka::aux::Path& path, const ConfigurationNode& content)
 {
-  ConfigurationNode root;
-  lirka::aux::readXmlFile(path.absolute().toString(false), root);
-  readParts(path, {[&] { mGroup->readConfigurationXML(root); }, [&] { arrange(); }});
+  readParts(path, {[&] { readRobots(content); }, [&] { mGroup->readConfiguration(content); },
+                   [&] { readConfiguration(content); }});
+}
+
+void Group::importArchitecture(const lirka::aux::Path& path, const ConfigurationNode& content)
+{
+  readParts(path, {[&] { mGroup->readConfigurationXML(content); }, [&] { arrange(); }});
 }
 
 void Group::readParts(const lirka::aux::Path& path, const std::vector<std::function<void()>>& parts)
@@ -91,6 +94,10 @@ void Group::readParts(const lirka::aux::Path& path, const std::vector<std::funct
     catch (const ArchitectureLoadingException& error) // The other parts can be read all the same.
     {
       messages.insert(messages.end(), error.getMessages().begin(), error.getMessages().end());
+    }
+    catch (const std::exception& error)
+    {
+      messages.emplace_back(error.what());
     }
   keepMissingSteps(*mGroup);
   if (boost::filesystem::exists(dataFileOf(path).toString()))
@@ -143,7 +150,8 @@ void Group::writeScene(ConfigurationNode& node) const
         || dynamic_cast<const sinks::GroupSink*>(element.get()))
       continue;
     const Element* const item = mpScene->getGraphicsItemFor(element);
-    LIRKA_ASSERT(item != NULL);
+    if (!item) // Its place is lost, but not the whole file.
+      continue;
     if (const auto* const group = dynamic_cast<const Group*>(item))
     {
       group->writeConfiguration(nodeOfGroup(node, name));

@@ -6,6 +6,7 @@
 
 #include <QElapsedTimer>
 #include <QMainWindow>
+#include <boost/property_tree/ptree_fwd.hpp>
 
 class QCheckBox;
 class QComboBox;
@@ -18,6 +19,7 @@ namespace lirka::aux
 {
 class CallFunctionInThread;
 class CommandLineParser;
+class DirectoryParameter;
 }
 
 namespace lirka::aux::gui
@@ -101,6 +103,7 @@ protected:
 
 private:
   using GroupItemPtr = boost::shared_ptr<Group>;
+  using Node = boost::property_tree::ptree;
 
   // The window
   void buildPages();
@@ -145,12 +148,20 @@ private:
   /// No experiment may lose its architecture.
   bool canReplaceArchitecture();
   bool checkRequiredPlugins(const QString& path);
+  /// Returns false, and keeps the open architecture, when the file cannot be parsed.
+  bool open(const QString& fileName, void (*parse)(const lirka::aux::Path&, Node&),
+            void (Group::*read)(const lirka::aux::Path&, const Node&));
   /// Reads into a new architecture, and reports what cannot be read.
-  void read(const QString& path, void (Group::*read)(const lirka::aux::Path&));
+  void replaceArchitecture(const QString& path, const std::function<void(Group&)>& read);
   void showLoadingErrors(const std::vector<std::string>& messages);
   void fillRecentFilesList();
   void openRecentFile(const QString& path);
+  /// In the folder that users chose last, which is another one for pictures.
   QString chooseFile(bool isSaved, const QString& title, const QString& kind, const QString& suffix);
+  QString chooseFile(bool isSaved, const QString& title, const QString& kind, const QString& suffix,
+                     lirka::aux::DirectoryParameter& folder);
+  /// Adds the suffix that the dialog adds only to names without a dot. Empty when users keep the file of that name.
+  QString completed(const QString& path, const QString& suffix);
   std::string findBackupFile() const;
 
   void paste(const std::string& text, const GroupPtr& group);

@@ -37,6 +37,7 @@ void Ide::copy()
   auto* const data = new QMimeData;
   data->setData(CLIPBOARD_FORMAT, QByteArray::fromStdString(text));
   QGuiApplication::clipboard()->setMimeData(data);
+  mpProcessingDrawer->getScene()->selectNone();
 }
 
 void Ide::paste()
@@ -81,9 +82,9 @@ void Ide::pasteStepConfiguration()
       try
       {
         step->getStep()->copyFrom(mCopiedConfigurationStep);
+        architectureChanged();
       }
       catch (const lirka::aux::TypeMismatchException&) // Users may select more than what can take it.
       {}
-  architectureChanged();
 }
 }

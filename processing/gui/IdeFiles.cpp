@@ -1,10 +1,14 @@
 #include "auxiliaries/CallFunctionInThread.h"
+#include "auxiliaries/CallOnScopeExit.h"
 #include "auxiliaries/DirectoryParameter.h"
 #include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/PluginProxy.h"
+#include "auxiliaries/Recorder.h"
 #include "auxiliaries/Settings.h"
 #include "auxiliaries/VectorParameter.h"
+#include "auxiliaries/jsonFile.h"
+#include "auxiliaries/xmlFile.h"
 #include "processing/Step.h"
 #include "processing/auxiliaries/gui/Configurable.h"
 #include "processing/exceptions.h"
@@ -35,6 +39,16 @@ void log(lirka::aux::LOG_LEVEL level, const std::string& text, const char* sourc
 {
   lirka::aux::Singleton<lirka::aux::Log>::getInstance()->log(level, text, source);
 }
+
+/// An architecture names other files by their way from its own, wherever that is written.
+void writeAt(const std::string& path, const std::function<void()>& write)
+{
+  const auto global = lirka::aux::Singleton<lirka::aux::Settings>::getInstance();
+  const std::string former = global->getCurrentArchitectureFileName();
+  global->setCurrentArchitectureFileName(path);
+  const lirka::aux::CallOnScopeExit restore([&] { global->setCurrentArchitectureFileName(former); });
+  write();
+}
 }
 
 // Architectures
@@ -45,6 +59,9 @@ Ide::GroupItemPtr Ide::makeRootItem()
   {
     mGroup->getGroup()->disconnect(this);
     mpActionRecord->setChecked(false);
+    // These keep the architecture, and with it the cameras and ports that the next one may need.
+    mSimulationCaller.reset();
+    mBackupSaveThread.reset();
     mGroup->getGroup()->stopTriggers(true);
     lirka::aux::globalClock()->stop();
   }
@@ -80,6 +97,7 @@ void Ide::setGroup(const GroupItemPtr& item)
     mpExperimentDialog->updateGroup();
   loadPlotGroupsIntoComboBox();
   setWindowModified(false);
+  mHasChanged = false;
 }
 
 void Ide::displayFilename(const QString& name) { setWindowTitle("lirka - " + name + "[*]"); }
@@ -99,6 +117,9 @@ void Ide::newFile()
   mMayOverwrite = true;
   setGroup(makeRootItem());
   displayFilename("unnamed file");
+  const auto recorder = lirka::aux::Singleton<lirka::aux::Recorder>::getInstance();
+  if (!recorder->isRunning())
+    recorder->setRecordedProjectName("unnamed file"); // so that nothing gets among the recordings of the former one
 }
 
 bool Ide::checkSave()
@@ -134,8 +155,11 @@ void Ide::importXML()
 
 void Ide::importXMLFile(const QString& path)
 {
-  read(path, &Group::readXML);
-  mMayOverwrite = false; // Saving writes another format.
+  const auto parse = [](const lirka::aux::Path& file, Node& content) {
+    lirka::aux::readXmlFile(file.toString(), content);
+  };
+  if (open(path, parse, &Group::importArchitecture))
+    mMayOverwrite = false; // Saving writes another format.
 }
 
 void Ide::loadFile(const QString& path)
@@ -144,8 +168,7 @@ void Ide::loadFile(const QString& path)
       "void lirka::proc::gui::Ide::loadFile(QString)");
   if (!checkRequiredPlugins(path))
     return;
-  read(path, &Group::readJson);
-  if (path.contains(".json.bak."))
+  if (open(path, &lirka::aux::readJsonFile, &Group::readArchitecture) && path.contains(".json.bak."))
     mMayOverwrite = false; // The next backups replace this file.
 }
 
@@ -179,14 +202,33 @@ bool Ide::checkRequiredPlugins(const QString& path)
   return answer != QMessageBox::Cancel;
 }
 
-void Ide::read(const QString& path, void (Group::*read)(const lirka::aux::Path&))
+bool Ide::open(const QString& fileName, void (*parse)(const lirka::aux::Path&, Node&),
+               void (Group::*read)(const lirka::aux::Path&, const Node&))
+{
+  const QString path = QFileInfo(fileName).absoluteFilePath(); // since steps that name files change the working folder
+  const lirka::aux::Path file(path.toStdString());
+  Node content;
+  try
+  {
+    parse(file, content);
+  }
+  catch (...)
+  {
+    showCurrentException("Could not load architecture.");
+    return false;
+  }
+  replaceArchitecture(path, [&](Group& item) { (item.*read)(file, content); });
+  return true;
+}
+
+void Ide::replaceArchitecture(const QString& path, const std::function<void(Group&)>& read)
 {
   const GroupItemPtr item = makeRootItem();
   lirka::aux::Singleton<lirka::aux::Settings>::getInstance()->setCurrentArchitectureFileName(path.toStdString());
   mMayOverwrite = true;
   try
   {
-    (item.get()->*read)(lirka::aux::Path(path.toStdString()));
+    read(*item);
   }
   catch (const ArchitectureLoadingException& error) // What could be read is shown.
   {
@@ -199,7 +241,8 @@ void Ide::read(const QString& path, void (Group::*read)(const lirka::aux::Path&)
     showCurrentException("The exception occurred during loading of the architecture. Your architecture has probably "
                          "not been loaded correctly!");
   }
-  settings()->appendArchitectureFileToHistory(QFileInfo(path).absoluteFilePath().toStdString());
+  settings()->appendArchitectureFileToHistory(path.toStdString());
+  settings()->lastArchitectureLoadDialogDirectory()->setValue(QFileInfo(path).path().toStdString());
   pUndoStack->clear();
   setGroup(item);
   displayFilename(path);
@@ -258,8 +301,13 @@ void Ide::openRecentFile(const QString& path)
 
 QString Ide::chooseFile(bool isSaved, const QString& title, const QString& kind, const QString& suffix)
 {
-  const auto folder = settings()->lastArchitectureLoadDialogDirectory();
-  QFileDialog dialog(this, title, folder->getValue().path(), kind);
+  return chooseFile(isSaved, title, kind, suffix, *settings()->lastArchitectureLoadDialogDirectory());
+}
+
+QString Ide::chooseFile(bool isSaved, const QString& title, const QString& kind, const QString& suffix,
+                        lirka::aux::DirectoryParameter& folder)
+{
+  QFileDialog dialog(this, title, folder.getValue().path(), kind);
   dialog.setOption(QFileDialog::DontUseNativeDialog);
   dialog.setAcceptMode(isSaved ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
   dialog.setFileMode(isSaved ? QFileDialog::AnyFile : QFileDialog::ExistingFile);
@@ -268,8 +316,17 @@ QString Ide::chooseFile(bool isSaved, const QString& title, const QString& kind,
   if (dialog.exec() != QDialog::Accepted || dialog.selectedFiles().isEmpty())
     return "";
   const QString path = dialog.selectedFiles().first();
-  folder->setValue(QFileInfo(path).absolutePath().toStdString());
+  folder.setValue(QFileInfo(path).absolutePath().toStdString());
   return path;
+}
+
+QString Ide::completed(const QString& path, const QString& suffix)
+{
+  if (path.isEmpty() || path.endsWith(suffix))
+    return path;
+  const QString whole = path + suffix;
+  const QString question = whole + " already exists.\nDo you want to replace it?";
+  return !QFileInfo::exists(whole) || QMessageBox::question(this, "Save", question) == QMessageBox::Yes ? whole : "";
 }
 
 bool Ide::save()
@@ -288,7 +345,7 @@ bool Ide::saveAs()
   const QString path = chooseFile(true, "Select where to save", "architecture (*.json)", "json");
   if (path.isEmpty())
     return false;
-  mGroup->writeJson(lirka::aux::Path(path.toStdString()));
+  writeAt(path.toStdString(), [&] { mGroup->writeJson(lirka::aux::Path(path.toStdString())); });
   mMayOverwrite = true;
   settings()->appendArchitectureFileToHistory(path.toStdString());
   lirka::aux::Singleton<lirka::aux::Settings>::getInstance()->setCurrentArchitectureFileName(path.toStdString());
@@ -312,14 +369,19 @@ bool Ide::exportXML()
     return false;
   }
   const QString path = chooseFile(true, "Select where to save", "architecture (*.xml)", "xml");
-  if (!path.isEmpty())
-    mGroup->writeXML(lirka::aux::Path(path.toStdString()));
-  return !path.isEmpty();
+  if (path.isEmpty())
+    return false;
+  writeAt(path.toStdString(), [&] { mGroup->writeXML(lirka::aux::Path(path.toStdString())); });
+  settings()->appendArchitectureFileToHistory(path.toStdString());
+  displayFilename(path);
+  return true;
 }
 
 void Ide::exportSvg()
 {
-  const QString path = chooseFile(true, "Select where to export", "svg (*.svg)", "svg");
+  const QString path = completed(chooseFile(true, "Select where to export", "svg (*.svg)", "svg",
+                                            *settings()->lastArchitectureExportDialogDirectory()),
+                                 ".svg");
   if (!path.isEmpty())
     mpProcessingDrawer->getScene()->exportSvg(path);
 }
@@ -333,7 +395,8 @@ void Ide::loadSerializableData()
 
 void Ide::saveSerializableDataAs()
 {
-  const QString path = chooseFile(true, "Select where to save serializable data", "data (*.data)", "data");
+  const QString path =
+    completed(chooseFile(true, "Select where to save serializable data", "data (*.data)", "data"), ".data");
   if (!path.isEmpty())
     mGroup->getGroup()->writeDataFile(lirka::aux::Path(path.toStdString()));
 }
@@ -360,6 +423,21 @@ std::string Ide::findBackupFile() const
   return oldest.filePath().toStdString();
 }
 
+namespace
+{
+/// Nobody has asked for a backup, so that nobody is interrupted when it fails.
+void tryToWrite(const std::string& backup, const std::function<void()>& write)
+try
+{
+  write();
+}
+catch (const std::exception& error)
+{
+  log(lirka::aux::LEVEL_WARNING, "Could not write the backup \"" + backup + "\": " + error.what(),
+      "lirka::proc::gui::Ide::backupSave()");
+}
+}
+
 void Ide::backupSave()
 {
   if (mpProcessingDrawer->getScene()->getRootGroup() != mGroup) // while another architecture is being opened
@@ -367,19 +445,17 @@ void Ide::backupSave()
   const std::string file = findBackupFile();
   if (file.empty() || (mBackupSaveThread && mBackupSaveThread->isRunning()))
     return;
-  const auto write = [file, architecture = mGroup->describeArchitecture(), group = mGroup->getGroup()] {
-    try
-    {
-      QFile::remove(QString::fromStdString(file + ".data")); // of the backup that this one replaces
-      Group::writeFiles(lirka::aux::Path(file), architecture, group);
-    }
-    catch (const std::exception& error)
-    {
-      log(lirka::aux::LEVEL_WARNING, "Could not write the backup \"" + file + "\": " + error.what(),
-          "lirka::proc::gui::Ide::backupSave()");
-    }
-  };
-  mBackupSaveThread = boost::make_shared<lirka::aux::CallFunctionInThread>(write);
+  Node architecture;
+  tryToWrite(file, [&] { writeAt(file, [&] { architecture = mGroup->describeArchitecture(); }); });
+  if (architecture.empty())
+    return;
+  mBackupSaveThread = boost::make_shared<lirka::aux::CallFunctionInThread>(
+    [file, architecture = std::move(architecture), group = mGroup->getGroup()] {
+      tryToWrite(file, [&] {
+        QFile::remove(QString::fromStdString(file + ".data")); // of the backup that this one replaces
+        Group::writeFiles(lirka::aux::Path(file), architecture, group);
+      });
+    });
   mBackupSaveThread->start();
 }
 }

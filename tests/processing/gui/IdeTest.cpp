@@ -1,6 +1,7 @@
 #include "processing/gui/Ide.h"
 
 #include "auxiliaries/CommandLineParser.h"
+#include "auxiliaries/FileParameter.h"
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/Recorder.h"
 #include "auxiliaries/UnitData.h"
@@ -20,6 +21,8 @@
 #include <QApplication>
 #include <QDateTime>
 #include <QDir>
+#include <QFileDialog>
+#include <QLineEdit>
 #include <QTemporaryDir>
 #include <QTimer>
 #include <gtest/gtest.h>
@@ -143,6 +146,7 @@ TEST_F(IdeTest, keepsStepsWhoseClassIsMissing)
   const DialogCloser closer;
   window.loadFile(file);
   ASSERT_EQ(nullptr, scene()->getElementByFullPath("column"));
+  EXPECT_FALSE(window.save()) << "A file that was read in part must not be replaced unasked.";
   const QString copy = folder.path() + "/copy.json";
   window.getGroup()->writeJson(lirka::aux::Path(copy.toStdString()));
   exchange(copy, "missing.Projection", "lirka.processing.Projection");
@@ -152,17 +156,70 @@ TEST_F(IdeTest, keepsStepsWhoseClassIsMissing)
   EXPECT_EQ(connections, root()->getDataConnections().size());
 }
 
-TEST_F(IdeTest, keepsAFileThatItCannotRead)
+TEST_F(IdeTest, keepsTheOpenArchitectureWhenItCannotParseAFile)
 {
-  QFile broken(file);
+  QFile broken(folder.path() + "/broken.json");
   ASSERT_TRUE(broken.open(QIODevice::WriteOnly));
   broken.write("{ \"steps\": ");
   broken.close();
-  const DialogCloser closer; // for the error, then for that which asks for a name
+  const DialogCloser closer; // for the error
+  window.loadFile(broken.fileName());
+  EXPECT_NE(nullptr, scene()->getElementByFullPath("decision"));
+  EXPECT_EQ(file.toStdString(), window.getGroup()->getFileName());
+  EXPECT_TRUE(window.save());
+}
+
+TEST_F(IdeTest, letsGoOfTheFormerArchitecture)
+{
+  trigger("Start/Pause simulation");
+  ASSERT_TRUE(waitWithEvents([&] { return root()->isAnyTriggerRunning(); }));
+  window.backupSave();
+  const boost::weak_ptr<const Group> former = root();
   window.loadFile(file);
-  EXPECT_FALSE(window.save());
-  ASSERT_TRUE(broken.open(QIODevice::ReadOnly));
-  EXPECT_EQ("{ \"steps\": ", broken.readAll());
+  EXPECT_TRUE(former.expired()) << "Its cameras and ports would stay open.";
+}
+
+namespace
+{
+class Naming : public Step
+{
+public:
+  const boost::intrusive_ptr<lirka::aux::FileParameter> picture{
+    new lirka::aux::FileParameter(this, "picture", lirka::aux::FileParameter::READ)};
+
+private:
+  void compute(const Arguments&) override {}
+};
+[[maybe_unused]] const bool isNamingDeclared = declareElement<Naming>({"test.Naming", "", "", ""});
+
+/// Types a name into the dialog that asks for one.
+void answerWith(const QString& fileName)
+{
+  QTimer::singleShot(100, [=] {
+    auto* const dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+    ASSERT_TRUE(dialog);
+    dialog->findChild<QLineEdit*>("fileNameEdit")->setText(fileName);
+    QMetaObject::invokeMethod(dialog, "accept");
+  });
+}
+}
+
+TEST_F(IdeTest, findsFilesAgainAfterSavingInAnotherFolder)
+{
+  const auto naming = boost::make_shared<Naming>();
+  scene()->getRootGroup()->getGroup()->add(naming, "naming");
+  naming->picture->setPathMode(lirka::aux::FileParameter::PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY);
+  naming->picture->setValue(folder.path().toStdString() + "/a.png");
+  ASSERT_TRUE(QDir(folder.path()).mkdir("inner"));
+  const QString copy = folder.path() + "/inner/copy.json";
+  answerWith(copy);
+  ASSERT_TRUE(window.saveAs());
+  QDir::setCurrent(folder.path());
+  window.loadFile("inner/copy.json");
+  EXPECT_EQ(copy.toStdString(), window.getGroup()->getFileName());
+  const std::string path = root()->getElementAs<Naming>(GroupPath("naming"))->picture->getPath(true);
+  EXPECT_EQ(folder.path() + "/a.png", QDir::cleanPath(QDir::current().filePath(QString::fromStdString(path))));
+  QDir::setCurrent(QDir::rootPath());
 }
 
 namespace
