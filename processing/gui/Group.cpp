@@ -9,6 +9,7 @@
 #include "processing/gui/Scene.h"
 #include "processing/gui/StepItem.h"
 #include "processing/gui/TriggerItem.h"
+#include "processing/gui/describeItems.h"
 #include "processing/sinks/GroupSink.h"
 #include "processing/sources/GroupSource.h"
 
@@ -69,6 +70,8 @@ void Group::bind(const GroupPtr& group)
           [this](const std::string& from, const std::string& to) { elementNameChanged(from, to); });
   const auto keep = [this](const auto& connection) { mGroupRelay.keep(connection); };
   keep(group->connectToLinkedChangedSignal(mGroupRelay.each([this](bool isLinked) { linkedChanged(isLinked); })));
+  keep(
+    group->connectToLastReadConfigurationChangedSignal(mGroupRelay.each([this] { lastReadConfigurationChanged(); })));
   keep(group->connectToNewElementAddedSignal(
     mGroupRelay.each([this](const ElementPtr& element) { processElementAddedSignal(element); })));
   keep(group->connectToElementRemovedSignal(
@@ -178,6 +181,7 @@ void Group::processElementAddedSignal(const ElementPtr& element)
     clearTriggerColorCache();
   if (auto* const connectable = dynamic_cast<Connectable*>(item))
     connectable->updateTriggerColorState();
+  mpScene->emitSceneChanged();
 }
 
 void Group::takeStoredConfiguration(const ElementPtr& element, GraphicsBase* item)
@@ -196,6 +200,7 @@ void Group::processElementRemovedSignal(const ConstElementPtr& element)
 {
   if (!mpScene)
     return;
+  mpScene->emitSceneChanged();
   if (boost::dynamic_pointer_cast<const sources::GroupSource>(element))
     return removeConnectorItem(true, element->getName());
   if (boost::dynamic_pointer_cast<const sinks::GroupSink>(element))
@@ -210,6 +215,8 @@ void Group::elementNameChanged(const std::string& from, const std::string& to)
   const std::string path = mGroup->getElement(GroupPath(to))->getFullPath();
   if (mpScene && mpScene->getRootGroup())
     mpScene->getRootGroup()->renameInPlotGroups(path.substr(0, path.size() - to.size()) + from, path);
+  if (mpScene)
+    mpScene->emitSceneChanged();
   if (boost::dynamic_pointer_cast<Trigger>(mGroup->getElement(GroupPath(to))))
     clearTriggerColorCache();
 }
@@ -264,9 +271,13 @@ void Group::addElements(const std::list<QGraphicsItem*>& items)
   mHoldFitToContents = true;
   const lirka::aux::CallOnScopeExit release([this] { mHoldFitToContents = false; });
   makeNamesFree(elements);
+  const auto restoreDragNodes = keepDragNodes(*mpScene);
   mGroup->add(elements);
   for (auto element = moved.rbegin(); element != moved.rend(); ++element) // outer items before those inside them
     putBack(*element);
+  restoreDragNodes();
+  if (isCollapsed())
+    updateCollapsedness(); // hides what has come
 }
 
 void Group::makeNamesFree(const std::list<ElementPtr>& elements)

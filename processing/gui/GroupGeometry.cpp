@@ -67,6 +67,7 @@ void Group::geometryLockChanged()
 {
   setFlag(ItemIsMovable, !mGeometryLocked->getValue());
   updateResizeHandles(isSelected());
+  emitChangedEventToScene(false);
 }
 
 std::vector<Connectable*> Group::listContents() const

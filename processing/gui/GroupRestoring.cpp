@@ -24,6 +24,22 @@ const ConfigurationNode& childOf(const ConfigurationNode& node, const std::strin
 }
 }
 
+/// What has been read just now may come from another file, such as a template, and tells the look of the whole.
+void Group::lastReadConfigurationChanged()
+{
+  const ConfigurationNode& generic = childOf(mGroup->getLastReadConfiguration(), "ui generic");
+  if (generic.empty())
+    return;
+  const QPointF place = pos();
+  const bool wasCollapsed = isCollapsed();
+  readGeneric(generic);
+  updateCollapsedness();
+  if (!mGroup->isLinked()) // else users have put it where it is
+    return;
+  setPos(place);
+  setCollapsed(wasCollapsed);
+}
+
 void Group::readConfiguration(const ConfigurationNode& node)
 {
   const ConfigurationNode& generic = childOf(node, "ui generic");
@@ -105,7 +121,7 @@ void Group::readNotesAndLines(const ConfigurationNode& ui)
     if (entry.get("type", "") == "stickyNote")
       restoreNote(*mpScene, entry, QPointF());
     else if (entry.get("type", "") == "connections")
-      restoreLines(*mpScene, entry, QPointF());
+      restoreLines(*mpScene, entry);
 }
 
 void Group::readView(const ConfigurationNode& view)

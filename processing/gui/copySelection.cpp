@@ -74,12 +74,13 @@ std::string copySelection(const Scene& scene)
   std::set<const proc::Element*> elements;
   std::vector<const Connection*> lines;
   ConfigurationNode root, steps, groups, notes, items;
+  for (const QGraphicsItem* item : scene.selectedItems()) // Lines lie in their sources, which may be selected, too.
+    if (const auto* const line = dynamic_cast<const Connection*>(item))
+      lines.push_back(line);
   for (const QGraphicsItem* item : scene.getSelectedParents())
   {
     if (const auto* const note = dynamic_cast<const StickyNote*>(item))
       notes.push_back({"", describe(*note)});
-    else if (const auto* const line = dynamic_cast<const Connection*>(item))
-      lines.push_back(line);
     const auto* const element = dynamic_cast<const Element*>(item);
     const auto* const step = dynamic_cast<const StepItem*>(item);
     if (!element || !element->canDuplicate())

@@ -45,19 +45,36 @@ ConfigurationNode describeAnchors(const Connection& line)
 }
 }
 
+namespace
+{
+/// By the present names, which may not be those from when the line was drawn
+ConfigurationNode describeEnds(const DataSlot& source, const DataSlot& target)
+{
+  ConfigurationNode node;
+  node.put("source slot", source.getParent() + "." + source.getName());
+  node.put("target slot", target.getParent() + "." + target.getName());
+  if (const std::string group = Scene::groupPathOf(source.getParentPtr()->getGroup()); !group.empty())
+    node.put("group", group);
+  return node;
+}
+
+std::vector<const Connection*> listLines(const Scene& scene)
+{
+  std::vector<const Connection*> lines;
+  for (const QGraphicsItem* item : scene.items())
+    if (const auto* const line = dynamic_cast<const Connection*>(item))
+      lines.push_back(line);
+  return lines;
+}
+}
+
 ConfigurationNode describe(const Connection& line)
 {
   const auto* const source = dynamic_cast<const DataSlotItem*>(line.getSource());
   const auto* const target = dynamic_cast<const DataSlotItem*>(line.getTarget());
-  ConfigurationNode node;
   if (!source || !target || line.getConnectionAnchorPoints().empty())
-    return node;
-  // By the present names, which may not be those from when the line was drawn
-  const auto nameOf = [](const ConstDataSlotPtr& slot) { return slot->getParent() + "." + slot->getName(); };
-  node.put("source slot", nameOf(source->getSlot()));
-  node.put("target slot", nameOf(target->getSlot()));
-  if (const std::string group = Scene::groupPathOf(source->getSlot()->getParentPtr()->getGroup()); !group.empty())
-    node.put("group", group);
+    return {};
+  ConfigurationNode node = describeEnds(*source->getSlot(), *target->getSlot());
   node.add_child("anchors", describeAnchors(line));
   return node;
 }
@@ -73,14 +90,7 @@ ConfigurationNode describeLines(const std::vector<const Connection*>& lines)
   return node;
 }
 
-ConfigurationNode describeLines(const Scene& scene)
-{
-  std::vector<const Connection*> lines;
-  for (const QGraphicsItem* item : scene.items())
-    if (const auto* const line = dynamic_cast<const Connection*>(item))
-      lines.push_back(line);
-  return describeLines(lines);
-}
+ConfigurationNode describeLines(const Scene& scene) { return describeLines(listLines(scene)); }
 
 void restoreNote(Scene& scene, const ConfigurationNode& stored, const QPointF& distance)
 {
@@ -99,7 +109,7 @@ void removeNote(Scene& scene, const ConfigurationNode& described)
     scene.removeStickyNote(*note);
 }
 
-void restoreLines(Scene& scene, const ConfigurationNode& stored, const QPointF& distance)
+void restoreLines(Scene& scene, const ConfigurationNode& stored)
 {
   const bool isSmart = scene.getRootGroup()->getSmartConnection();
   for (const auto& [key, entry] : stored.get_child("connections"))
@@ -110,8 +120,30 @@ void restoreLines(Scene& scene, const ConfigurationNode& stored, const QPointF& 
       continue;
     line->setSmartMode(false); // in which it takes no nodes
     for (const auto& [index, anchor] : entry.get_child("anchors"))
-      line->addConnectionAnchor(QPointF(anchor.get<double>("x"), anchor.get<double>("y")) + distance, true);
+      line->addConnectionAnchor(QPointF(anchor.get<double>("x"), anchor.get<double>("y")), true);
     line->setSmartMode(isSmart);
   }
+}
+
+std::function<void()> keepDragNodes(Scene& scene)
+{
+  struct Line
+  {
+    ConstDataSlotPtr source, target;
+    ConfigurationNode anchors;
+  };
+  std::vector<Line> lines;
+  const auto slotOf = [](const GraphicsBase* end) { return dynamic_cast<const DataSlotItem*>(end)->getSlot(); };
+  for (const Connection* line : listLines(scene))
+    if (!describe(*line).empty())
+      lines.push_back({slotOf(line->getSource()), slotOf(line->getTarget()), describeAnchors(*line)});
+  return [&scene, lines] {
+    ConfigurationNode all;
+    ConfigurationNode& entries = all.add_child("connections", {});
+    for (const Line& line : lines)
+      if (line.source->lockParent() && line.target->lockParent()) // else it belonged to a connector that has gone
+        entries.push_back({"", describeEnds(*line.source, *line.target)})->second.add_child("anchors", line.anchors);
+    restoreLines(scene, all);
+  };
 }
 }

@@ -3,6 +3,7 @@
 #include "processing/gui/classes.h"
 
 #include <boost/property_tree/ptree_fwd.hpp>
+#include <functional>
 
 class QPointF;
 
@@ -21,5 +22,9 @@ boost::property_tree::ptree describeLines(const Scene& scene);
 void restoreNote(Scene& scene, const boost::property_tree::ptree& stored, const QPointF& distance);
 /// A note that has been written on since it was described stays.
 void removeNote(Scene& scene, const boost::property_tree::ptree& described);
-void restoreLines(Scene& scene, const boost::property_tree::ptree& stored, const QPointF& distance);
+/// Drag nodes belong to the beginning of their line, and need no distance.
+void restoreLines(Scene& scene, const boost::property_tree::ptree& stored);
+
+/// Moving elements into another group draws their lines anew. The result gives these the drag nodes of the former ones.
+std::function<void()> keepDragNodes(Scene& scene);
 }

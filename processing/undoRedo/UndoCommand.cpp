@@ -83,7 +83,7 @@ void UndoCommand::runRewiring(void (UndoCommand::*action)(), Connections& before
   if (root)
     dropPresent(before.lines, *scene());
   if (!after.lines.empty())
-    gui::restoreLines(*scene(), after.lines, QPointF());
+    gui::restoreLines(*scene(), after.lines);
 }
 
 /// An edit that has failed would fail again, and stand before all older ones.

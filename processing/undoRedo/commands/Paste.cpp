@@ -130,7 +130,7 @@ void Paste::connect() const
       line.put("target slot", renamed(line.get<std::string>("target slot")));
       line.put("group", mGroupPath);
     }
-    restoreLines(*scene(), lines, mDistance);
+    restoreLines(*scene(), lines);
   }
 }
 

@@ -36,7 +36,8 @@ TEST_F(SceneTest, followsTheArchitecture)
 TEST_F(SceneTest, drawsLinesWithTheMouseAndTakesThemBack)
 {
   int changes = 0;
-  QObject::connect(scene(), &gui::Scene::sceneChanged, [&] { ++changes; });
+  const QObject untilTheEnd; // of this test, which the scene outlives
+  QObject::connect(scene(), &gui::Scene::sceneChanged, &untilTheEnd, [&] { ++changes; });
   drag(output()->getConnectionAnchorInScene(), input()->getConnectionAnchorInScene());
   EXPECT_EQ(1, root()->getDataConnections().size());
   EXPECT_TRUE(output()->hasGuiConnectionTo(input()));
@@ -200,6 +201,77 @@ TEST_F(SceneTest, keepsWhatUsersSeeInTheFile)
   EXPECT_EQ("check the gain", scene()->getStickyNotes().front()->getText());
   EXPECT_EQ(1, item("source")->getChildWidgets().size());
   EXPECT_EQ(0.8, view.getZoomLevel());
+}
+
+TEST_F(SceneTest, keepsTheNodesOfLinesThatMoveOrArePasted)
+{
+  drag(output()->getConnectionAnchorInScene(), input()->getConnectionAnchorInScene());
+  const auto nodeOf = [](gui::DataSlotItem* source) {
+    const auto nodes = source->getConnections().front()->getConnectionAnchorPoints();
+    return nodes.empty() ? QPointF() : nodes.front()->posMiddle();
+  };
+  output()->getConnections().front()->addConnectionAnchor({150, 70}, true);
+  scene()->selectAll();
+  const std::string text = gui::copySelection(*scene());
+  undoRedo::push(std::make_unique<undoRedo::commands::Paste>(text, root(), QPointF(500, 300), scene()));
+  EXPECT_EQ(QPointF(150, 70), nodeOf(item("source 2")->getSlotItem(DataRole::OUTPUT, "Gauss input")));
+
+  root()->create("lirka.processing.Group", "inner");
+  root()->create("lirka.processing.Group", "outer");
+  const auto moveTo = [&](const char* group, const std::list<QGraphicsItem*>& items) {
+    dynamic_cast<gui::Group*>(item(group))->addElements(items);
+  };
+  moveTo("inner", {item("source"), item("sum")});
+  moveTo("outer", {item("inner")});
+  EXPECT_EQ(QPointF(150, 70), nodeOf(item("outer.inner.source")->getSlotItem(DataRole::OUTPUT, "Gauss input")));
+}
+
+TEST_F(SceneTest, hidesWhatMovesIntoACollapsedGroup)
+{
+  root()->create("lirka.processing.Group", "inner");
+  auto* const inner = dynamic_cast<gui::Group*>(item("inner"));
+  inner->setCollapsed(true);
+  inner->addElements({item("sum")});
+  EXPECT_FALSE(item("inner.sum")->isVisible());
+}
+
+TEST_F(SceneTest, showsAnImportedGroupAsItsFileDoes)
+{
+  const QTemporaryDir folder;
+  const std::string file = (folder.path() + "/model.json").toStdString();
+  root()->create("lirka.processing.Group", "inner");
+  item("inner")->setSize(321, 234);
+  item("inner")->setPos(50, 250);
+  rootItem->writeJson(file);
+  root()->importGroupFromFile("inner", file);
+  ASSERT_TRUE(item("inner 2"));
+  EXPECT_EQ(321, item("inner 2")->width());
+  EXPECT_EQ(QPointF(50, 250), item("inner 2")->pos());
+  const auto linked = root()->createLinkedGroup("inner", file);
+  EXPECT_EQ(234, scene()->getGraphicsItemFor(linked)->height());
+  EXPECT_EQ(QPointF(), scene()->getGraphicsItemFor(linked)->pos()) << "where users have put it";
+}
+
+TEST_F(SceneTest, tellsOfEveryEditOfAGroup)
+{
+  root()->create("lirka.processing.Group", "inner");
+  const auto inner = root()->getElementAs<Group>(GroupPath("inner"));
+  auto* const shown = dynamic_cast<gui::Group*>(item("inner"));
+  int changes = 0;
+  const QObject untilTheEnd; // of this test, which the scene outlives
+  QObject::connect(scene(), &gui::Scene::sceneChanged, &untilTheEnd, [&] { ++changes; });
+  const std::vector<std::pair<const char*, std::function<void()>>> edits = {
+    {"add", [&] { inner->addConnector("in", true); }},
+    {"rename", [&] { inner->renameConnector("in", "input", true); }},
+    {"remove", [&] { inner->removeConnector("input", true); }},
+    {"lock", [&] { shown->setLockGeometry(); }},
+    {"collapse", [&] { shown->setCollapsed(true); }}};
+  for (const auto& [name, edit] : edits)
+  {
+    changes = 0;
+    edit();
+    EXPECT_GT(changes, 0) << name << ": users would lose it without a question.";
+  }
 }
 
 TEST_F(SceneTest, pastesWhatWasCopied)
