@@ -29,10 +29,12 @@ QSize editorSize()
 
 PlotWidget::PlotWidget(const ConnectablePtr& connectable, const std::vector<PlotDataPtr>& plotData)
   : mConnectable(connectable),
-    mGrid(new QGridLayout(this))
+    mGrid(new QGridLayout(this)),
+    mSizeGrip(new QSizeGrip(this))
 {
   mGrid->setContentsMargins(2, 2, 2, 2);
   mGrid->setSpacing(2);
+  mGrid->addWidget(mSizeGrip, 0, 0, -1, -1, Qt::AlignRight | Qt::AlignBottom); // in the corner of however many plots
   for (const PlotDataPtr& data : plotData)
     if (const auto entry = boost::make_shared<PlotData>(*data); plotSlot(entry))
       mPlotData.push_back(entry);
@@ -115,6 +117,7 @@ void PlotWidget::add(const ConstDataPtr& data, const QString& title, const PlotD
   auto* const plot = new LabeledPlot(data, title, entry);
   mPlots[cell] = plot;
   mGrid->addWidget(plot, cell.first, cell.second);
+  plot->stackUnder(mSizeGrip);
   mGrid->setRowStretch(cell.first, 1);
   mGrid->setColumnStretch(cell.second, 1);
 }

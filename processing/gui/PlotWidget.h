@@ -45,6 +45,7 @@ private:
   const ConnectablePtr mConnectable;
   std::vector<PlotDataPtr> mPlotData;
   QGridLayout* const mGrid;
+  QWidget* const mSizeGrip;
   std::map<std::pair<int, int>, LabeledPlot*> mPlots; // by row and column
   std::string mLabel;
   Relay mRelay;

@@ -110,6 +110,6 @@ private:
 namespace
 {
 [[maybe_unused]] const bool declared =
-  declareElement<DNN>({"lirka.processing.steps.DNN", "Image Processing", "", "DNN inference"});
+  declareElement<DNN>({"lirka.processing.steps.DNN", "Image Processing", ":/steps/dnn.svg", "DNN inference"});
 }
 }

@@ -52,7 +52,7 @@ private:
 namespace
 {
 [[maybe_unused]] const bool declared = declareElement<DiagonalReadout>(
-  {"lirka.processing.DiagonalReadout", "DFT", "",
+  {"lirka.processing.DiagonalReadout", "DFT", ":/steps/diagonal_readout.svg",
    "THIS STEP IS STILL IN EARLY DEVELOPMENT.\n"
    "For input vectors a_i and b_j, read-out the sum along the diagonals of the matrix A_ij and apply a function g() "
    "to every element: A_ij= g(a_i + b_j). Where g() transfer function. Currently this is the Semi-Linear Sigmoid "

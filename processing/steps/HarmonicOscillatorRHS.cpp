@@ -49,7 +49,7 @@ private:
 namespace
 {
 [[maybe_unused]] const bool declared = declareElement<HarmonicOscillatorRHS>(
-  {"lirka.processing.steps.HarmonicOscillatorRHS", "Numerics", "",
+  {"lirka.processing.steps.HarmonicOscillatorRHS", "Numerics", ":/steps/harmonic_oscillator_rhs.svg",
    "Implements the right-hand-side of a damped harmonic oscillator equation Can also be used as a bank of n "
    "oscillators. The state of the bank is a (2xn) matrix, where the columns n are the size of the bank.\n"
    "You can set the values for damping and stiffness via parameters. In that case that single value will apply to "

@@ -74,8 +74,8 @@ private:
 
 namespace
 {
-[[maybe_unused]] const bool declared =
-  declareElement<NeuralCoordinateTransform>({"lirka.processing.steps.NeuralCoordinateTransform", "Programming", "",
-                                             "Implements the neural coordinate transform"});
+[[maybe_unused]] const bool declared = declareElement<NeuralCoordinateTransform>(
+  {"lirka.processing.steps.NeuralCoordinateTransform", "Programming", ":/steps/neural_coordinate_transform.svg",
+   "Implements the neural coordinate transform"});
 }
 }

@@ -82,7 +82,7 @@ private:
 namespace
 {
 [[maybe_unused]] const bool declared = declareElement<ResetDetector>(
-  {"lirka.processing.steps.ResetDetector", "Programming", "",
+  {"lirka.processing.steps.ResetDetector", "Programming", ":/steps/reset_detector.svg",
    "Emits a scalar one iff a reset was detected and a zero otherwise. Resets occur either when the architecture "
    "resets if no input is provided, or, if the optional input is provided, when any element in that input tensor "
    "changes(!) from zero to non-zero, i.e. a Boost signal is connected and it gets activated."});

@@ -68,7 +68,7 @@ private:
 namespace
 {
 [[maybe_unused]] const bool declared = declareElement<ShiftedMultiplication>(
-  {"lirka.processing.steps.ShiftedMultiplication", "Arrays", "",
+  {"lirka.processing.steps.ShiftedMultiplication", "Arrays", ":/steps/shifted_multiplication.svg",
    "A step that multiplies two arrays by shifting them by a fixed distance against each other and rotating them around "
    "each other by increments. Yields a three-dimensional output. TODO: a formula would sure be nice, here"});
 }

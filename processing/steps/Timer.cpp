@@ -53,7 +53,7 @@ private:
 namespace
 {
 [[maybe_unused]] const bool declared =
-  declareElement<Timer>({"lirka.processing.steps.Timer", "Programming", "",
+  declareElement<Timer>({"lirka.processing.steps.Timer", "Programming", ":/steps/timer.svg",
                          "Outputs the time in s (in global clock time) since the last reset. Use the optional reset "
                          "signal input to trigger additional re-initializations (for example via a ResetDetector)."});
 }
