@@ -58,7 +58,10 @@ void addNote(QBoxLayout* page)
 
 SettingsDialog::SettingsDialog(QWidget* parent) : QDialog(parent)
 {
-  editorSettings()->save(); // so that cancelling takes back no more than what is done here
+  // Cancelling takes back no more than what is done here.
+  editorSettings()->save();
+  boost::property_tree::ptree before; // since there may be no file yet
+  globalSettings()->writeConfiguration(before);
   setWindowTitle("Settings");
   setModal(true);
   resize(700, 491);
@@ -73,7 +76,7 @@ SettingsDialog::SettingsDialog(QWidget* parent) : QDialog(parent)
   connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
   connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
   connect(this, &QDialog::accepted, &SettingsDialog::changesAccepted);
-  connect(this, &QDialog::rejected, &SettingsDialog::changesRejected);
+  connect(this, &QDialog::rejected, [before] { changesRejected(before); });
 }
 
 QWidget* SettingsDialog::makeAuxiliariesPage()
@@ -128,10 +131,10 @@ void SettingsDialog::changesAccepted()
   globalSettings()->updateYarpNameServerContact();
 }
 
-void SettingsDialog::changesRejected()
+void SettingsDialog::changesRejected(const boost::property_tree::ptree& before)
 {
   editorSettings()->load();
   editorSettings()->emitElementListViewResetSignal(); // Steps may have been hidden meanwhile.
-  globalSettings()->load();
+  globalSettings()->readConfiguration(before);
 }
 }

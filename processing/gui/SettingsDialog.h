@@ -1,13 +1,14 @@
 #pragma once
 
 #include <QDialog>
+#include <boost/property_tree/ptree_fwd.hpp>
 
 class QBoxLayout;
 
 namespace lirka::proc::gui
 {
 /// Edits the settings of the editor and the global ones, which take every change at once. Accepting writes their files,
-/// rejecting reads them back.
+/// rejecting takes the changes back.
 class SettingsDialog : public QDialog
 {
 public:
@@ -17,6 +18,6 @@ private:
   static QWidget* makeAuxiliariesPage();
   static QWidget* makeUserInterfacePage();
   static void changesAccepted();
-  static void changesRejected();
+  static void changesRejected(const boost::property_tree::ptree& before);
 };
 }

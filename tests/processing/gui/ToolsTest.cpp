@@ -1,5 +1,7 @@
 // The windows with tools of the editor, as users see them.
+#include "auxiliaries/DirectoryParameter.h"
 #include "auxiliaries/ParameterLink.h"
+#include "auxiliaries/Settings.h"
 #include "processing/LoopedTrigger.h"
 #include "processing/gui/AdvancedParameterLinker.h"
 #include "processing/gui/ArchitectureConsistencyCheck.h"
@@ -8,6 +10,7 @@
 #include "processing/gui/GroupParameterDesigner.h"
 #include "processing/gui/PerformanceOverview.h"
 #include "processing/gui/Settings.h"
+#include "processing/gui/SettingsDialog.h"
 #include "processing/gui/SimulationControl.h"
 #include "processing/gui/StepManager.h"
 #include "processing/gui/View.h"
@@ -254,4 +257,20 @@ TEST_F(ToolsTest, presetsHideStepsUntilUsersChooseThemselves)
   EXPECT_EQ(2, settings.getHiddenElements().size());
   EXPECT_EQ("custom", presets.currentText().toStdString());
   EXPECT_EQ(1, signals);
+}
+
+TEST_F(ToolsTest, cancelledSettingsAreWhatTheyWere)
+{
+  gui::Settings& settings = *lirka::aux::Singleton<gui::Settings>::getInstance();
+  const auto recordings = lirka::aux::Singleton<lirka::aux::Settings>::getInstance()->getRecorderWorkspaceParameter();
+  recordings->setValue("/before");
+  gui::SettingsDialog dialog(nullptr);
+  recordings->setValue("/meanwhile");
+  settings.setHidden("lirka.processing.Flip", true, true);
+  bool isShownByPalettes = false;
+  QObject::connect(&settings, &gui::Settings::elementListViewReset, &dialog,
+                   [&] { isShownByPalettes = !settings.isHiddenElement("lirka.processing.Flip"); });
+  dialog.reject();
+  EXPECT_EQ("/before", recordings->getPath(false));
+  EXPECT_TRUE(isShownByPalettes);
 }
