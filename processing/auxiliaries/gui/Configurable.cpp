@@ -71,6 +71,7 @@ Configurable::Configurable(QWidget* parent) : QWidget(parent), mTree(new QTreeWi
   layout->addWidget(mTree);
   mTree->setColumnCount(2);
   mTree->setHeaderLabels({"Property", "Value"});
+  mTree->setRootIsDecorated(false);
   mTree->setAlternatingRowColors(true);
   mTree->setSelectionMode(QAbstractItemView::NoSelection);
   mTree->setVerticalScrollMode(QAbstractItemView::ScrollPerPixel);

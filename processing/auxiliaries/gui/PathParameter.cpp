@@ -44,8 +44,8 @@ protected:
     mLine->setReadOnly(true);
     mBrowse->setMaximumWidth(30);
     layout->addWidget(mLine, 0, 0);
-    layout->addWidget(mRelative, 1, 0);
-    layout->addWidget(mBrowse, 0, 1, 2, 1);
+    layout->addWidget(mBrowse, 0, 1);
+    layout->addWidget(mRelative, 1, 0, 1, 2);
     connect(mBrowse, &QPushButton::clicked, this, &PathParameter::browseClicked);
     connect(mRelative, &QCheckBox::clicked, this, [this](bool isRelative) {
       changeValue<Path::PathMode, Path>(edit(), edit().getPathMode(),
@@ -61,6 +61,7 @@ protected:
   void valueChanged() override
   {
     mLine->setText(textOf(edit()));
+    mLine->setToolTip(mLine->text()); // which seldom has room for all of it
     mRelative->setChecked(edit().getPathMode() == Path::PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY);
   }
   virtual QString textOf(const Path& path) const { return QString::fromStdString(path.getPath(false)); }

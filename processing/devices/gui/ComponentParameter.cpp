@@ -34,6 +34,7 @@ private:
   void valueChanged() override
   {
     mPath->setText(edit().hasComponentSlot() ? QString::fromStdString(edit().getStringRepresentation()) : "");
+    mPath->setToolTip(mPath->text());
   }
 
   static void fill(QTreeWidget& tree)
