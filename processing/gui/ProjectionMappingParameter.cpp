@@ -33,6 +33,7 @@ private:
       outputs.push_back(QString::number(i));
     for (unsigned int input = 0; outputs.size() > 1 && input < mapping.getNumberOfMappings(); ++input)
       addBox(input, outputs);
+    valueChanged();
     Q_EMIT heightChanged();
   }
 

@@ -4,10 +4,12 @@
 #include "auxiliaries/stringFunctions.h"
 #include "processing/Element.h"
 #include "processing/ElementDeclaration.h"
+#include "processing/ProjectionMappingParameter.h"
 #include "processing/auxiliaries/gui/Parameter.h"
 #include "tests/LogRecorder.h"
 
 #include <QApplication>
+#include <QComboBox>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
@@ -64,4 +66,17 @@ TEST(Editors, showNoDirectoryWhereNoFileHasBeenChosen)
   EXPECT_EQ("", shown->text().toStdString());
   file->setValue("/some/file.txt");
   EXPECT_EQ("/some/file.txt", shown->text().toStdString());
+}
+
+TEST(Editors, showTheMappingOfAProjectionThatStarts)
+{
+  const boost::intrusive_ptr<proc::ProjectionMappingParameter> mapping(
+    new proc::ProjectionMappingParameter(nullptr, "mapping"));
+  mapping->initialize(1);
+  mapping->setOutputDimensionality(2);
+  mapping->changeMapping(0, 1);
+  QWidget parent;
+  const QWidget* const editor = proc::aux::gui::makeEditorFor(mapping, false, &parent);
+  mapping->setConstant(true);
+  EXPECT_EQ("1", editor->findChild<QComboBox*>()->currentText().toStdString());
 }
