@@ -40,7 +40,9 @@ public:
   void SetUp(const benchmark::State& state) override
   {
     architecture = makeArchitecture(static_cast<int>(state.range(0)));
+    makeView();
     makeScene();
+    QApplication::processEvents();
   }
   void TearDown(const benchmark::State&) override
   {
@@ -49,18 +51,25 @@ public:
     architecture.reset();
   }
 
-  void makeScene()
+  /// An empty scene in a window, as after "New".
+  void makeView()
   {
+    // A window's event loop does so by itself.
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     view = std::make_unique<gui::View>();
     view->resize(1600, 1000);
+    view->show();
+    QApplication::processEvents();
+  }
+
+  void makeScene()
+  {
     root = boost::make_shared<gui::Group>(nullptr, view->getScene(), 250, 250, architecture);
     view->getScene()->setGroup(root);
     root->addElementsToGroup();
     root->restoreConnections();
     for (int i = 0; i < static_cast<int>(architecture->getElements().size()); ++i)
       view->getScene()->getElementByFullPath("step " + std::to_string(i))->setPos(i % 50 * 160, i / 50 * 90);
-    view->show();
-    QApplication::processEvents();
   }
 
   undoRedo::UndoStack stack{nullptr};
@@ -74,7 +83,10 @@ BENCHMARK_DEFINE_F(Scene, make)(benchmark::State& state)
 {
   for (auto _ : state)
   {
+    state.PauseTiming();
     root.reset();
+    makeView();
+    state.ResumeTiming();
     makeScene();
   }
 }
@@ -99,9 +111,11 @@ BENCHMARK_DEFINE_F(Scene, dragOneByAPixel)(benchmark::State& state)
   gui::Connectable* const item = view->getScene()->getConnectableItems().front();
   view->centerOn(item);
   QApplication::processEvents();
+  int distance = 1;
   for (auto _ : state)
   {
-    item->moveBy(1, 0);
+    item->moveBy(distance, 0);
+    distance = -distance;
     QApplication::processEvents();
   }
 }

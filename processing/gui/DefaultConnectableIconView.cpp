@@ -37,15 +37,6 @@ void DefaultConnectableIconView::unprepareSvgExport()
     mIcon->setCacheMode(QGraphicsItem::DeviceCoordinateCache);
 }
 
-void DefaultConnectableIconView::connectableChanged()
-{
-  const ElementPtr element = boost::const_pointer_cast<Connectable>(getConnectable());
-  const auto declarations = aux::Singleton<ElementDeclarationManager>::getInstance();
-  setIconPath(declarations->getDeclarationOf(element)->determinedIconPath());
-  followIcon(boost::const_pointer_cast<Connectable>(getConnectable()), &mFollower,
-             [this](const QString& path) { setIconPath(path); });
-}
-
 namespace
 {
 /// Read once for all that show the icon, and kept while the editor runs.
@@ -57,6 +48,24 @@ QSvgRenderer* rendererOf(const QString& path)
     renderer = new QSvgRenderer(path, QCoreApplication::instance());
   return renderer;
 }
+
+/// The declaration reads a whole picture to find out, which would take most of the time when a file is opened.
+QString iconPathOf(const aux::PluginDeclaration& declaration)
+{
+  static QHash<QString, QString> determinedPaths;
+  const QString path = QString::fromStdString(declaration.getIconPath());
+  if (!determinedPaths.contains(path))
+    determinedPaths[path] = declaration.determinedIconPath();
+  return determinedPaths[path];
+}
+}
+
+void DefaultConnectableIconView::connectableChanged()
+{
+  const ElementPtr element = boost::const_pointer_cast<Connectable>(getConnectable());
+  setIconPath(iconPathOf(*aux::Singleton<ElementDeclarationManager>::getInstance()->getDeclarationOf(element)));
+  followIcon(boost::const_pointer_cast<Connectable>(getConnectable()), &mFollower,
+             [this](const QString& path) { setIconPath(path); });
 }
 
 void DefaultConnectableIconView::setIconPath(const QString& path)
