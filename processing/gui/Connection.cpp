@@ -293,6 +293,8 @@ void Connection::paint(QPainter* painter, const QStyleOptionGraphicsItem* option
   }
   painter->setPen(pen);
   drawVisible(*painter, path(), area);
+  if (QStyleOptionGraphicsItem::levelOfDetailFromTransform(painter->worldTransform()) < 0.25)
+    return; // Arrows would be dots of two pixels.
   painter->setPen(pen.color());
   painter->setBrush(pen.color());
   for (const QPolygonF& arrow : mArrows)

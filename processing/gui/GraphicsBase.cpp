@@ -325,14 +325,19 @@ void GraphicsBase::paintFrame(QPainter* painter, const QStyleOptionGraphicsItem*
   painter->restore();
 }
 
+/// Nobody sees the curves of what is a few pixels large, but in a view of thousands of items they take most of the time.
 void GraphicsBase::drawShape(QPainter* painter) const
 {
+  constexpr double CORNER = 4;
+  const double detail = QStyleOptionGraphicsItem::levelOfDetailFromTransform(painter->worldTransform());
   const QRectF bounds(0, 0, width(), height());
   switch (mBaseShape)
   {
   case BASE_SHAPE_RECT: return painter->drawRect(bounds);
-  case BASE_SHAPE_ROUNDED_RECT: return painter->drawRoundedRect(bounds, 4, 4);
-  case BASE_SHAPE_CIRCLE: return painter->drawEllipse(bounds);
+  case BASE_SHAPE_ROUNDED_RECT:
+    return detail * CORNER < 1.5 ? painter->drawRect(bounds) : painter->drawRoundedRect(bounds, CORNER, CORNER);
+  case BASE_SHAPE_CIRCLE:
+    return detail * bounds.width() < 5 ? painter->drawRect(bounds) : painter->drawEllipse(bounds);
   default: return painter->drawPath(mShapePath);
   }
 }

@@ -106,7 +106,9 @@ void StepItem::displayModeChanged() { setIconBounds(getContentsPadding(), 0, M_I
 void StepItem::paint(QPainter* painter, const QStyleOptionGraphicsItem* option, QWidget* widget)
 {
   paintFrame(painter, option, widget);
-  if (getDisplayMode() != DisplayMode::ICON_AND_TEXT)
+  constexpr double READABLE = 0.25;
+  if (getDisplayMode() != DisplayMode::ICON_AND_TEXT
+      || QStyleOptionGraphicsItem::levelOfDetailFromTransform(painter->worldTransform()) < READABLE)
     return;
   painter->save();
   const double padding = getContentsPadding();
