@@ -83,15 +83,15 @@ Configurable::~Configurable() = default;
 
 void Configurable::display(const lirka::aux::ConfigurablePtr& configurable, bool readOnly)
 {
-  show({configurable}, readOnly);
+  exchange({configurable}, readOnly);
 }
 
 void Configurable::display(const std::vector<lirka::aux::ConfigurablePtr>& configurables)
 {
-  show(configurables, false);
+  exchange(configurables, false);
 }
 
-void Configurable::show(const std::vector<lirka::aux::ConfigurablePtr>& configurables, bool readOnly)
+void Configurable::exchange(const std::vector<lirka::aux::ConfigurablePtr>& configurables, bool readOnly)
 {
   mRoots = configurables;
   mIsReadOnly = readOnly;
@@ -99,7 +99,7 @@ void Configurable::show(const std::vector<lirka::aux::ConfigurablePtr>& configur
   rebuild();
 }
 
-void Configurable::clear() { show({}, false); }
+void Configurable::clear() { exchange({}, false); }
 
 /// An editor that has caused the change must end first.
 void Configurable::rebuildLater()

@@ -30,7 +30,7 @@ Q_SIGNALS:
   void settingsChanged();
 
 private:
-  void show(const std::vector<lirka::aux::ConfigurablePtr>& configurables, bool readOnly);
+  void exchange(const std::vector<lirka::aux::ConfigurablePtr>& configurables, bool readOnly);
   void rebuild();
   void append(const lirka::aux::ConfigurablePtr& configurable, QTreeWidgetItem* row);
   void appendParameters(const lirka::aux::ConfigurablePtr& configurable, QTreeWidgetItem* row,

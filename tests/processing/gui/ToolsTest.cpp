@@ -16,10 +16,10 @@
 #include "processing/gui/View.h"
 #include "processing/undoRedo/UndoStack.h"
 #include "tests/LogRecorder.h"
+#include "tests/typeKeys.h"
 
 #include <QApplication>
 #include <QComboBox>
-#include <QKeyEvent>
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QPushButton>
@@ -79,20 +79,6 @@ std::string rows(const QTableWidget& table, int column)
   for (int row = 0; row < table.rowCount(); ++row)
     texts += (texts.empty() ? "" : ", ") + table.item(row, column)->text().toStdString();
   return texts;
-}
-
-void type(QWidget* edit, const QString& text)
-{
-  for (const QChar& letter : text)
-  {
-    QKeyEvent event(QEvent::KeyPress, 0, Qt::NoModifier, letter);
-    QApplication::sendEvent(edit, &event);
-  }
-}
-void typeReturn(QWidget* edit)
-{
-  QKeyEvent event(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier, "\r");
-  QApplication::sendEvent(edit, &event);
 }
 }
 
@@ -190,9 +176,9 @@ TEST_F(ToolsTest, linksWaitForTheEndOfANameThatBeginsWithAnother)
   edits[1]->setText("strength");
   edits[3]->setText("strength");
   edits[2]->clear();
-  type(edits[2], "boost 2");
+  typeKeys(edits[2], "boost 2");
   EXPECT_EQ(1, valueOf("boost")->getValue());
-  typeReturn(edits[2]);
+  typeKeys(edits[2], "\r");
   EXPECT_EQ(1, valueOf("boost")->getValue());
   EXPECT_EQ(3, valueOf("boost 2")->getValue());
   EXPECT_EQ("boost 2.strength", rows(tree, 1));

@@ -10,11 +10,11 @@
 #include "processing/gui/View.h"
 #include "processing/undoRedo/UndoStack.h"
 #include "tests/LogRecorder.h"
+#include "tests/typeKeys.h"
 
 #include <QApplication>
 #include <QCheckBox>
 #include <QDoubleSpinBox>
-#include <QKeyEvent>
 #include <QLineEdit>
 #include <QPushButton>
 #include <gtest/gtest.h>
@@ -44,14 +44,6 @@ protected:
         return control;
     return nullptr;
   }
-  void type(QWidget* control, const QString& text) const
-  {
-    for (const QChar letter : text)
-    {
-      QKeyEvent event(QEvent::KeyPress, 0, Qt::NoModifier, letter);
-      QApplication::sendEvent(control, &event);
-    }
-  }
 
   const LogRecorder log;
   const lirka::aux::CommandLineParser parser;
@@ -64,7 +56,7 @@ TEST_F(ParameterPaneTest, makesOneUndoStepOfAWordThatIsTyped)
   auto* const name = find<QLineEdit>("field");
   ASSERT_TRUE(name);
   name->end(false);
-  type(name, " two");
+  typeKeys(name, " two");
   EXPECT_TRUE(scene()->getElementByFullPath("field two"));
   EXPECT_EQ(1, stack().count());
   stack().undo();
@@ -109,7 +101,7 @@ TEST_F(ParameterPaneTest, takesAllDigitsThatAreTypedIntoAnEntry)
   auto* const sigma = find<QDoubleSpinBox>("3.0000");
   ASSERT_TRUE(sigma);
   sigma->selectAll();
-  type(sigma, "0.25");
+  typeKeys(sigma, "0.25");
   EXPECT_EQ(0.25, field()->getParameterAs<aux::DoubleVectorParameter>("lateral kernels[0].sigmas")->getValue()[0]);
 }
 

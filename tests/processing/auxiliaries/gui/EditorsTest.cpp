@@ -5,12 +5,12 @@
 #include "processing/Element.h"
 #include "processing/ElementDeclaration.h"
 #include "processing/ProjectionMappingParameter.h"
+#include "processing/auxiliaries/gui/IgnoreLocaleDoubleSpinBox.h"
 #include "processing/auxiliaries/gui/Parameter.h"
 #include "tests/LogRecorder.h"
+#include "tests/typeKeys.h"
 
-#include <QApplication>
 #include <QComboBox>
-#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QSpinBox>
@@ -47,14 +47,38 @@ TEST(Editors, keepNumbersThatTheyCannotShowUntilUsersChangeThem)
   for (const aux::ParameterPtr& parameter : std::vector<aux::ParameterPtr>{precise, undefined, large, list})
   {
     QWidget parent;
-    QKeyEvent event(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier, "\r");
-    QApplication::sendEvent(proc::aux::gui::makeEditorFor(parameter, false, &parent)->findChild<QAbstractSpinBox*>(),
-                            &event);
+    typeKeys(proc::aux::gui::makeEditorFor(parameter, false, &parent)->findChild<QAbstractSpinBox*>(), "\r");
   }
   EXPECT_EQ(0.123456789, precise->getValue());
   EXPECT_TRUE(std::isnan(undefined->getValue()));
   EXPECT_EQ(UINT_MAX, large->getValue());
   EXPECT_EQ(0.123456789, list->getValue()[0]);
+}
+
+TEST(Editors, readNumbersInWhateverLanguageAndStepByTheirLastDigit)
+{
+  struct Case
+  {
+    const char* text;
+    double value, step;
+  };
+  for (const Case& typed : {Case{"3", 3, 1},
+                            {"1.5", 1.5, 0.1},
+                            {"1,5", 1.5, 0.1},
+                            {"2.0", 2, 0.1},
+                            {"3,250", 3.25, 1e-3},
+                            {"0.1200", 0.12, 0.01},
+                            {"2.12345", 2.12345, 1e-4}})
+    for (const QLocale::Language language : {QLocale::English, QLocale::German})
+    {
+      proc::aux::gui::IgnoreLocaleDoubleSpinBox box;
+      box.setLocale(language);
+      box.setDecimals(6);
+      box.selectAll();
+      typeKeys(&box, QString(typed.text) + "\r");
+      EXPECT_DOUBLE_EQ(typed.value, box.value()) << typed.text;
+      EXPECT_DOUBLE_EQ(typed.step, box.singleStep()) << typed.text;
+    }
 }
 
 TEST(Editors, showNoDirectoryWhereNoFileHasBeenChosen)
