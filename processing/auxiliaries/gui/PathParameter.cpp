@@ -83,7 +83,8 @@ private:
     auto& path = static_cast<Path&>(*parameter);
     const QString chosen = browse(main, QDir(path.getValue().path()).absolutePath());
     if (!chosen.isEmpty())
-      changeValue<std::string, Path>(path, path.getPath(true), chosen.toStdString(), isUndoable ? main : nullptr);
+      changeValue<QDir, Path>(path, QDir(QString::fromStdString(path.getPath(true))), QDir(chosen),
+                              isUndoable ? main : nullptr);
   }
 };
 

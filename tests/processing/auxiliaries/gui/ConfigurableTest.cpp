@@ -15,8 +15,10 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QDoubleSpinBox>
+#include <QFileDialog>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QTimer>
 #include <gtest/gtest.h>
 
 using namespace lirka::proc;
@@ -105,17 +107,25 @@ TEST_F(ParameterPaneTest, takesAllDigitsThatAreTypedIntoAnEntry)
   EXPECT_EQ(0.25, field()->getParameterAs<aux::DoubleVectorParameter>("lateral kernels[0].sigmas")->getValue()[0]);
 }
 
-TEST_F(ParameterPaneTest, takesBackWhereAPathBegins)
+TEST_F(ParameterPaneTest, takesBackAFileAndWhereItsPathBegins)
 {
   scene()->getRootGroup()->getGroup()->create("lirka.processing.VideoSink", "video");
   scene()->selectNone();
-  scene()->getElementByFullPath("video")->setSelected(true);
-  const auto file =
-    scene()->getElementByFullPath("video")->getElement()->getParameterAs<aux::FileParameter>("output file name");
+  gui::Element* const video = scene()->getElementByFullPath("video");
+  video->setSelected(true);
+  const auto file = video->getElement()->getParameterAs<aux::FileParameter>("output file name");
   auto* const isRelative = find<QCheckBox>("use relative path?");
   ASSERT_TRUE(isRelative);
   isRelative->click();
-  EXPECT_EQ(aux::PathParameter::PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY, file->getPathMode());
+  QTimer::singleShot(0, [] {
+    auto* const dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+    dialog->selectFile("/tmp/film.avi");
+    static_cast<QDialog*>(dialog)->accept();
+  });
+  find<QPushButton>("...")->click();
+  EXPECT_EQ("/tmp/film.avi", file->getPath(true));
+  stack().undo();
+  EXPECT_EQ(".", file->getPath(true));
   stack().undo();
   EXPECT_EQ(aux::PathParameter::PATH_MODE_ABSOLUTE, file->getPathMode());
   EXPECT_FALSE(isRelative->isChecked());
