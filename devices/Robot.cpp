@@ -55,6 +55,7 @@ void Robot::instantiateComponentConfiguration(const std::string& configurationNa
       entry.second->instantiateConfiguration(configurationName);
   });
   failure.attempt([this] { connectComponents(); }); // Some may be new ones.
+  rememberParametersFromFiles();
   failure.rethrow();
 }
 

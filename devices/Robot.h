@@ -44,6 +44,11 @@ public:
   bool areAllComponentsCommunicating() const;
   bool areSomeComponentsCommunicating() const;
 
+  /// What users have set otherwise than the files say, by the parts of the robot: architectures keep it.
+  aux::ConfigurationNode listChangedParameters() const;
+  /// Entries of parts that are missing here stay in the list.
+  void readChangedParameters(const aux::ConfigurationNode& node);
+
   /// Null for a robot without a figure.
   gl::RobotVisualisationPtr getVisualisationPtr() const { return mVisualisation; }
   /// The corners of the space that the robot may use, as its description gives them.
@@ -51,6 +56,20 @@ public:
   const std::vector<float>& getUpperSaveZone() const { return mUpperSaveZone; }
 
 private:
+  struct Part
+  {
+    std::string kind;
+    std::string name;
+    std::string type;
+    aux::ConfigurablePtr object;
+  };
+  std::vector<Part> listParts() const;
+  /// Null when there is none.
+  aux::ConfigurablePtr findPart(const std::string& kind, const std::string& name, const std::string& type) const;
+
+  void rememberParametersFromFiles();
+
+  void readParts(const aux::ConfigurationNode& node);
   virtual void readDescription(const aux::ConfigurationNode& description);
   void clear();
   void readComponentSlots(const aux::ConfigurationNode& slots);
@@ -70,6 +89,8 @@ private:
   std::map<std::string, ChannelPtr> mChannels;
   std::map<std::string, ComponentSlotPtr> mComponentSlots;
   aux::ConfigurationNode mComponentConnections;
+  aux::ConfigurationNode mParametersFromFiles;
+  aux::ConfigurationNode mChangedParametersOfMissingParts;
   gl::RobotVisualisationPtr mVisualisation;
   std::vector<float> mLowerSaveZone;
   std::vector<float> mUpperSaveZone;

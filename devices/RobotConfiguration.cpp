@@ -1,6 +1,7 @@
 // How a robot is built from its configuration file and the description file that this one names.
 #include "devices/Robot.h"
 
+#include "auxiliaries/FirstFailure.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/Path.h"
 #include "auxiliaries/UnreadKeys.h"
@@ -34,12 +35,21 @@ void Robot::clear()
   mChannels.clear();
   mComponentSlots.clear();
   mComponentConnections.clear();
+  mChangedParametersOfMissingParts.clear();
   mVisualisation.reset();
   mLowerSaveZone.clear();
   mUpperSaveZone.clear();
 }
 
 void Robot::readConfiguration(const ConfigurationNode& node)
+{
+  aux::FirstFailure failure; // Users go on with the parts that there are.
+  failure.attempt([&] { readParts(node); });
+  rememberParametersFromFiles();
+  failure.rethrow();
+}
+
+void Robot::readParts(const ConfigurationNode& node)
 {
   // Configurations hold keys for several classes of components. Nobody wants to hear of them while he opens something
   // else that uses robots.

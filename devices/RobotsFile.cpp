@@ -9,6 +9,7 @@
 #include "devices/KinematicChain.h"
 #include "devices/Robot.h"
 #include "devices/exceptions.h"
+#include "devices/partOf.h"
 
 namespace lirka::dev
 {
@@ -16,6 +17,7 @@ using aux::ConfigurationNode;
 
 namespace
 {
+const std::string CHANGED_PARAMETERS = "changed parameters";
 const char* const READ_SOURCE = "void lirka::dev::RobotManager::readRobotConfigurations()";
 
 boost::shared_ptr<aux::Log> log() { return aux::Singleton<aux::Log>::getInstance(); }
@@ -79,6 +81,7 @@ void RobotManager::readRobot(const std::string& name, const ConfigurationNode& n
     addRobotName(name);
     failure.attempt([&] { readRobotInfo(name, node); });
   }
+  failure.attempt([&] { getRobot(name)->readChangedParameters(partOf(node, CHANGED_PARAMETERS)); });
   failure.attempt([&] { readKinematicChainConfigurations(name, node); });
   failure.rethrow();
 }
@@ -186,6 +189,8 @@ bool RobotManager::writeRobot(const std::string& name, ConfigurationNode& node) 
     writeTemplate(name, info->second, node);
   if (info != mRobotInfos.end())
     node.put("automatic connect", info->second.automaticallyConnect);
+  if (const ConfigurationNode changes = getRobot(name)->listChangedParameters(); !changes.empty())
+    node.push_back({CHANGED_PARAMETERS, changes});
   writeKinematicChainConfigurations(name, node);
   return true;
 }
@@ -205,7 +210,7 @@ void RobotManager::writeKinematicChainConfigurations(const std::string& name, Co
   if (stored == mStoredRobots.end())
     return;
   for (const auto& entry : stored->second) // Chains that could not be built here keep theirs.
-    if (!entry.second.empty() && node.count(entry.first) == 0)
+    if (!entry.second.empty() && entry.first != CHANGED_PARAMETERS && node.count(entry.first) == 0)
       node.push_back(entry);
 }
 }

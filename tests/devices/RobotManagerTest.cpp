@@ -2,6 +2,7 @@
 
 #include "auxiliaries/gl/GlobalScene.h"
 #include "devices/ComponentSlot.h"
+#include "devices/Joint.h"
 #include "tests/LogRecorder.h"
 #include "tests/devices/RobotFiles.h"
 
@@ -242,6 +243,34 @@ TEST_F(RobotManagerTest, writesTheFileThatARobotWasLoadedFromLast)
   manager->setAutomaticallyConnect("c", true);
   EXPECT_EQ(written(), textOf(parse("{'robot': {'name': 'c', 'configuration': '" + file
                                     + "', 'automatic connect': 'true', 'arm of it': {" + ZEROS + "}}}")));
+}
+
+TEST_F(RobotManagerTest, keepsWhatUsersChangeInTheParts)
+{
+  manager->addRobotName("r");
+  const aux::Path file = writeRobot("robot", "x");
+  manager->loadRobotConfiguration("r", file);
+  const auto part = [&](const std::string& slot) { return manager->getRobot("r")->getComponent(slot); };
+  const auto limits = [&] {
+    return boost::dynamic_pointer_cast<dev::KinematicChain>(part("arm"))->getJoint(0)->angleLimits;
+  };
+  const std::string original = written();
+  part("motor")->getParameterAs<aux::DoubleParameter>("gain")->setValue(3);
+  limits()->setUpperLimit(.5);
+  manager->getRobot("r")->getChannel("line")->getParameterAs<aux::StringParameter>("device path")->setValue("b");
+
+  const std::string changed = written();
+  manager->removeRobot("r");
+  read(changed);
+  EXPECT_EQ(boost::dynamic_pointer_cast<Motor>(part("motor"))->getGain(), 3);
+  EXPECT_EQ(limits()->getUpperLimit(), .5);
+  EXPECT_EQ(written(), changed);
+
+  manager->loadRobotConfiguration("r", file);
+  EXPECT_EQ(written(), original) << "begins anew";
+  EXPECT_ANY_THROW(manager->loadRobotConfiguration("r", writeRobot("other", "y")));
+  read(changed);
+  EXPECT_NE(written().find("'upper limit':'0.5'"), std::string::npos) << "of the arm that is missing here";
 }
 
 TEST_F(RobotManagerTest, saysWhatIsNotKnownOfARobot)

@@ -4,7 +4,9 @@
 
 namespace lirka::proc::aux::gui
 {
-template<class T> QString NumericParameter<T>::suffix() { return ""; }
+template<> QString DoubleParameter::suffix() { return ""; }
+template<> QString IntParameter::suffix() { return ""; }
+template<> QString UIntParameter::suffix() { return ""; }
 template<> QString AccelerationParameter::suffix() { return " m s^-2"; }
 template<> QString AngularVelocityParameter::suffix() { return " rad s^-1"; }
 template<> QString FrequencyParameter::suffix() { return " Hz"; }

@@ -26,6 +26,22 @@ template<class T> auto toSpinBox(const T& value)
     return value.value();
 }
 
+template<class T, class Shown> T fromSpinBox(Shown shown)
+{
+  if constexpr (std::is_arithmetic_v<T>)
+    return static_cast<T>(shown);
+  else
+    return T::from_value(shown);
+}
+
+/// Tells nobody of it. A box that has the value already keeps its text, which the user may just be writing.
+template<class SpinBox, class Value> void showIn(SpinBox& box, const Value& value)
+{
+  const QSignalBlocker blocker(box);
+  if (value != box.value())
+    box.setValue(value);
+}
+
 /// Edits one number or quantity.
 template<class T> class NumericParameter : public Parameter
 {
@@ -42,12 +58,12 @@ public:
   }
   void setReadOnly(bool readOnly) override { mSpinBox->setReadOnly(readOnly); }
 
+  static QString suffix();
+
 private:
   using Edited = lirka::aux::NumericParameter<T>;
 
   Edited& edit() const { return static_cast<Edited&>(*getParameter()); }
-  static QString suffix();
-
   void propertiesChanged() override
   {
     const QSignalBlocker blocker(mSpinBox);
@@ -60,21 +76,11 @@ private:
     mSpinBox->setSuffix(suffix());
     valueChanged();
   }
-  void valueChanged() override
-  {
-    const auto shown = toSpinBox(lirka::aux::lockedValue(&edit()));
-    const QSignalBlocker blocker(mSpinBox);
-    if (shown != mSpinBox->value())
-      mSpinBox->setValue(shown);
-  }
+  void valueChanged() override { showIn(*mSpinBox, toSpinBox(lirka::aux::lockedValue(&edit()))); }
   void edited()
   {
     const T old = lirka::aux::lockedValue(&edit());
-    T value;
-    if constexpr (std::is_arithmetic_v<T>)
-      value = static_cast<T>(mSpinBox->value());
-    else
-      value = T::from_value(mSpinBox->value());
+    const T value = fromSpinBox<T>(mSpinBox->value());
     if (!(old == value))
       undoRedo::commands::changeValue<T, lirka::aux::ParameterTemplate<T>>(edit(), old, value, this);
   }

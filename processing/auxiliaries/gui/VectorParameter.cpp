@@ -14,11 +14,7 @@ template<class T> struct Entry
 {
   using Control = SpinBoxFor<T>;
   static T read(const Control& control) { return static_cast<T>(control.value()); }
-  static void show(Control& control, const T& value)
-  {
-    if (toSpinBox(value) != control.value()) // else the text would get all its digits while the user types the first
-      control.setValue(toSpinBox(value));
-  }
+  static void show(Control& control, const T& value) { showIn(control, toSpinBox(value)); }
   static auto signal() { return QOverload<decltype(toSpinBox(T()))>::of(&Control::valueChanged); }
 };
 template<> struct Entry<bool>

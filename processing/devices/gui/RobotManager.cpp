@@ -65,7 +65,9 @@ RobotManager::RobotManager() : mCards(new QHBoxLayout)
   auto* const modes = new QTabWidget;
   modes->setTabPosition(QTabWidget::South);
   modes->addTab(buildVisualTab(), "visual");
-  modes->addTab(new RobotParts, "advanced");
+  auto* const parts = new RobotParts;
+  connect(parts, &RobotParts::parametersChanged, this, &RobotManager::robotsChanged);
+  modes->addTab(parts, "advanced");
   auto* const layout = new QVBoxLayout(this);
   layout->addWidget(modes);
   layout->addWidget(done, 0, Qt::AlignRight);

@@ -71,6 +71,7 @@ RobotParts::RobotParts()
   connect(mpRemoveButton, &QPushButton::clicked, this, [this] { manager()->removeRobot(getSelectedRobot()); });
   connect(mpRobotSelector, qOverload<int>(&QComboBox::currentIndexChanged), this, &RobotParts::showSelectedRobot);
   connect(mpRobotTree, &QTreeWidget::currentItemChanged, this, &RobotParts::showSelectedPart);
+  connect(mpPropertyPane, &proc::aux::gui::Configurable::settingsChanged, this, &RobotParts::parametersChanged);
   for (const std::string& name : manager()->getRobotNames())
     mpRobotSelector->addItem(QString::fromStdString(name));
   followManager();

@@ -27,6 +27,10 @@ public:
   /// Into the selected robot. What is wrong with the file is shown to the user.
   void loadConfiguration(const lirka::aux::Path& path);
 
+Q_SIGNALS:
+  /// Somebody has changed a parameter of the selected part.
+  void parametersChanged();
+
 private:
   void buildLayout();
   void followManager();

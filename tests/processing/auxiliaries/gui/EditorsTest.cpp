@@ -1,6 +1,7 @@
 #include "auxiliaries/FileParameter.h"
 #include "auxiliaries/NumericParameter.h"
 #include "auxiliaries/VectorParameter.h"
+#include "auxiliaries/math/LimitsParameter.h"
 #include "auxiliaries/stringFunctions.h"
 #include "processing/Element.h"
 #include "processing/ElementDeclaration.h"
@@ -11,6 +12,7 @@
 #include "tests/typeKeys.h"
 
 #include <QComboBox>
+#include <QDoubleSpinBox>
 #include <QLabel>
 #include <QLineEdit>
 #include <QSpinBox>
@@ -103,4 +105,37 @@ TEST(Editors, showTheMappingOfAProjectionThatStarts)
   const QWidget* const editor = proc::aux::gui::makeEditorFor(mapping, false, &parent);
   mapping->setConstant(true);
   EXPECT_EQ("1", editor->findChild<QComboBox*>()->currentText().toStdString());
+}
+
+TEST(Editors, keepLimitsWithinTheirRanges)
+{
+  using Limits = aux::math::LimitsParameter<double>;
+  aux::Configurable owner;
+  const boost::intrusive_ptr<Limits> limits(new Limits(&owner, "limits", -1, {-2, 0}, 1.0000001, {0, 2}));
+  QWidget parent;
+  proc::aux::gui::makeEditorFor(limits, false, &parent);
+  const auto boxes = parent.findChildren<QDoubleSpinBox*>();
+  ASSERT_EQ(2, boxes.size());
+  boxes[0]->setValue(5);
+  EXPECT_EQ(0, limits->getLowerLimit());
+  EXPECT_EQ(1.0000001, limits->getUpperLimit()) << "The box shows less digits.";
+  limits->setUpperLimit(0.5);
+  EXPECT_EQ(0.5, boxes[1]->value());
+}
+
+TEST(Editors, letUsersWriteNumbersToTheEnd)
+{
+  using Limits = aux::math::LimitsParameter<double>;
+  aux::Configurable owner;
+  for (const aux::ParameterPtr& parameter : std::initializer_list<aux::ParameterPtr>{
+         new aux::DoubleParameter(&owner, "number", 3), new aux::DoubleVectorParameter(&owner, "list", {3}),
+         new Limits(&owner, "limits", 3, {0, 5}, 3, {0, 5})})
+  {
+    QWidget parent;
+    proc::aux::gui::makeEditorFor(parameter, false, &parent);
+    auto* const box = parent.findChild<QDoubleSpinBox*>();
+    box->selectAll();
+    typeKeys(box, "0.25");
+    EXPECT_EQ(0.25, box->value()) << parameter->getName();
+  }
 }

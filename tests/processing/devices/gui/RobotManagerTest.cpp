@@ -11,6 +11,7 @@
 
 #include <QApplication>
 #include <QComboBox>
+#include <QDoubleSpinBox>
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QPushButton>
@@ -226,6 +227,10 @@ TEST_F(RobotManagerTest, partsAreThoseOfTheSelectedRobot)
   EXPECT_EQ("test.Motor", motor->text(1));
   tree->setCurrentItem(motor);
   EXPECT_EQ(1, pane->findItems("gain", Qt::MatchExactly | Qt::MatchRecursive).size());
+  int changes = 0;
+  QObject::connect(window.get(), &proc::dev::gui::RobotManager::robotsChanged, [&] { ++changes; });
+  pane->findChild<QDoubleSpinBox*>()->setValue(2);
+  EXPECT_EQ(1, changes) << "The architecture keeps it.";
 
   answer(QMessageBox::Ok);
   const robots::Files files;

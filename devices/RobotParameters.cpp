@@ -1,0 +1,118 @@
+// What architectures keep of the parameters that users change in a robot's parts. Everything else follows its files.
+#include "auxiliaries/FirstFailure.h"
+#include "devices/Channel.h"
+#include "devices/Component.h"
+#include "devices/ComponentDeclaration.h"
+#include "devices/ComponentSlot.h"
+#include "devices/Robot.h"
+#include "devices/partOf.h"
+
+namespace lirka::dev
+{
+using aux::ConfigurationNode;
+
+namespace
+{
+ConfigurationNode parametersOf(const aux::Configurable& part)
+{
+  ConfigurationNode parameters;
+  part.writeConfiguration(parameters);
+  return parameters;
+}
+
+/// A parameter and a child may share a key.
+std::vector<ConfigurationNode> entriesOf(const ConfigurationNode& node, const std::string& key)
+{
+  std::vector<ConfigurationNode> entries;
+  for (auto [entry, end] = node.equal_range(key); entry != end; ++entry)
+    entries.push_back(entry->second);
+  return entries;
+}
+
+/// The entries that the other node has not, or has otherwise.
+ConfigurationNode differences(const ConfigurationNode& node, const ConfigurationNode& other)
+{
+  ConfigurationNode different;
+  for (const auto& entry : node)
+    if (entriesOf(node, entry.first) != entriesOf(other, entry.first))
+      different.push_back(entry);
+  return different;
+}
+
+/// Leaves a part alone that has these parameters already, since it may be running.
+void change(aux::Configurable& part, const ConfigurationNode& changes)
+{
+  ConfigurationNode parameters = parametersOf(part);
+  if (differences(changes, parameters).empty())
+    return;
+  for (const auto& entry : changes)
+    parameters.erase(entry.first);
+  parameters.insert(parameters.end(), changes.begin(), changes.end());
+  part.readConfiguration(parameters);
+}
+
+ConfigurationNode& retrieve(ConfigurationNode& node, const std::string& key)
+{
+  const auto entry = node.find(key);
+  return entry == node.not_found() ? node.push_back({key, {}})->second : node.to_iterator(entry)->second;
+}
+
+template<class P> std::string typeOf(const P& part)
+{
+  return aux::Singleton<aux::FactoryManager<P>>::getInstance()->getTypeId(part);
+}
+}
+
+std::vector<Robot::Part> Robot::listParts() const
+{
+  std::vector<Part> parts;
+  for (const auto& [name, slot] : mComponentSlots)
+    if (const ComponentPtr component = slot->getPresentComponent())
+      parts.push_back({"components", name, typeOf(component), component});
+  for (const auto& [name, channel] : mChannels)
+    parts.push_back({"channels", name, typeOf(channel), channel});
+  return parts;
+}
+
+void Robot::rememberParametersFromFiles()
+{
+  mParametersFromFiles.clear();
+  for (const Part& part : listParts())
+    retrieve(mParametersFromFiles, part.kind).push_back({part.name, parametersOf(*part.object)});
+}
+
+ConfigurationNode Robot::listChangedParameters() const
+{
+  ConfigurationNode changes = mChangedParametersOfMissingParts;
+  for (const Part& part : listParts())
+  {
+    const ConfigurationNode changed =
+      differences(parametersOf(*part.object), partOf(partOf(mParametersFromFiles, part.kind), part.name));
+    if (!changed.empty())
+      retrieve(retrieve(changes, part.kind), part.name).push_back({part.type, changed});
+  }
+  return changes;
+}
+
+aux::ConfigurablePtr Robot::findPart(const std::string& kind, const std::string& name, const std::string& type) const
+{
+  for (const Part& part : listParts())
+    if (part.kind == kind && part.name == name && part.type == type)
+      return part.object;
+  return {};
+}
+
+void Robot::readChangedParameters(const ConfigurationNode& node)
+{
+  aux::FirstFailure failure;
+  mChangedParametersOfMissingParts.clear();
+  for (const auto& [kind, parts] : node)
+    for (const auto& [name, types] : parts)
+      for (const auto& [type, changes] : types)
+        if (const aux::ConfigurablePtr part = findPart(kind, name, type))
+          failure.attempt([&part, &parameters = changes] { change(*part, parameters); });
+        else
+          retrieve(retrieve(mChangedParametersOfMissingParts, kind), name).push_back({type, changes});
+  failure.rethrow();
+}
+}
