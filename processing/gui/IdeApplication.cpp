@@ -69,6 +69,11 @@ int IdeApplication::exec()
   return QApplication::exec();
 }
 
+void IdeApplication::showRobotManager() const
+{
+  QMetaObject::invokeMethod(mpIde.get(), &Ide::showRobotManager, Qt::QueuedConnection);
+}
+
 namespace
 {
 /// One dialog at a time, since a fault that comes back with every event would open them without end.

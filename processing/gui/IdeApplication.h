@@ -20,6 +20,8 @@ public:
   /// Shows what handlers of events throw, and goes on.
   bool notify(QObject* receiver, QEvent* event) override;
   Ide* getIde() const { return mpIde.get(); }
+  /// Called from any thread, as by the actions that experiments run.
+  void showRobotManager() const;
 
 private:
   std::unique_ptr<Ide> mpIde;

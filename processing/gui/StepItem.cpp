@@ -3,11 +3,13 @@
 #include "processing/ElementDeclaration.h"
 #include "processing/Step.h"
 #include "processing/gui/DataSlotItem.h"
+#include "processing/gui/Group.h"
 #include "processing/gui/PlotDockWidget.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/Settings.h"
 #include "processing/gui/kinematicChainWindows.h"
 #include "processing/gui/milliseconds.h"
+#include "processing/steps/Component.h"
 
 #include <QGraphicsDropShadowEffect>
 #include <QGraphicsSceneContextMenuEvent>
@@ -37,6 +39,8 @@ const StateLook* lookOf(Triggerable::State state)
   return look == looks.end() ? nullptr : &look->second;
 }
 
+bool isRobotComponent(const Step& step) { return dynamic_cast<const steps::Component*>(&step) != nullptr; }
+
 QString shortClassNameOf(const StepPtr& step)
 {
   const auto declarations = lirka::aux::Singleton<ElementDeclarationManager>::getInstance();
@@ -54,6 +58,8 @@ StepItem::StepItem(const StepPtr& step, QMainWindow* mainWindow)
   setElement(step);
   setConnectable(step);
   resetDisplayMode(true);
+  if (isRobotComponent(*step)) // Its name says which part of the robot it is.
+    setDisplayMode(DisplayMode::ICON_AND_TEXT, true);
   mStateRelay.keep(step->connectToStateChanged(mStateRelay.latest([this] { updateStepState(); })));
   connect(step.get(), &Step::nameChanged, this, &StepItem::handleStepNameChanged);
   setFlags(flags() | ItemIsMovable | ItemIsSelectable);
@@ -164,8 +170,29 @@ void StepItem::fillActionsMenu(QMenu* menu)
   menu->setEnabled(!mStep->getActions().empty());
   for (const auto& action : mStep->getActions())
     menu->addAction(QString::fromStdString(action.first), [this, name = action.first] { mStep->callAction(name); });
-  if (menu->isEnabled())
-    fillKinematicChainMenu(menu, *this);
+  if (!menu->isEnabled())
+    return;
+  menu->addSeparator();
+  menu->addAction("open actions dock", this, &StepItem::openActionsDock);
+  if (isRobotComponent(*mStep))
+    menu->addAction("open camera view on simulator", this, [scene = getArchitectureScene()] {
+      scene->getRootGroup()->openSceneViewer();
+      scene->emitSceneChanged(); // The file keeps the window.
+    });
+  fillKinematicChainMenu(menu, *this);
+}
+
+void StepItem::openActionsDock()
+{
+  auto* const buttons = new QWidget;
+  auto* const layout = new QVBoxLayout(buttons);
+  for (const auto& action : mStep->getActions())
+  {
+    auto* const button = new QPushButton(QString::fromStdString(action.first));
+    connect(button, &QPushButton::clicked, this, [this, name = action.first] { mStep->callAction(name); });
+    layout->addWidget(button);
+  }
+  createDockWidget("Actions of step \"" + mName + "\"", buttons)->show();
 }
 
 void StepItem::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)

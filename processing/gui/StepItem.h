@@ -33,6 +33,7 @@ protected:
 private:
   double getContentsPadding() const { return getDisplayMode() == DisplayMode::ICON_ONLY ? 0 : 5; }
   void fillActionsMenu(QMenu* menu);
+  void openActionsDock();
   QString measurementRow(unsigned int id) const;
 
   const StepPtr mStep;

@@ -2,8 +2,11 @@
 
 #include "auxiliaries/NumericParameter.h"
 #include "auxiliaries/lockedValue.h"
+#include "devices/Component.h"
+#include "devices/ComponentDeclaration.h"
 #include "processing/ElementDeclaration.h"
 #include "processing/steps/NaNCheck.h"
+#include "processing/steps/RobotStep.h"
 
 namespace lirka::proc::gui
 {
@@ -70,12 +73,32 @@ QString iconOfCheck(const Connectable& element)
                                   : "nan_check";
 }
 
+/// That of the robot's slot or of the component's class; empty when neither has one.
+QString iconOf(const lirka::dev::ComponentPtr& component)
+{
+  if (const QString icon = component->getIconPath(); !icon.isEmpty())
+    return icon;
+  const auto classes = lirka::aux::Singleton<lirka::dev::ComponentDeclarationManager>::getInstance();
+  for (const auto& declaration : classes->getDeclarations())
+    if (declaration->isObjectInstanceOf(component))
+      return QString::fromStdString(declaration->getIconPath());
+  return "";
+}
+
+QString iconOfComponent(const Connectable& element)
+{
+  const auto& step = dynamic_cast<const steps::RobotStep&>(element);
+  const QString icon = step.hasComponent() ? iconOf(step.getComponent()) : "";
+  return icon.isEmpty() ? ":/lirka/dev/gui/icons/generic_hardware_icon.svg" : icon;
+}
+
 const std::map<std::string, Rule> RULES = {{"lirka.processing.StaticGain", &iconOfGain},
                                            {"lirka.processing.steps.LinearFunction", &iconOfLine},
                                            {"lirka.processing.steps.Sinus", &iconOfSine},
                                            {"lirka.processing.sources.SinusSignal", &iconOfSine},
                                            {"lirka.processing.ConstVector", &iconOfVector},
                                            {"lirka.processing.sources.LinearSpatialTemplate", &iconOfGradient},
+                                           {"lirka.processing.steps.Component", &iconOfComponent},
                                            {"lirka.processing.steps.NaNCheck", &iconOfCheck},
                                            {"lirka.processing.sources.Boost", &iconOfBoost}};
 }
@@ -87,7 +110,10 @@ void followIcon(const ConnectablePtr& element, QObject* context, const std::func
     return;
   const auto update = [choose = rule->second, show, weak = boost::weak_ptr<Connectable>(element)] {
     if (const ConnectablePtr present = weak.lock())
-      show(":/steps/" + choose(*present) + ".svg");
+    {
+      const QString icon = choose(*present);
+      show(icon.startsWith(':') ? icon : ":/steps/" + icon + ".svg");
+    }
   };
   for (const lirka::aux::ParameterPtr& parameter : element->getParameters())
     QObject::connect(parameter.get(), &lirka::aux::Parameter::valueChanged, context, update);

@@ -61,10 +61,10 @@ std::vector<KinematicChainWidget*> listKinematicChainWidgets(const Group& root)
 void fillKinematicChainMenu(QMenu* menu, Connectable& item)
 {
   const auto step = boost::dynamic_pointer_cast<steps::RobotStep>(item.getConnectable());
-  const auto chain = boost::dynamic_pointer_cast<KinematicChain>(step ? step->getComponent() : nullptr);
+  const auto chain =
+    boost::dynamic_pointer_cast<KinematicChain>(step && step->hasComponent() ? step->getComponent() : nullptr);
   if (!chain)
     return;
-  menu->addSeparator();
   menu->addAction("open Kinematic Chain Widget", [&item, chain] {
     openKinematicChainWidget(item, chain);
     item.getGuiGroup()->getScene()->emitSceneChanged(); // The file keeps the window.

@@ -6,6 +6,7 @@
 #include "processing/DataRole.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/ExternalData.h"
+#include "processing/gui/IdeApplication.h"
 #include "processing/matrices.h"
 #include "processing/matrixSnapshot.h"
 #include "processing/steps/ComponentStepUserSelectableCommandTypeSubsetParameter.h"
@@ -29,6 +30,16 @@ Component::Component()
   registerActions();
 }
 
+namespace
+{
+/// Does nothing outside the editor.
+void openRobotManager()
+{
+  if (const auto* const editor = qobject_cast<gui::IdeApplication*>(QCoreApplication::instance()))
+    editor->showRobotManager();
+}
+}
+
 void Component::registerActions()
 {
   const auto offer = [this](const std::string& name, const boost::function<void(dev::Component&)>& act) {
@@ -42,6 +53,7 @@ void Component::registerActions()
   offer("brake hard", &dev::Component::startBrakingNow);
   offer("disconnect", &dev::Component::stopCommunication);
   offer("connect", [](dev::Component& component) { component.startCommunication(false); });
+  registerFunction("open Robot Manager", &openRobotManager, false);
 }
 
 // Starting and stopping

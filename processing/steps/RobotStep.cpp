@@ -42,6 +42,16 @@ bool RobotStep::follows(const dev::ComponentPtr& component) const
 
 dev::ComponentPtr RobotStep::getComponent() const { return mComponent->getValue(); }
 
+bool RobotStep::hasComponent() const
+try
+{
+  return getComponent() != nullptr;
+}
+catch (const aux::ExceptionBase&)
+{
+  return false;
+}
+
 void RobotStep::setOutputs(const NamedMatrices& outputs)
 {
   if (outputs.empty() && mOutputs.empty())

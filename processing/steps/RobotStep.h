@@ -10,7 +10,8 @@ namespace lirka::proc::steps
 class RobotStep : public Step
 {
 public:
-  bool hasComponent() const { return getComponent() != nullptr; }
+  /// Also false for a slot that cannot have one now.
+  bool hasComponent() const;
   /// Null while none is chosen.
   dev::ComponentPtr getComponent() const;
 

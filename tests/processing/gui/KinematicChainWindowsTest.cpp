@@ -3,6 +3,7 @@
 #include "auxiliaries/jsonFile.h"
 #include "devices/ComponentParameter.h"
 #include "devices/gui/KinematicChainWidget.h"
+#include "processing/gui/changingIcons.h"
 #include "tests/processing/RobotSet.h"
 #include "tests/processing/gui/SceneFixture.h"
 #include "tests/waitWithEvents.h"
@@ -169,5 +170,18 @@ TEST_F(KinematicChainWindowsTest, comesBackWithTheFile)
   file.put("ui generic.open plots.KinematicChainWidget.component", "gone.arm");
   rootItem->readConfiguration(file);
   EXPECT_FALSE(windowOf(*rootItem));
-  EXPECT_EQ(1, messages.warnings().size());
+  ASSERT_FALSE(messages.warnings().empty());
+  EXPECT_NE(std::string::npos, messages.warnings().back().find("gone.arm"));
+}
+
+TEST_F(KinematicChainWindowsTest, theIconOfTheStepIsThatOfItsPartOfTheRobot)
+{
+  QObject context;
+  QString icon;
+  proc::gui::followIcon(item("arm")->getConnectable(), &context, [&](const QString& path) { icon = path; });
+  EXPECT_EQ(":/lirka/dev/gui/icons/generic_hardware_icon.svg", icon);
+  const auto manager = aux::Singleton<dev::RobotManager>::getInstance();
+  manager->loadRobotConfiguration("r", aux::Path("resource://robots/twoDArm/simulator_configuration.json"));
+  manager->emitConfigurationChanged();
+  EXPECT_EQ(":/lirka/dev/gui/icons/twoDArm_icon.svg", icon);
 }
