@@ -159,9 +159,14 @@ void KinematicChainCommandWidget::remindOfConnecting(const std::string& operatio
 
 void KinematicChainCommandWidget::commandJoints()
 {
+  remindOfConnecting("commandJoints()");
+  sendCommand();
+}
+
+void KinematicChainCommandWidget::sendCommand()
+{
   mChain->clearUserSideCommand();
   mChain->setSuppressUserSideInteraction(false);
-  remindOfConnecting("commandJoints()");
   cv::Mat values(static_cast<int>(mJoints.size()), 1, CV_32F);
   for (int i = 0; i < values.rows; ++i)
     values.at<float>(i) = static_cast<float>(mJoints[i]->value());
@@ -171,9 +176,9 @@ void KinematicChainCommandWidget::commandJoints()
 void KinematicChainCommandWidget::setKeepSendingState(int state)
 {
   if (state == Qt::Unchecked)
-    mSendTimer.stop();
-  else
-    mSendTimer.start(mUpdateInterval, this);
+    return mSendTimer.stop();
+  remindOfConnecting("setKeepSendingState(int)"); // once, not with each command
+  mSendTimer.start(mUpdateInterval, this);
 }
 
 void KinematicChainCommandWidget::stopMovement()

@@ -32,7 +32,7 @@ public Q_SLOTS:
   void update();
 
 protected:
-  void timerEvent(QTimerEvent*) override { commandJoints(); }
+  void timerEvent(QTimerEvent*) override { sendCommand(); }
   void hideEvent(QHideEvent* event) override;
 
 private Q_SLOTS:
@@ -55,6 +55,7 @@ private:
   void addInitialConfigurations(int row);
   QPushButton* addButton(const char* text, int row, int column, int columns,
                          void (KinematicChainCommandWidget::*slot)());
+  void sendCommand();
   void remindOfConnecting(const std::string& operation) const;
   std::string getSelectedConfiguration() const;
   /// Reports a name that the chain does not know (any more).

@@ -245,7 +245,7 @@ void Ide::showStatus()
                              + QString::fromStdString(lirka::aux::formatDuration(clock->getTime())));
   const QString robots = QString::fromStdString(lirka::dev::Component::describeAllRunningConfigurations());
   mpRunningComponentsLabel->setText(
-    robots.isEmpty() ? "" : "Robots: <span style='color:rgb(233, 10, 255, 255)'>" + robots.toHtmlEscaped() + "</span>");
+    robots.isEmpty() ? "" : "Robots: <span style='color:rgb(233, 10, 255)'>" + robots.toHtmlEscaped() + "</span>");
 }
 }
 

@@ -138,9 +138,10 @@ void Ide::startPauseSimulationClicked()
     mSimulationCaller = startInThread([group] { group->stopTriggers(true); });
     return globalClock()->stop();
   }
+  // First, since steps complain when they start without their robots.
+  lirka::aux::Singleton<lirka::dev::RobotManager>::getInstance()->connectRobotsAutomatically();
   mSimulationCaller = startInThread([group] { group->startTriggers(true); });
   globalClock()->start();
-  lirka::aux::Singleton<lirka::dev::RobotManager>::getInstance()->connectRobotsAutomatically();
 }
 
 void Ide::resetSimulationClicked()
