@@ -1,10 +1,11 @@
 #include "processing/Group.h"
-#include "processing/gui/Connectable.h"
+#include "processing/gui/DataSlotItem.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/View.h"
 #include "processing/undoRedo/UndoStack.h"
 
 #include <QApplication>
+#include <QMouseEvent>
 #include <benchmark/benchmark.h>
 
 using namespace lirka;
@@ -49,6 +50,8 @@ public:
     root.reset();
     view.reset();
     architecture.reset();
+    // Only a running event loop does this by itself; what is left over slows down the next scene.
+    QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
   }
 
   /// An empty scene in a window, as after "New".
@@ -132,12 +135,61 @@ BENCHMARK_DEFINE_F(Scene, deleteHundredAndUndo)(benchmark::State& state)
   }
 }
 
+BENCHMARK_DEFINE_F(Scene, selectAll)(benchmark::State& state)
+{
+  for (auto _ : state)
+  {
+    view->getScene()->selectAll();
+    view->getScene()->selectNone();
+  }
+}
+
+namespace
+{
+void sendMouse(gui::View& view, QEvent::Type type, const QPoint& place)
+{
+  const Qt::MouseButton button = type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton;
+  QMouseEvent event(type, place, view.viewport()->mapToGlobal(place), button, Qt::LeftButton, Qt::NoModifier);
+  QApplication::sendEvent(view.viewport(), &event);
+}
+
+/// From a place on the item at the top left.
+void dragByPixels(benchmark::State& state, gui::View& view, const QPointF& start)
+{
+  view.setZoomLevel(100);
+  view.centerOn(300, 200);
+  QApplication::processEvents();
+  QPoint place = view.mapFromScene(start);
+  sendMouse(view, QEvent::MouseButtonPress, place);
+  for (auto _ : state)
+  {
+    sendMouse(view, QEvent::MouseMove, place += QPoint(1, 0));
+    QApplication::processEvents();
+  }
+  sendMouse(view, QEvent::MouseButtonRelease, place);
+}
+}
+
+BENCHMARK_DEFINE_F(Scene, dragStepWithMouse)(benchmark::State& state)
+{
+  dragByPixels(state, *view, view->getScene()->getElementByFullPath("step 0")->sceneBoundingRect().center());
+}
+
+BENCHMARK_DEFINE_F(Scene, dragLineWithMouse)(benchmark::State& state)
+{
+  auto* const step = dynamic_cast<gui::Connectable*>(view->getScene()->getElementByFullPath("step 0"));
+  dragByPixels(state, *view, step->getSlotItem(DataRole::OUTPUT, "sum")->sceneBoundingRect().center());
+}
+
 #define FOR_SIZES(name) BENCHMARK_REGISTER_F(Scene, name)->Arg(1000)->Arg(5000)->Unit(benchmark::kMillisecond)
 FOR_SIZES(make);
 FOR_SIZES(drawAll);
 FOR_SIZES(drawAtFullSize);
 FOR_SIZES(dragOneByAPixel);
 FOR_SIZES(deleteHundredAndUndo);
+FOR_SIZES(selectAll);
+FOR_SIZES(dragStepWithMouse);
+FOR_SIZES(dragLineWithMouse);
 
 int main(int argc, char** argv)
 {

@@ -68,14 +68,16 @@ void Scene::setSnapToGrid(bool snap)
   resetBackgroundColor();
 }
 
-void Scene::resetBackgroundColor()
+void Scene::resetBackgroundColor() { setBackgroundBrush(plainBackground()); }
+
+QBrush Scene::plainBackground() const
 {
   if (!mSnapsToGrid)
-    return setBackgroundBrush(Qt::white);
+    return Qt::white;
   const double scale = lirka::aux::Singleton<Settings>::getInstance()->getSnapGridSize() * 0.125;
   QBrush grid(QColor(230, 230, 230), Qt::CrossPattern);
   grid.setTransform(QTransform::fromScale(scale, scale).translate(3, 4));
-  setBackgroundBrush(grid);
+  return grid;
 }
 
 // Items
@@ -152,10 +154,10 @@ void Scene::addStickyNote()
 void Scene::removeStickyNote(StickyNote* note)
 {
   removeItem(note);
+  forget(note);
   // It may be handling the key that removes it.
   QMetaObject::invokeMethod(
     this, [note] { delete note; }, Qt::QueuedConnection);
-  mStickyNotes.erase(std::remove(mStickyNotes.begin(), mStickyNotes.end(), note), mStickyNotes.end());
   emitSceneChanged();
 }
 
@@ -306,8 +308,12 @@ void Scene::itemSelected()
 
 void Scene::selectAll()
 {
-  for (QGraphicsItem* item : items())
-    item->setSelected(true);
+  {
+    const QSignalBlocker blocker(this); // All is looked at once, not again for each item.
+    for (QGraphicsItem* item : items())
+      item->setSelected(true);
+  }
+  Q_EMIT selectionChanged();
 }
 
 void Scene::selectNone() { clearSelection(); }

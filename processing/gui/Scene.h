@@ -5,9 +5,9 @@
 #include <QGraphicsScene>
 #include <QPointer>
 #include <map>
+#include <set>
 
 class QMainWindow;
-class QMenu;
 
 namespace lirka::proc::gui
 {
@@ -126,12 +126,15 @@ protected:
   void helpEvent(QGraphicsSceneHelpEvent* event) override;
   void keyPressEvent(QKeyEvent* event) override;
   void mousePressEvent(QGraphicsSceneMouseEvent* event) override;
+  /// The second of two quick presses begins a drag as any other does.
+  void mouseDoubleClickEvent(QGraphicsSceneMouseEvent* event) override { mousePressEvent(event); }
   void mouseMoveEvent(QGraphicsSceneMouseEvent* event) override;
   void mouseReleaseEvent(QGraphicsSceneMouseEvent* event) override;
 
 private:
   using Items = QList<QGraphicsItem*>;
 
+  QBrush plainBackground() const;
   void enter(const proc::Element* element, Element* item);
   void leave(const proc::Element* element);
   /// The names of a path from below this scene's root group on; throws when the path leads elsewhere.
@@ -153,7 +156,9 @@ private:
   void prepareMove(const Items& items);
   void finishMove();
   void highlightTargetGroups(const QPointF& scenePosition);
-  void clearTargetHighlights();
+  void findDropTarget(const QPointF& scenePosition, const Items& moving);
+  /// Marks the target and the groups that items leave.
+  void showMove(const std::set<const QGraphicsItem*>& left, const QBrush& background);
   QStringList getGroupCoordinates(const QPointF& scenePosition) const;
 
   // Editing
@@ -161,7 +166,6 @@ private:
   /// The elements' items that lie in no other one of these.
   static std::vector<const Element*> listOutermost(const Items& items);
   void multiItemContextMenuEvent(QGraphicsSceneContextMenuEvent* event);
-  void fillMoveMenu(QMenu* menu, const GroupPtr& group);
   /// Lets users choose one of the elements in a file; empty when they choose none.
   QString chooseFile(const QString& title) const;
   std::string chooseElement(const QString& fileName, const std::string& kind) const;

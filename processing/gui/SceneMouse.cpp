@@ -23,10 +23,9 @@ bool Scene::isHandScrolling() const { return mView && mView->dragMode() == QGrap
 
 void Scene::mousePressEvent(QGraphicsSceneMouseEvent* event)
 {
-  const bool isLeft = event->button() == Qt::LeftButton && !isHandScrolling();
-  const Items under = items(event->scenePos());
-  if (!isLeft || under.isEmpty())
+  if (event->button() != Qt::LeftButton || isHandScrolling())
     return QGraphicsScene::mousePressEvent(event);
+  const Items under = items(event->scenePos());
   if (mMode == MODE_MOVE_OUTPUT_SLOTS && under.size() < 2)
     mMode = MODE_SELECT;
   if (mMode == MODE_SELECT && beginLine(under))
@@ -204,8 +203,8 @@ void Scene::prepareMove(const Items& under)
   if (std::none_of(under.begin(), under.end(), isGrip))
     return;
   for (QGraphicsItem* item : getSelectedParents())
-    if (auto* const base = dynamic_cast<GraphicsBase*>(item); base && !base->isReadOnly())
-      mPressPositions.emplace_back(base, base->pos());
+    if (auto* const element = dynamic_cast<Element*>(item); element && !element->isReadOnly())
+      mPressPositions.emplace_back(element, element->pos());
   mIsDragging = true;
   mView->startScrollTimer();
 }
@@ -235,45 +234,58 @@ QStringList Scene::getGroupCoordinates(const QPointF& scenePosition) const
   return list("root", scenePosition);
 }
 
-void Scene::highlightTargetGroups(const QPointF& scenePosition)
-{
-  clearTargetHighlights();
-  const Items moving = getSelectedParents();
-  for (QGraphicsItem* item : items(scenePosition))
-  {
-    auto* const group = dynamic_cast<Group*>(item);
-    if (!group || std::any_of(moving.begin(), moving.end(), [&](auto* other) {
-          return other == item || other->isAncestorOf(item);
-        }))
-      continue;
-    if (!group->canAddAny(moving))
-      return;
-    mDropTargetItem = group;
-    mDropTargetGroup = group->getGroup();
-    group->setHighlightMode(GraphicsBase::HIGHLIGHT_TARGET_GROUP);
-    break;
-  }
-  if (!mDropTargetItem && mRootGroup && mRootGroup->canAddAny(moving))
-  {
-    mDropTargetGroup = mRootGroup->getGroup();
-    setBackgroundBrush(GraphicsBase::getTargetGroupBrush());
-  }
-  for (QGraphicsItem* item : moving)
-    if (auto* const left = dynamic_cast<Group*>(item->parentItem()); left && mDropTargetGroup)
-      left->setHighlightMode(GraphicsBase::HIGHLIGHT_GROUP_BEING_LEFT);
-    else if (!left && mDropTargetItem)
-      setBackgroundBrush(GraphicsBase::getLeavingGroupBrush());
-}
-
-void Scene::clearTargetHighlights()
+void Scene::findDropTarget(const QPointF& scenePosition, const Items& moving)
 {
   mDropTargetItem = nullptr;
   mDropTargetGroup.reset();
-  resetBackgroundColor();
+  const auto isMoving = [&](const QGraphicsItem* item) {
+    return std::any_of(moving.begin(), moving.end(),
+                       [&](const QGraphicsItem* other) { return other == item || other->isAncestorOf(item); });
+  };
+  for (QGraphicsItem* item : items(scenePosition))
+    if (auto* const group = dynamic_cast<Group*>(item); group && !isMoving(group))
+    {
+      if (!group->canAddAny(moving))
+        return;
+      mDropTargetItem = group;
+      mDropTargetGroup = group->getGroup();
+      return;
+    }
+  if (mRootGroup && mRootGroup->canAddAny(moving))
+    mDropTargetGroup = mRootGroup->getGroup();
+}
+
+void Scene::highlightTargetGroups(const QPointF& scenePosition)
+{
+  const Items moving = getSelectedParents();
+  findDropTarget(scenePosition, moving);
+  if (!mDropTargetGroup)
+    return showMove({}, plainBackground());
+  std::set<const QGraphicsItem*> left;
+  for (const QGraphicsItem* item : moving)
+    left.insert(item->parentItem());
+  if (!mDropTargetItem)
+    showMove(left, GraphicsBase::getTargetGroupBrush());
+  else
+    showMove(left, left.count(nullptr) ? GraphicsBase::getLeavingGroupBrush() : plainBackground());
+}
+
+void Scene::showMove(const std::set<const QGraphicsItem*>& left, const QBrush& background)
+{
+  if (background != backgroundBrush()) // A new one has everything drawn again.
+    setBackgroundBrush(background);
   for (const auto& [element, item] : mElementMap)
-    if (item->getHighlightMode() == GraphicsBase::HIGHLIGHT_TARGET_GROUP
-        || item->getHighlightMode() == GraphicsBase::HIGHLIGHT_GROUP_BEING_LEFT)
-      item->setHighlightMode(GraphicsBase::HIGHLIGHT_NONE);
+  {
+    const auto present = item->getHighlightMode();
+    const bool isMarked =
+      present == GraphicsBase::HIGHLIGHT_TARGET_GROUP || present == GraphicsBase::HIGHLIGHT_GROUP_BEING_LEFT;
+    const auto mode = item == mDropTargetItem ? GraphicsBase::HIGHLIGHT_TARGET_GROUP
+                      : left.count(item)      ? GraphicsBase::HIGHLIGHT_GROUP_BEING_LEFT
+                      : isMarked              ? GraphicsBase::HIGHLIGHT_NONE
+                                              : present;
+    if (mode != present)
+      item->setHighlightMode(mode);
+  }
 }
 
 void Scene::mouseReleaseEvent(QGraphicsSceneMouseEvent* event)
@@ -290,9 +302,10 @@ void Scene::mouseReleaseEvent(QGraphicsSceneMouseEvent* event)
 void Scene::finishMove()
 {
   mIsDragging = false;
-  const GroupPtr target = mDropTargetGroup;
+  const GroupPtr target = std::exchange(mDropTargetGroup, GroupPtr());
   const auto pressed = std::exchange(mPressPositions, {});
-  clearTargetHighlights();
+  mDropTargetItem = nullptr;
+  showMove({}, plainBackground());
   const auto hasMoved = [](const auto& item) { return item.first->pos() != item.second; };
   if (std::none_of(pressed.begin(), pressed.end(), hasMoved))
     return;

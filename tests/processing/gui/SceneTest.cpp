@@ -128,6 +128,30 @@ TEST_F(SceneTest, movesItemsWithTheMouseAndPutsThemBack)
   EXPECT_EQ(place, item("sum")->pos());
   drag(middle, middle);
   EXPECT_EQ(1, stack.count()) << "A click is no edit.";
+  const gui::StickyNote* const note = scene()->addStickyNote(300, 300, 150, 80, "", 10, Qt::yellow);
+  drag({305, 305}, {325, 305});
+  EXPECT_EQ(320, note->x());
+  EXPECT_EQ(1, stack.count()) << "Notes stay where they are when edits are taken back.";
+}
+
+TEST_F(SceneTest, takesADragBackThatBeginsWithADoubleClick)
+{
+  const QPointF place = item("sum")->pos(), middle = item("sum")->sceneBoundingRect().center();
+  drag(middle, middle);
+  mouse(QEvent::MouseButtonDblClick, middle, Qt::LeftButton);
+  mouse(QEvent::MouseMove, middle + QPointF(60, 40), Qt::LeftButton);
+  mouse(QEvent::MouseButtonRelease, middle + QPointF(60, 40), Qt::NoButton);
+  EXPECT_EQ(place + QPointF(60, 40), item("sum")->pos());
+  stack.undo();
+  EXPECT_EQ(place, item("sum")->pos());
+}
+
+TEST_F(SceneTest, stopsMovingSlotsAtAClickBesideTheSteps)
+{
+  scene()->setMode(gui::Scene::MODE_MOVE_OUTPUT_SLOTS, "");
+  const QPointF nothing(500, 400);
+  drag(nothing, nothing);
+  EXPECT_EQ(gui::Scene::MODE_SELECT, scene()->getMode());
 }
 
 TEST_F(SceneTest, keepsAnItemBelowTheMouseThatLeavesTheScene)
