@@ -9,9 +9,16 @@ namespace lirka::proc
 {
 namespace
 {
-[[maybe_unused]] const bool groupDeclared =
-  declareElement<Group>({"lirka.processing.Group", "Programming", ":/group.svg", "A grouping element for steps."},
-                        [](ElementDeclaration& declaration) { declaration.deprecate(""); });
+bool declareGroup()
+{
+  const auto declaration =
+    describeElement<Group>({"lirka.processing.Group", "Programming", ":/group.svg", "A grouping element for steps."});
+  declaration->declare();
+  declaration->deprecate(""); // Only now: this concerns the palette, and no group is worth a warning.
+  return true;
+}
+
+[[maybe_unused]] const bool groupDeclared = declareGroup();
 
 bool loadDynamicsLibrary()
 {

@@ -9,6 +9,7 @@
 #include "processing/gui/Scene.h"
 #include "processing/gui/Settings.h"
 #include "processing/gui/View.h"
+#include "processing/gui/showException.h"
 #include "processing/undoRedo/commands/CreateDeleteConnection.h"
 #include "processing/undoRedo/commands/CreateDeleteElement.h"
 
@@ -49,10 +50,28 @@ bool Scene::confirmDeletion(const Items& items) const
               == QMessageBox::Yes;
 }
 
+namespace
+{
+/// Steps may exchange their slots, and so their lines, while users are asked about these.
+QList<QGraphicsItem*> listPresent(const QList<QGraphicsItem*>& items, const QGraphicsScene& scene)
+{
+  const QList<QGraphicsItem*> all = scene.items();
+  const std::set<QGraphicsItem*> present(all.begin(), all.end());
+  QList<QGraphicsItem*> left;
+  std::copy_if(items.begin(), items.end(), std::back_inserter(left),
+               [&](QGraphicsItem* item) { return present.count(item) > 0; });
+  return left;
+}
+}
+
 void Scene::deleteElements(const Items& items, bool skipConfirmation)
 {
-  if (!skipConfirmation && !confirmDeletion(items))
+  if (!skipConfirmation)
+  {
+    if (confirmDeletion(items))
+      deleteElements(listPresent(items, *this), true);
     return;
+  }
   std::vector<std::unique_ptr<undoRedo::UndoCommand>> commands; // all made before the first one deletes other items
   for (QGraphicsItem* item : items)
     if (auto* const connection = dynamic_cast<Connection*>(item); connection && connection->isDeleteable())
@@ -158,6 +177,7 @@ std::string Scene::chooseElement(const QString& fileName, const std::string& kin
 }
 
 void Scene::importGroup(bool link)
+try
 {
   const QString file = chooseFile("Select from which file to load a group");
   const std::string name = file.isEmpty() ? "" : chooseElement(file, "groups");
@@ -168,13 +188,22 @@ void Scene::importGroup(bool link)
   else
     mRootGroup->getGroup()->importGroupFromFile(name, lirka::aux::Path(file.toStdString()));
 }
+catch (...)
+{
+  showCurrentException("Could not import the group.");
+}
 
 void Scene::importStep()
+try
 {
   const QString file = chooseFile("Select from which file to load a step");
   const std::string name = file.isEmpty() ? "" : chooseElement(file, "steps");
   if (!name.empty())
     mRootGroup->getGroup()->importStepFromFile(name, file.toStdString());
+}
+catch (...)
+{
+  showCurrentException("Could not import the step.");
 }
 
 // The whole scene

@@ -22,7 +22,9 @@ TEST_F(SceneTest, followsTheArchitecture)
 {
   root()->connectSlots("source.Gauss input", "sum." + input()->getName());
   ASSERT_TRUE(output()->hasGuiConnectionTo(input()));
+  const std::vector<std::string> warnings = log.warnings();
   root()->create("lirka.processing.Group", "inner");
+  EXPECT_EQ(warnings, log.warnings());
   const auto inner = root()->getElementAs<Group>(GroupPath("inner"));
   inner->add(std::list<ElementPtr>{root()->getElement(GroupPath("sum"))});
   ASSERT_TRUE(item("inner.sum"));
