@@ -236,7 +236,7 @@ void Scene::exportSvg(const QString& fileName)
   QPainter painter;
   const bool isWritable = painter.begin(&generator);
   if (isWritable)
-    render(&painter);
+    render(&painter, sceneRect(), sceneRect()); // where the file's view box looks
   painter.end();
   for (ConnectableIconView* icon : icons)
     icon->unprepareSvgExport();

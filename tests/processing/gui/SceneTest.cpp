@@ -9,7 +9,9 @@
 #include "processing/undoRedo/commands/Paste.h"
 #include "tests/processing/gui/SceneFixture.h"
 
+#include <QPainter>
 #include <QScrollBar>
+#include <QSvgRenderer>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
@@ -371,4 +373,20 @@ TEST_F(SceneTest, bringsBackDeletedNotes)
   stack.undo();
   ASSERT_EQ(1, scene()->getStickyNotes().size());
   EXPECT_EQ("important", scene()->getStickyNotes()[0]->getText());
+}
+
+TEST_F(SceneTest, exportsAllThatItShows)
+{
+  const QTemporaryDir folder;
+  const QString file = folder.filePath("canvas.svg");
+  item("source")->setPos(-400, -300);
+  item("source")->setFillColor(Qt::red);
+  scene()->exportSvg(file);
+  const QRectF area = scene()->sceneRect();
+  QImage picture(area.size().toSize(), QImage::Format_RGB32);
+  QPainter painter(&picture);
+  QSvgRenderer(file).render(&painter);
+  const QPointF corner = item("source")->scenePos() + QPointF(4, 4);
+  EXPECT_EQ(QColor(Qt::red), picture.pixelColor((corner - area.topLeft()).toPoint()));
+  EXPECT_ANY_THROW(scene()->exportSvg(folder.filePath("missing/canvas.svg")));
 }
