@@ -132,8 +132,11 @@ void Group::readView(const ConfigurationNode& view)
   if (!shown || !zoom || !x || !y)
     return;
   shown->setZoomLevel(qRound(*zoom * 100));
-  shown->horizontalScrollBar()->setValue(*x);
-  shown->verticalScrollBar()->setValue(*y);
+  const auto scroll = [shown, x, y] {
+    shown->horizontalScrollBar()->setValue(*x);
+    shown->verticalScrollBar()->setValue(*y);
+  };
+  QMetaObject::invokeMethod(shown, scroll, Qt::QueuedConnection); // once it has its size
 }
 
 // Elements

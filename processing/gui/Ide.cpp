@@ -143,7 +143,7 @@ void Ide::buildStatusBar()
 {
   const auto add = [this](int stretch) {
     auto* const label = new QLabel;
-    statusBar()->addPermanentWidget(label, stretch);
+    statusBar()->addWidget(label, stretch); // Messages take the place of these.
     return label;
   };
   mpWarningStateIcon = add(0);
@@ -153,7 +153,7 @@ void Ide::buildStatusBar()
   mpErrorStateCount = add(0);
   mpErrorStateCount->setToolTip("This counter indicates the number of steps in an error state.");
   mpRunningComponentsLabel = add(3);
-  mpGlobalTimeLabel = add(0);
+  statusBar()->addPermanentWidget(mpGlobalTimeLabel = new QLabel);
 }
 
 void Ide::showSelected(Element* item)

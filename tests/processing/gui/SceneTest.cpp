@@ -270,11 +270,14 @@ TEST_F(SceneTest, showsAnImportedGroupAsItsFileDoes)
   root()->create("lirka.processing.Group", "inner");
   item("inner")->setSize(321, 234);
   item("inner")->setPos(50, 250);
+  dynamic_cast<gui::Group*>(item("inner"))->setCollapsed(true);
   rootItem->writeJson(file);
   root()->importGroupFromFile("inner", file);
-  ASSERT_TRUE(item("inner 2"));
-  EXPECT_EQ(321, item("inner 2")->width());
-  EXPECT_EQ(QPointF(50, 250), item("inner 2")->pos());
+  auto* const imported = dynamic_cast<gui::Group*>(item("inner 2"));
+  ASSERT_TRUE(imported && imported->isCollapsed());
+  imported->setCollapsed(false);
+  EXPECT_EQ(321, imported->width());
+  EXPECT_EQ(QPointF(50, 250), imported->pos());
   const auto linked = root()->createLinkedGroup("inner", file);
   EXPECT_EQ(234, scene()->getGraphicsItemFor(linked)->height());
   EXPECT_EQ(QPointF(), scene()->getGraphicsItemFor(linked)->pos()) << "where users have put it";
