@@ -195,6 +195,7 @@ private:
   void setFileName(const std::string& name) const;
   void readParts(const lirka::aux::Path& path, const std::vector<std::function<void()>>& parts);
   static void readRobots(const lirka::aux::ConfigurationNode& root);
+  void readStoredData(const lirka::aux::Path& path) const;
   void writeScene(lirka::aux::ConfigurationNode& node) const;
   static lirka::aux::ConfigurationNode& nodeOfGroup(lirka::aux::ConfigurationNode& node, const std::string& name);
   void writeView(lirka::aux::ConfigurationNode& node) const;

@@ -74,12 +74,18 @@ void Group::readJson(const lirka::aux::Path& path)
 void Group::readArchitecture(const lirka::aux::Path& path, const ConfigurationNode& content)
 {
   readParts(path, {[&] { readRobots(content); }, [&] { mGroup->readConfiguration(content); },
-                   [&] { readConfiguration(content); }});
+                   [&] { readConfiguration(content); }, [&] { readStoredData(path); }});
 }
 
 void Group::importArchitecture(const lirka::aux::Path& path, const ConfigurationNode& content)
 {
-  readParts(path, {[&] { mGroup->readConfigurationXML(content); }, [&] { arrange(); }});
+  readParts(path, {[&] { mGroup->readConfigurationXML(content); }, [&] { arrange(); }, [&] { readStoredData(path); }});
+}
+
+void Group::readStoredData(const lirka::aux::Path& path) const
+{
+  if (boost::filesystem::exists(dataFileOf(path).toString()))
+    mGroup->readDataFile(dataFileOf(path));
 }
 
 void Group::readParts(const lirka::aux::Path& path, const std::vector<std::function<void()>>& parts)
@@ -100,8 +106,6 @@ void Group::readParts(const lirka::aux::Path& path, const std::vector<std::funct
       messages.emplace_back(error.what());
     }
   keepMissingSteps(*mGroup);
-  if (boost::filesystem::exists(dataFileOf(path).toString()))
-    mGroup->readDataFile(dataFileOf(path));
   if (!messages.empty())
     LIRKA_RAISE(ArchitectureLoadingException(messages));
 }

@@ -109,7 +109,7 @@ void Group::addConnector(bool isInput)
   {
     mGroup->addConnector(name.toStdString(), isInput);
   }
-  catch (const lirka::aux::DuplicateNameException& error)
+  catch (const lirka::aux::ExceptionBase& error) // Another one has this name, or it holds a dot.
   {
     QMessageBox::critical(nullptr, "Could not add connector.", QString::fromStdString(error.getMessage()));
   }

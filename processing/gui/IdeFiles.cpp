@@ -40,11 +40,15 @@ void log(lirka::aux::LOG_LEVEL level, const std::string& text, const char* sourc
   lirka::aux::Singleton<lirka::aux::Log>::getInstance()->log(level, text, source);
 }
 
+QString folderOf(const std::string& file) { return QFileInfo(QString::fromStdString(file)).absolutePath(); }
+
 /// An architecture names other files by their way from its own, wherever that is written.
 void writeAt(const std::string& path, const std::function<void()>& write)
 {
   const auto global = lirka::aux::Singleton<lirka::aux::Settings>::getInstance();
   const std::string former = global->getCurrentArchitectureFileName();
+  if (folderOf(path) == folderOf(former))
+    return write(); // Nobody who is typing a path notices a backup.
   global->setCurrentArchitectureFileName(path);
   const lirka::aux::CallOnScopeExit restore([&] { global->setCurrentArchitectureFileName(former); });
   write();
@@ -198,7 +202,14 @@ bool Ide::checkRequiredPlugins(const QString& path)
                                               unloaded, QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel);
   if (answer == QMessageBox::Yes)
     for (const QString& name : unloaded)
-      PluginProxy::getPlugin(name.toStdString())->declare();
+      try
+      {
+        PluginProxy::getPlugin(name.toStdString())->declare();
+      }
+      catch (...) // The architecture can be opened without it, as when it is missing.
+      {
+        showCurrentException("The steps of this plugin will be missing.");
+      }
   return answer != QMessageBox::Cancel;
 }
 

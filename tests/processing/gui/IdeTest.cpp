@@ -17,12 +17,14 @@
 #include "tests/LogRecorder.h"
 #include "tests/waitWithEvents.h"
 
+#include <QAbstractButton>
 #include <QAction>
 #include <QApplication>
 #include <QDateTime>
 #include <QDir>
 #include <QFileDialog>
 #include <QLineEdit>
+#include <QMessageBox>
 #include <QTemporaryDir>
 #include <QTimer>
 #include <gtest/gtest.h>
@@ -109,14 +111,18 @@ TEST_F(IdeTest, writesNineBackupsAndThenReplacesTheOldest)
 
 namespace
 {
-/// Dismisses each dialog that opens.
+/// Answers each question with yes, and dismisses all other dialogs.
 class DialogCloser
 {
 public:
   DialogCloser()
   {
     QObject::connect(&mTimer, &QTimer::timeout, [] {
-      if (QWidget* const dialog = QApplication::activeModalWidget())
+      QWidget* const dialog = QApplication::activeModalWidget();
+      const auto* const question = qobject_cast<QMessageBox*>(dialog);
+      if (question && question->button(QMessageBox::Yes))
+        question->button(QMessageBox::Yes)->click();
+      else if (dialog)
         dialog->close();
     });
     mTimer.start(10);
@@ -167,6 +173,17 @@ TEST_F(IdeTest, keepsTheOpenArchitectureWhenItCannotParseAFile)
   EXPECT_NE(nullptr, scene()->getElementByFullPath("decision"));
   EXPECT_EQ(file.toStdString(), window.getGroup()->getFileName());
   EXPECT_TRUE(window.save());
+}
+
+TEST_F(IdeTest, opensAnArchitectureWhosePluginIsBroken)
+{
+  const QString plugin = folder.path() + "/broken.so";
+  ASSERT_TRUE(QFile(plugin).open(QIODevice::WriteOnly));
+  exchange(file, "\"meta\": {", "\"meta\": { \"required plugins\": [\"" + plugin.toUtf8() + "\"],");
+  window.newFile();
+  const DialogCloser closer;
+  window.loadFile(file);
+  EXPECT_NE(nullptr, scene()->getElementByFullPath("decision"));
 }
 
 TEST_F(IdeTest, letsGoOfTheFormerArchitecture)
