@@ -18,6 +18,8 @@ class Robot : public aux::NamedConfigurable
 public:
   /// Replaces all slots, components and channels, after it has stopped them.
   void readConfiguration(const aux::ConfigurationNode& node) override;
+  /// Stops all parts and removes them.
+  void clear();
 
   std::vector<std::string> listComponentSlots() const;
   std::vector<std::string> getComponentSlotNames() const { return listComponentSlots(); }
@@ -71,7 +73,6 @@ private:
 
   void readParts(const aux::ConfigurationNode& node);
   virtual void readDescription(const aux::ConfigurationNode& description);
-  void clear();
   void readComponentSlots(const aux::ConfigurationNode& slots);
   void readAvailableChannels(const aux::ConfigurationNode& channels);
   void readChannels(const aux::ConfigurationNode& node);

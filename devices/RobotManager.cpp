@@ -184,6 +184,15 @@ void RobotManager::loadRobotTemplateConfiguration(const std::string& name, const
   retrieveRobotInfo(name).loadedTemplateConfiguration = configurationName;
 }
 
+void RobotManager::unloadRobotConfiguration(const std::string& name)
+{
+  getRobot(name)->clear();
+  scene()->deleteObjectVisualization(name);
+  mLoadedConfigurationPaths.erase(name);
+  retrieveRobotInfo(name).loadedTemplateConfiguration.clear();
+  mRobotConfigurationChangedSignal(name);
+}
+
 void RobotManager::connectRobotsAutomatically()
 {
   const std::map<std::string, RobotInfo> infos = mRobotInfos;

@@ -60,6 +60,9 @@ public:
   void loadRobotConfiguration(const std::string& name, const aux::Path& path);
   void loadRobotTemplateConfiguration(const std::string& name, const std::string& configurationName);
 
+  /// Leaves the robot without parts.
+  void unloadRobotConfiguration(const std::string& name);
+
   // Templates
   void addRobotTemplate(const std::string& templateName, const Template& robotTemplate);
   const Template& getTemplate(const std::string& templateName) const;

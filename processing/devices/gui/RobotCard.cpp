@@ -142,8 +142,11 @@ void RobotCard::robotDropped(const QString& templateName)
   const bool wasBlank = mConfigurations->count() == 0;
   manager()->setRobotTemplateName(mRobotName, templateName.toStdString());
   setRobotTemplate(templateName.toStdString());
-  // Else a robot of the former kind would be shown as one of the new kind.
-  selectedConfigurationChanged(mConfigurations->currentIndex());
+  // Else a robot of the former kind would be shown, connected and saved as one of the new kind.
+  if (mConfigurations->currentIndex() > 0)
+    selectedConfigurationChanged(mConfigurations->currentIndex());
+  else
+    manager()->unloadRobotConfiguration(mRobotName);
   if (wasBlank)
     Q_EMIT addBlankCard();
 }

@@ -74,6 +74,7 @@ RobotParts::RobotParts()
   connect(mpPropertyPane, &proc::aux::gui::Configurable::settingsChanged, this, &RobotParts::parametersChanged);
   for (const std::string& name : manager()->getRobotNames())
     mpRobotSelector->addItem(QString::fromStdString(name));
+  selectRobotWithParts();
   followManager();
 }
 
@@ -117,6 +118,13 @@ void RobotParts::followManager()
 // Robots
 
 std::string RobotParts::getSelectedRobot() const { return mpRobotSelector->currentText().toStdString(); }
+
+void RobotParts::selectRobotWithParts()
+{
+  for (const std::string& name : manager()->getRobotNames())
+    if (!manager()->getRobot(name)->listComponentSlots().empty())
+      return mpRobotSelector->setCurrentText(QString::fromStdString(name));
+}
 
 void RobotParts::addRobotClicked()
 {

@@ -40,6 +40,8 @@ private:
   void report(const QString& title, const lirka::aux::ExceptionBase& error, const std::string& source);
 
   std::string getSelectedRobot() const;
+  /// The first one, if there is any: blank ones have nothing to show.
+  void selectRobotWithParts();
   void showSelectedRobot();
   void showSelectedPart();
 

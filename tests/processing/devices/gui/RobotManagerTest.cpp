@@ -38,16 +38,18 @@ protected:
     const LogRecorder log;
     addTemplate("toy", "{'arm': 'x', 'motor': 'x'}");
     addTemplate("bodiless", "{'arm': 'x'}");
+    addTemplate("other", "{'arm': 'x'}", "serial");
   }
-  static void addTemplate(const std::string& name, const std::string& instantiations)
+  static void addTemplate(const std::string& name, const std::string& instantiations,
+                          const std::string& configuration = "simulator")
   {
     static const robots::Files files;
     dev::RobotManager::Template kind;
     kind.addConfiguration(
-      "simulator", files.writeRobot(name,
-                                    "{'component slots': {'arm': {'available components': {'x': {'test.Arm': {}}}}, "
-                                    "'motor': {'available components': {'x': {'test.Motor': {}}}}}}",
-                                    instantiations));
+      configuration, files.writeRobot(name,
+                                      "{'component slots': {'arm': {'available components': {'x': {'test.Arm': {}}}}, "
+                                      "'motor': {'available components': {'x': {'test.Motor': {}}}}}}",
+                                      instantiations));
     getManager()->addRobotTemplate(name, kind);
   }
 
@@ -137,6 +139,12 @@ TEST_F(RobotManagerTest, robotsBecomeWhatIsDroppedOnThem)
   drop("bodiless", a);
   EXPECT_EQ("simulator", a.findChild<QComboBox*>()->currentText());
   EXPECT_EQ(1, manager->getRobot("a")->getPresentComponents().size());
+  drop("other", a);
+  EXPECT_EQ(0, manager->getRobot("a")->getPresentComponents().size()) << "until users choose a configuration";
+  aux::ConfigurationNode file;
+  manager->writeRobotConfigurations(file);
+  EXPECT_EQ("other", file.get("robots.robot.template name", ""));
+  EXPECT_EQ("", file.get("robots.robot.loaded template configuration", "none"));
 }
 
 TEST_F(RobotManagerTest, cardsShowRobotsOfArchitecturesThatAreOpenedMeanwhile)
