@@ -1,5 +1,6 @@
 #include "devices/KinematicChain.h"
 
+#include "auxiliaries/CallOnScopeExit.h"
 #include "auxiliaries/LocalCoordinateFrame.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/ObjectListParameterTemplate.h"
@@ -40,6 +41,7 @@ KinematicChain::KinematicChain(const LocalCoordinateFramePtr& endEffector)
   addConfigurableChild("end-effector coordinate frame", getEndEffectorCoordinateFrame());
   mJoints->pushBack(boost::make_shared<Joint>());
   initializeFromJointList();
+  connect(mJoints.get(), &aux::Parameter::valueChanged, this, &KinematicChain::followJointList, Qt::DirectConnection);
   checkInitialConfigurations();
 }
 
@@ -114,11 +116,23 @@ void KinematicChain::initializeFromJointList()
   setCommandDimensionality(ADDITIONAL_JOINT_TORQUES, n);
 }
 
+void KinematicChain::followJointList()
+{
+  if (mIsReading)
+    return; // The frames may be new ones by then.
+  mForwardKinematics.returnEndEffector();
+  initializeFromJointList();
+}
+
 void KinematicChain::readConfiguration(const aux::ConfigurationNode& node)
 {
   const auto pause = pauseCommunication(); // Commands pass unchecked while there are no joints.
   mForwardKinematics.returnEndEffector();
-  Component::readConfiguration(node);
+  {
+    mIsReading = true;
+    const aux::CallOnScopeExit end([this] { mIsReading = false; });
+    Component::readConfiguration(node);
+  }
   initializeFromJointList();
   readInitialConfigurations();
   getRootCoordinateFrame()->setName(getName());

@@ -176,6 +176,8 @@ private:
   void registerTransformations();
   void addFirstJoint();
   void initializeFromJointList();
+  /// For users who add and remove joints.
+  void followJointList();
 
   float getJointValue(Type type, unsigned int joint) const;
   void setJointValue(const Quantity& quantity, unsigned int joint, float value);
@@ -195,6 +197,7 @@ private:
 
   const boost::intrusive_ptr<aux::ObjectListParameterTemplate<Joint>> mJoints;
   ForwardKinematics mForwardKinematics;
+  std::atomic<bool> mIsReading{false};
 
   mutable std::mutex mConfigurationMutex; // guards the two below
   std::map<std::string, cv::Mat> mInitialConfigurations;

@@ -1,5 +1,6 @@
 #include "devices/gl/KinematicChain.h"
 
+#include "auxiliaries/ObjectListParameter.h"
 #include "devices/ComponentSlot.h"
 #include "devices/RobotManager.h"
 #include "tests/DrawnScene.h"
@@ -72,4 +73,16 @@ TEST_F(KinematicChainTest, showsTheChainsThatARobotHasNow)
   EXPECT_NEAR(1.05, measure().to[2], .01);
   chain->getRootCoordinateFrame()->setTranslation(std::vector<float>{0, 0, .5f});
   EXPECT_NEAR(1.55, measure().to[2], .01);
+}
+
+TEST_F(KinematicChainTest, followsUsersWhoAddAndRemoveJoints)
+{
+  mScene.addObjectVisualization(boost::make_shared<dev::gl::KinematicChain>(chain));
+  const auto joints = chain->getParameterAs<aux::ObjectListParameter>("joints");
+  joints->pushBack("lirka.dev.KinematicChain.Joint");
+  EXPECT_NO_THROW(measure());
+  EXPECT_EQ(3, chain->getJointAngles().rows);
+  while (joints->size() > 0)
+    joints->removeObject(0);
+  EXPECT_NO_THROW(measure());
 }
