@@ -49,6 +49,7 @@ void change(aux::Configurable& part, const ConfigurationNode& changes)
     parameters.erase(entry.first);
   parameters.insert(parameters.end(), changes.begin(), changes.end());
   part.readConfiguration(parameters);
+  part.resetChangedStates(false); // Editors show what users change from now on.
 }
 
 ConfigurationNode& retrieve(ConfigurationNode& node, const std::string& key)
