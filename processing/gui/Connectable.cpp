@@ -6,6 +6,7 @@
 #include "processing/exceptions.h"
 #include "processing/gui/ConnectableIconView.h"
 #include "processing/gui/Connection.h"
+#include "processing/gui/CouplingCollection.h"
 #include "processing/gui/DataSlotItem.h"
 #include "processing/gui/Decoration.h"
 #include "processing/gui/Group.h"
@@ -39,6 +40,7 @@ Connectable::~Connectable()
 {
   closeAllPlots();
   hideTriggerChains();
+  delete mCollection;
   mDecorations.clear();
 }
 
@@ -129,6 +131,8 @@ void Connectable::slotAdded(unsigned int role, const std::string& name)
     return;
   addDataItemFor(mConnectable->getSlot(role, name));
   updateAttachedItems();
+  if (mCollection) // which leads through a single input and output
+    getArchitectureScene()->updateCollectionsLater();
 }
 
 void Connectable::slotRemoved(unsigned int role, const std::string& name)
@@ -303,14 +307,20 @@ void Connectable::resetDisplayMode(bool resize)
 
 void Connectable::applyDisplayMode(bool resize)
 {
-  setVisible(true);
+  updateVisibility();
   if (resize && mDisplayMode != DisplayMode::HIDE_IN_CONNECTIONS)
     setSize(mDisplayMode == DisplayMode::ICON_ONLY ? M_ICON_SIZE : 124, M_ICON_SIZE);
   displayModeChanged();
   updateAttachedItems();
   updateConnections();
   QGraphicsItem::update();
+  if (Scene* const scene = getArchitectureScene(); scene && mDisplayMode == DisplayMode::HIDE_IN_CONNECTIONS)
+    scene->hideWhenPossible(this);
+  else if (mCollection)
+    scene->updateCollectionsLater();
 }
+
+// Hiding in connections
 
 bool Connectable::canHideInConnections() const
 {
@@ -326,6 +336,59 @@ size_t Connectable::countConnections(unsigned int role) const
   for (const DataSlotPtr& slot : slotsOf(role))
     count += slot->getDataConnections().size();
   return count;
+}
+
+/// Null when the element next to this one is not hidden.
+CouplingCollection* Connectable::findCollection(unsigned int role) const
+{
+  for (const auto& [name, item] : getSlotItems(role))
+    for (Connection* connection : item->getConnections())
+      if (auto* const collection = dynamic_cast<CouplingCollection*>(connection))
+        return collection;
+  return nullptr;
+}
+
+void Connectable::hideInConnections()
+{
+  Scene* const scene = getArchitectureScene();
+  LIRKA_ASSERT(scene != nullptr);
+  CouplingCollection* const before = findCollection(DataRole::INPUT);
+  CouplingCollection* const after = findCollection(DataRole::OUTPUT);
+  if (before && before == after) // Something must remain of a ring.
+    return;
+  if (before)
+    before->append(mConnectable, !after);
+  else if (after)
+    return after->prepend(mConnectable, true);
+  else
+    return (new CouplingCollection(scene))->append(mConnectable, true);
+  if (after)
+    before->append(after, true);
+  delete after;
+}
+
+void Connectable::setCollection(CouplingCollection* collection)
+{
+  mCollection = collection;
+  setConnectionsVisible(!collection, false);
+  updateVisibility();
+}
+
+void Connectable::updateVisibility()
+{
+  const auto* const group = dynamic_cast<const Group*>(parentItem());
+  setVisible(!mCollection && !(group && group->isCollapsed()));
+  if (mCollection)
+    setConnectionsVisible(false, false); // Some may be new.
+}
+
+void Connectable::setConnectionsVisible(bool visible, bool includeCollections)
+{
+  for (const auto& [role, items] : mSlotItems)
+    for (const auto& [name, item] : items)
+      for (Connection* connection : item->getConnections())
+        if (includeCollections || !dynamic_cast<CouplingCollection*>(connection))
+          connection->setVisible(visible);
 }
 }
 

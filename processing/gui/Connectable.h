@@ -76,6 +76,14 @@ public:
   /// Takes the mode that users prefer.
   void resetDisplayMode(bool resize);
   void sizeChanged() override;
+  /// An element with one input and one output can be hidden in the line that leads through it, once it is connected.
+  bool isToBeHidden() const { return mDisplayMode == DisplayMode::HIDE_IN_CONNECTIONS && canHideInConnections(); }
+  /// Does so, together with its neighbours that are hidden.
+  void hideInConnections();
+  /// The line that hides the item, or null.
+  CouplingCollection* getCollection() const { return mCollection; }
+  void setCollection(CouplingCollection* collection);
+  void updateVisibility();
   void setReadOnly(bool readOnly) override;
   bool canDuplicate() const override { return !isReadOnly(); }
   bool canBeDragged() const override { return !isReadOnly(); }
@@ -146,8 +154,11 @@ private:
   void fillDisplayStyleMenu(QMenu* menu);
 
   void updateAttachedItems();
+  /// Of the lines that hide elements only when asked.
+  void setConnectionsVisible(bool visible, bool includeCollections);
   void applyDisplayMode(bool resize);
   bool canHideInConnections() const;
+  CouplingCollection* findCollection(unsigned int role) const;
   size_t countConnections(unsigned int role) const;
 
   /// Shows or drops one of the badges that follow the state of the element.
@@ -165,6 +176,7 @@ private:
   std::map<unsigned int, SlotItems> mSlotItems;
   double mSlotOffset = 0;
   unsigned int mDisplayMode = DisplayMode::ICON_AND_TEXT;
+  CouplingCollection* mCollection = nullptr;
   std::vector<QPointer<QDockWidget>> mChildWidgets;
 
   std::vector<DecorationPtr> mDecorations; // from right to left

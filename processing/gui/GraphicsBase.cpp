@@ -1,7 +1,7 @@
 #include "processing/gui/GraphicsBase.h"
 
 #include "auxiliaries/Exceptions.h"
-#include "processing/gui/Connection.h"
+#include "processing/gui/CouplingCollection.h"
 #include "processing/gui/ResizeHandle.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/Settings.h"
@@ -87,6 +87,7 @@ void GraphicsBase::setWidth(double width)
   mWidth->setValue(width);
   emitChangedEventToScene(false);
   sizeChanged();
+  tellPlace();
 }
 
 void GraphicsBase::setHeight(double height)
@@ -95,6 +96,7 @@ void GraphicsBase::setHeight(double height)
   mHeight->setValue(height);
   emitChangedEventToScene(false);
   sizeChanged();
+  tellPlace();
 }
 
 void GraphicsBase::setSize(double width, double height)
@@ -103,6 +105,7 @@ void GraphicsBase::setSize(double width, double height)
   mHeight->setValue(height);
   mWidth->setValue(width);
   sizeChanged();
+  tellPlace();
 }
 
 void GraphicsBase::setBounds(const QRectF& bounds)
@@ -113,6 +116,7 @@ void GraphicsBase::setBounds(const QRectF& bounds)
   mHeight->setValue(bounds.height() - margin.height());
   setPos(pos() - boundingRect().topLeft() + bounds.topLeft());
   sizeChanged();
+  tellPlace();
 }
 
 void GraphicsBase::snapToGrid() { setPos(pos() + QPointF(1, 1)); }
@@ -172,6 +176,13 @@ void GraphicsBase::positionHasChanged()
     handle->updatePosition();
   if (mGroupBits != GRAPHICS_GROUP_NONE)
     emitChangedEventToScene(false);
+  tellPlace();
+}
+
+void GraphicsBase::tellPlace()
+{
+  if (Scene* const scene = isDataItem() ? nullptr : getArchitectureScene())
+    Q_EMIT scene->itemPlaced(this);
 }
 
 void GraphicsBase::emitChangedEventToScene(bool force)
@@ -358,11 +369,13 @@ void GraphicsBase::removeConnection(Connection* connection)
   emitChangedEventToScene(false);
 }
 
-bool GraphicsBase::hasGuiConnectionTo(const GraphicsBase* target) const
+Connection* GraphicsBase::findLineTo(const GraphicsBase* target) const
 {
-  return std::any_of(mConnections.begin(), mConnections.end(), [&](const Connection* connection) {
-    return connection->getSource() == this && connection->getTarget() == target;
-  });
+  for (Connection* connection : mConnections)
+    if (connection->getSource() == this && connection->getTarget() == target
+        && !dynamic_cast<CouplingCollection*>(connection))
+      return connection;
+  return nullptr;
 }
 
 void GraphicsBase::removeAllConnections()
@@ -385,6 +398,7 @@ void GraphicsBase::updateConnections()
 
 void GraphicsBase::readConfiguration(const lirka::aux::ConfigurationNode& node)
 {
+  prepareGeometryChange(); // The size is among the parameters.
   Configurable::readConfiguration(node);
   const bool snaps = std::exchange(mSnapsToGrid, false); // A stored position is taken as it is.
   setPos(node.get("positionX", 0.0), node.get("positionY", 0.0));

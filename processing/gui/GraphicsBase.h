@@ -114,7 +114,9 @@ public:
   void removeConnection(Connection* connection);
   std::list<Connection*>& getConnections() { return mConnections; }
   unsigned int getNumberOfConnections() const { return static_cast<unsigned int>(mConnections.size()); }
-  bool hasGuiConnectionTo(const GraphicsBase* target) const;
+  /// The line that stands for a connection. Null when there is none.
+  Connection* findLineTo(const GraphicsBase* target) const;
+  bool hasGuiConnectionTo(const GraphicsBase* target) const { return findLineTo(target) != nullptr; }
   void removeAllConnections();
   void updateConnections();
   QPointF getConnectionAnchorInScene() { return scenePos() + getConnectionAnchorRelative(); }
@@ -152,6 +154,7 @@ private:
   void updateShape();
   void drawShape(QPainter* painter) const;
   void positionHasChanged();
+  void tellPlace();
   void deleteResizeHandles();
   void repaintIf(bool update)
   {

@@ -6,14 +6,18 @@
 #include "processing/gui/Connection.h"
 #include "processing/gui/DataSlotItem.h"
 #include "processing/gui/Decoration.h"
+#include "processing/gui/GroupContainerItem.h"
+#include "processing/gui/MissingStepItem.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/StepItem.h"
 #include "processing/gui/TriggerItem.h"
+#include "processing/gui/View.h"
 #include "processing/gui/describeItems.h"
 #include "processing/sinks/GroupSink.h"
 #include "processing/sources/GroupSource.h"
 
 #include <QGraphicsTextItem>
+#include <QTextDocument>
 
 namespace lirka::proc::gui
 {
@@ -33,6 +37,9 @@ Group::Group(QMainWindow* mainWindow, Scene* scene, double width, double height,
 {
   setFlags(flags() | ItemIsMovable | ItemIsSelectable);
   setAcceptDrops(true);
+  QTextOption breaksLongWords;
+  breaksLongWords.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+  mpNameDisplay->document()->setDefaultTextOption(breaksLongWords);
   bind(group ? group : boost::make_shared<proc::Group>());
   connect(mSmartMode.get(), &Parameter::valueChanged, this, &Group::applySmartMode);
   connect(mIsCollapsed.get(), &Parameter::valueChanged, this, &Group::updateCollapsedness);
@@ -65,7 +72,11 @@ void Group::bind(const GroupPtr& group)
   groupNameChanged();
   updateCollapsedness();
   connect(group->getParameter("name").get(), &Parameter::valueChanged, this, &Group::groupNameChanged);
-  connect(group.get(), &proc::Group::loopedChanged, this, [this] { updateDecorations(); });
+  connect(group.get(), &proc::Group::loopedChanged, this, [this] {
+    updateDecorations();
+    if (getCollection()) // Lines hide no looped elements.
+      mpScene->updateCollectionsLater();
+  });
   connect(group.get(), &proc::Group::stepNameChanged, this,
           [this](const std::string& from, const std::string& to) { elementNameChanged(from, to); });
   const auto keep = [this](const auto& connection) { mGroupRelay.keep(connection); };
@@ -95,6 +106,17 @@ void Group::setScene(Scene* scene)
 bool Group::isRootGroup() const { return mpScene && mpScene->getRootGroup().get() == this; }
 
 void Group::reset() { mGroup->callReset(); }
+
+void Group::openGroupContainer()
+{
+  constexpr double DISTANCE = 20;
+  auto* const container = new GroupContainerItem(this);
+  mpScene->addItem(container);
+  container->setPos(mapToScene(QPointF(0, height() + DISTANCE)));
+  if (View* const view = mpScene->getParentView()) // which learns of the new bounds of its scene first
+    QMetaObject::invokeMethod(
+      container, [view, container] { view->ensureVisible(container); }, Qt::QueuedConnection);
+}
 
 void Group::linkedChanged(bool isLinked)
 {

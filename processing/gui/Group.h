@@ -50,6 +50,8 @@ public:
   /// Moves elements from other groups into this one. Their new items take the places of the old ones.
   void addElements(const std::list<QGraphicsItem*>& items);
   bool canAddAny(const QList<QGraphicsItem*>& items) const;
+  /// Makes the items of steps whose classes are missing.
+  void showMissingSteps();
 
   // Files: the architecture and what users see of it. Writing replaces a file as a whole or not at all.
   /// Empty until there is one.
@@ -98,6 +100,8 @@ public:
   bool getSmartConnection() const { return mSmartMode->getValue(); }
   void restoreConnections();
   Connection* findLine(const ConstDataSlotPtr& source, const ConstDataSlotPtr& target) const;
+  /// Of an element in the group, or of the inner side of one of its connectors. Null when there is none.
+  DataSlotItem* findItemOf(const ConstDataSlotPtr& slot) const;
   /// These are null, or throw, when there is no such connector.
   DataSlotItem* getSourceConnectorItem(const ConstDataSlotPtr& slot) const;
   DataSlotItem* getSinkConnectorItem(const ConstDataSlotPtr& slot) const;
@@ -137,6 +141,8 @@ public Q_SLOTS:
   void setLockGeometry(bool lock = true);
   void toggleSmartConnectionMode(bool smart);
   void reset();
+  /// Shows what the group holds beside it, where it can be edited too.
+  void openGroupContainer();
 
 Q_SIGNALS:
   void triggerColorsChanged();
@@ -210,8 +216,6 @@ private:
   using Change = proc::Group::ConnectionChange;
   void checkDataConnection(const ConstDataSlotPtr& source, const ConstDataSlotPtr& target, Change change);
   void checkTriggerConnection(const TriggerPtr& trigger, const TriggerablePtr& triggerable, bool isAdded);
-  DataSlotItem* findItemOf(const ConstDataSlotPtr& slot) const;
-  static void deleteLine(GraphicsBase* source, const GraphicsBase* target);
   static bool isSmart(const Scene* scene);
   void applySmartMode();
   void updateConnectorPositions();
@@ -235,6 +239,7 @@ private:
   QPointer<Scene> mpScene;
   std::vector<DataSlotItem*> mSourceConnectorItems;
   std::vector<DataSlotItem*> mSinkConnectorItems;
+  std::vector<QPointer<MissingStepItem>> mMissingStepItems;
   std::map<const proc::Element*, lirka::aux::ConfigurationNode> mNextElementUiConfigurations;
   mutable std::map<const LoopedTrigger*, QBrush> mTriggerColors; // of the root's item
   DecorationPtr mLinkedDecoration;

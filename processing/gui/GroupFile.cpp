@@ -73,13 +73,15 @@ void Group::readJson(const lirka::aux::Path& path)
 
 void Group::readArchitecture(const lirka::aux::Path& path, const ConfigurationNode& content)
 {
-  readParts(path, {[&] { readRobots(content); }, [&] { mGroup->readConfiguration(content); },
-                   [&] { readConfiguration(content); }, [&] { readStoredData(path); }});
+  readParts(path,
+            {[&] { readRobots(content); }, [&] { mGroup->readConfiguration(content); },
+             [&] { keepMissingSteps(*mGroup); }, [&] { readConfiguration(content); }, [&] { readStoredData(path); }});
 }
 
 void Group::importArchitecture(const lirka::aux::Path& path, const ConfigurationNode& content)
 {
-  readParts(path, {[&] { mGroup->readConfigurationXML(content); }, [&] { arrange(); }, [&] { readStoredData(path); }});
+  readParts(path, {[&] { mGroup->readConfigurationXML(content); }, [&] { keepMissingSteps(*mGroup); },
+                   [&] { arrange(); }, [&] { readStoredData(path); }});
 }
 
 void Group::readStoredData(const lirka::aux::Path& path) const
@@ -105,7 +107,6 @@ void Group::readParts(const lirka::aux::Path& path, const std::vector<std::funct
     {
       messages.emplace_back(error.what());
     }
-  keepMissingSteps(*mGroup);
   if (!messages.empty())
     LIRKA_RAISE(ArchitectureLoadingException(messages));
 }
@@ -135,6 +136,8 @@ void Group::writeConfiguration(ConfigurationNode& node) const
   if (const QColor& color = getBackgroundColor(); color.isValid())
     generic.put("background color",
                 QString("%1,%2,%3").arg(color.red()).arg(color.green()).arg(color.blue()).toStdString());
+  if (getDisplayMode() == DisplayMode::HIDE_IN_CONNECTIONS)
+    generic.put("display style", DisplayMode::type().get(getDisplayMode()).name());
   GraphicsBase::writeConfiguration(generic);
   node.push_back({"ui generic", generic});
 }

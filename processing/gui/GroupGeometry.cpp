@@ -1,8 +1,10 @@
 #include "processing/gui/DataSlotItem.h"
 #include "processing/gui/Group.h"
+#include "processing/gui/MissingStepItem.h"
 #include "processing/gui/Scene.h"
 
 #include <QGraphicsTextItem>
+#include <QTextDocument>
 
 namespace lirka::proc::gui
 {
@@ -13,7 +15,9 @@ void Group::updateCollapsedness()
 {
   const bool isExpanded = !isCollapsed();
   for (QGraphicsItem* child : childItems())
-    if (dynamic_cast<Element*>(child))
+    if (auto* const connectable = dynamic_cast<Connectable*>(child))
+      connectable->updateVisibility();
+    else if (dynamic_cast<Element*>(child) || dynamic_cast<MissingStepItem*>(child))
       child->setVisible(isExpanded);
   for (const auto* connectors : {&mSourceConnectorItems, &mSinkConnectorItems})
     for (DataSlotItem* connector : *connectors)
@@ -48,11 +52,27 @@ void Group::groupNameChanged()
   updateTextBounds();
 }
 
+namespace
+{
+QString longestWordOf(const std::string& name)
+{
+  const QStringList words = QString::fromStdString(name).split(' ');
+  return *std::max_element(words.begin(), words.end(),
+                           [](const QString& left, const QString& right) { return left.size() < right.size(); });
+}
+}
+
+/// Beside the icon, or below it when the group is too narrow.
 void Group::updateTextBounds()
 {
   const double iconSize = isCollapsed() ? M_COLLAPSED_ICON_SIZE : M_EXPANDED_ICON_SIZE;
-  mpNameDisplay->setTextWidth(std::max(50.0, width() - iconSize * (isCollapsed() ? 1 : 2)));
-  mpNameDisplay->setX(iconSize);
+  const double space = width() - iconSize * (isCollapsed() ? 1 : 2);
+  const double needed = QFontMetricsF(mpNameDisplay->font()).horizontalAdvance(longestWordOf(mGroup->getName()));
+  const double margins = 2 * mpNameDisplay->document()->documentMargin();
+  const bool fits = isCollapsed() || needed + margins <= space;
+  constexpr double BELOW_SLOTS = M_EXPANDED_SLOT_OFFSET + 8;
+  mpNameDisplay->setTextWidth(fits ? space : width());
+  mpNameDisplay->setPos(fits ? QPointF(iconSize, 0) : QPointF(0, BELOW_SLOTS));
 }
 
 void Group::updateIconBounds()

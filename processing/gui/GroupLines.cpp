@@ -107,11 +107,7 @@ Connection* Group::findLine(const ConstDataSlotPtr& source, const ConstDataSlotP
 {
   DataSlotItem* const sourceItem = findItemOf(source);
   const DataSlotItem* const targetItem = findItemOf(target);
-  if (sourceItem)
-    for (Connection* connection : sourceItem->getConnections())
-      if (connection->getSource() == sourceItem && connection->getTarget() == targetItem)
-        return connection;
-  return nullptr;
+  return sourceItem ? sourceItem->findLineTo(targetItem) : nullptr;
 }
 
 void Group::checkDataConnection(const ConstDataSlotPtr& source, const ConstDataSlotPtr& target, Change change)
@@ -120,22 +116,16 @@ void Group::checkDataConnection(const ConstDataSlotPtr& source, const ConstDataS
     return;
   DataSlotItem* const sourceItem = findItemOf(source);
   DataSlotItem* const targetItem = findItemOf(target);
+  mpScene->updateCollectionsLater();
   if (!sourceItem || !targetItem) // whose element has left, with all its lines
     return;
   if (change == proc::Group::CONNECTION_REMOVED)
-    return deleteLine(sourceItem, targetItem);
+    return delete sourceItem->findLineTo(targetItem);
   const auto nameOf = [](const ConstDataSlotPtr& slot) {
     return QString::fromStdString(slot->getParent() + "." + slot->getName());
   };
   if (!sourceItem->hasGuiConnectionTo(targetItem))
     sourceItem->connectTo(targetItem, nameOf(source), nameOf(target))->setSmartMode(isSmart(mpScene));
-}
-
-void Group::deleteLine(GraphicsBase* source, const GraphicsBase* target)
-{
-  for (Connection* connection : source->getConnections())
-    if (connection->getSource() == source && connection->getTarget() == target)
-      return delete connection;
 }
 
 // Triggers
@@ -149,7 +139,7 @@ void Group::checkTriggerConnection(const TriggerPtr& trigger, const TriggerableP
   if (!source || !target)
     return;
   if (!isAdded)
-    return deleteLine(source, target);
+    return delete source->findLineTo(target);
   if (!source->hasGuiConnectionTo(target))
     source->connectTo(target)->setSmartMode(isSmart(mpScene));
 }

@@ -45,6 +45,7 @@ void Group::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)
   connect(addSwitch(&menu, "lock size/position", mGeometryLocked->getValue()), &QAction::toggled, this,
           &Group::setLockGeometry);
   fillColorMenu(menu.addMenu("color"));
+  menu.addAction("show contents in container", this, &Group::openGroupContainer);
   menu.addSeparator();
   fillConnectorMenu(&menu);
   menu.addSeparator();

@@ -2,10 +2,12 @@
 #include "auxiliaries/stringFunctions.h"
 #include "processing/Trigger.h"
 #include "processing/gui/Group.h"
+#include "processing/gui/MissingStepItem.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/View.h"
 #include "processing/gui/describeItems.h"
 #include "processing/gui/layout/ForceDirectedLayout.h"
+#include "processing/gui/missingSteps.h"
 
 #include <QScrollBar>
 
@@ -28,7 +30,7 @@ const ConfigurationNode& childOf(const ConfigurationNode& node, const std::strin
 void Group::lastReadConfigurationChanged()
 {
   const ConfigurationNode& generic = childOf(mGroup->getLastReadConfiguration(), "ui generic");
-  if (generic.empty())
+  if (generic.empty() || (isRootGroup() && !mGroup->isRoot())) // The item of a container has no look.
     return;
   const QPointF place = pos();
   const bool wasCollapsed = isCollapsed();
@@ -47,6 +49,7 @@ void Group::readConfiguration(const ConfigurationNode& node)
     readGeneric(generic);
   ConfigurationNode copy = node;
   restoreElements(copy);
+  showMissingSteps();
   updateCollapsedness();
   if (!mGroup->isRoot())
     return;
@@ -108,6 +111,8 @@ void Group::arrangeInside()
 void Group::readGeneric(const ConfigurationNode& generic)
 {
   GraphicsBase::readConfiguration(generic);
+  if (const auto style = generic.get_optional<std::string>("display style"))
+    setDisplayMode(DisplayMode::type().get(*style).id(), false);
   std::vector<std::string> color;
   lirka::aux::split(generic.get("background color", ""), ",", color);
   if (color.size() == 3)
@@ -140,6 +145,28 @@ void Group::readView(const ConfigurationNode& view)
 }
 
 // Elements
+
+void Group::showMissingSteps()
+{
+  for (MissingStepItem* item : std::exchange(mMissingStepItems, {}))
+    delete item;
+  if (mpScene->getMainScene() != mpScene)
+    return;
+  const ConfigurationNode& places = childOf(mGroup->getLastReadConfiguration(), "ui");
+  for (const auto& [classId, step] : getMissingSteps(*mGroup))
+  {
+    const auto name = step.get<std::string>("name");
+    auto* const item = new MissingStepItem(mGroup, name, classId);
+    mMissingStepItems.emplace_back(item);
+    if (isRootGroup())
+      mpScene->addItem(item);
+    else
+      item->setParentItem(this);
+    for (const auto& [key, entry] : places)
+      if (entry.get("step", "") == name)
+        item->setPos(entry.get("positionX", 0.0), entry.get("positionY", 0.0));
+  }
+}
 
 void Group::restoreElements(ConfigurationNode& node)
 {

@@ -12,6 +12,7 @@
 #include "processing/Step.h"
 #include "processing/auxiliaries/gui/Configurable.h"
 #include "processing/exceptions.h"
+#include "processing/gui/CouplingCollection.h"
 #include "processing/gui/ExperimentDialog.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Ide.h"
@@ -84,6 +85,9 @@ void Ide::setGroup(const GroupItemPtr& item)
   const Scene* const scene = mpProcessingDrawer->getScene();
   connect(scene, &Scene::sceneChanged, this, &Ide::architectureChanged);
   connect(scene, &Scene::elementSelected, this, &Ide::showSelected);
+  connect(scene, &Scene::collectionSelected, mpPropertyTable, [this](const CouplingCollection* collection) {
+    mpPropertyTable->display(collection->getContentsAsConfigurables());
+  });
   item->toggleTriggerColors(mpActionToggleTriggerColor->isChecked());
   mpActionShowHideGrid->setChecked(scene->getSnapToGrid());
   mpActionAutoSnapAll->setEnabled(scene->getSnapToGrid());

@@ -8,6 +8,8 @@
 #include "processing/OwnedData.h"
 #include "processing/Step.h"
 #include "processing/Trigger.h"
+#include "processing/gui/CouplingCollection.h"
+#include "processing/gui/DataSlotItem.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Settings.h"
 #include "processing/gui/StepItem.h"
@@ -266,7 +268,71 @@ QList<QGraphicsItem*> Scene::getSelectedParents() const
     if (!ancestor)
       parents.push_back(item);
   }
-  return parents;
+  return withHidden(parents);
+}
+
+// Elements hidden in connections
+
+void Scene::hideWhenPossible(Connectable* item)
+{
+  if (!std::count(mHiddenItems.begin(), mHiddenItems.end(), item))
+    mHiddenItems.emplace_back(item);
+  updateCollectionsLater();
+}
+
+void Scene::updateCollectionsLater()
+{
+  if (!mHiddenItems.empty() && !std::exchange(mAreCollectionsOutdated, true))
+    QMetaObject::invokeMethod(
+      this, [this] { updateCollections(); }, Qt::QueuedConnection);
+}
+
+std::set<CouplingCollection*> Scene::listCollections() const
+{
+  std::set<CouplingCollection*> collections;
+  for (const Connectable* item : mHiddenItems)
+    if (item && item->getCollection())
+      collections.insert(item->getCollection());
+  return collections;
+}
+
+void Scene::endBrokenCollections()
+{
+  for (CouplingCollection* collection : listCollections())
+    if (!collection->isIntact())
+      delete collection;
+}
+
+void Scene::updateCollections()
+{
+  mAreCollectionsOutdated = true; // so that lines that end now do not ask for this again
+  endBrokenCollections();
+  const auto isDisplayed = [](const Connectable* item) {
+    return !item || item->getDisplayMode() != Connectable::DisplayMode::HIDE_IN_CONNECTIONS;
+  };
+  mHiddenItems.erase(std::remove_if(mHiddenItems.begin(), mHiddenItems.end(), isDisplayed), mHiddenItems.end());
+  for (Connectable* item : mHiddenItems)
+    if (!item->getCollection() && item->isToBeHidden())
+      item->hideInConnections();
+  endBrokenCollections(); // Nobody could reach what is hidden in a line without ends.
+  for (Connectable* item : mHiddenItems)
+    item->updateVisibility();
+  mAreCollectionsOutdated = false;
+}
+
+/// Who means both ends of a line means what it hides.
+Scene::Items Scene::withHidden(const Items& items) const
+{
+  Items all = items;
+  const auto isMeant = [&](const GraphicsBase* end) {
+    const auto* const slot = dynamic_cast<const DataSlotItem*>(end);
+    return slot && items.contains(slot->getOwner());
+  };
+  for (Connectable* item : mHiddenItems)
+    if (const CouplingCollection* const line = item ? item->getCollection() : nullptr;
+        line && isMeant(line->getSource()) && isMeant(line->getTarget()) && !items.contains(item))
+      all.push_back(item);
+  return all;
 }
 
 // Creating elements
@@ -303,7 +369,10 @@ void Scene::itemSelected()
   for (QGraphicsItem* item : selected)
     if (auto* const base = dynamic_cast<GraphicsBase*>(item))
       base->updateResizeHandles(selected.size() == 1);
-  Q_EMIT elementSelected(selected.size() == 1 ? dynamic_cast<Element*>(selected.first()) : nullptr);
+  QGraphicsItem* const only = selected.size() == 1 ? selected.first() : nullptr;
+  Q_EMIT elementSelected(dynamic_cast<Element*>(only));
+  if (const auto* const collection = dynamic_cast<const CouplingCollection*>(only))
+    Q_EMIT collectionSelected(collection);
 }
 
 void Scene::selectAll()

@@ -51,6 +51,10 @@ public:
 
   const GroupItemPtr& getRootGroup() const { return mRootGroup; }
   void setGroup(const GroupItemPtr& root) { mRootGroup = root; }
+  /// For a scene that shows one group of an architecture. All edits work on the scene of the architecture, which
+  /// outlives this one.
+  void setMainScene(Scene* scene) { mMainScene = scene; }
+  Scene* getMainScene() { return mMainScene ? mMainScene->getMainScene() : this; }
 
   // Items. An item is known from these calls until its own destructor removes it.
   void addProcessingStep(const StepPtr& step, const QPointF& position);
@@ -88,8 +92,15 @@ public:
   std::vector<Connectable*> getConnectableItems() const;
   /// By the path of a group and the names of two slots in it, with those of their elements; null when there is none.
   Connection* findLine(const std::string& groupPath, const std::string& source, const std::string& target) const;
-  /// The selected items that lie in no other selected one.
+  /// The selected items that lie in no other selected one, and what is hidden in lines between them.
   QList<QGraphicsItem*> getSelectedParents() const;
+
+  // Elements hidden in connections
+  /// Hides the item in a line whenever its connections allow that, until it is to be displayed otherwise.
+  void hideWhenPossible(Connectable* item);
+  /// Once the change that is being made is complete
+  void updateCollectionsLater();
+  void updateCollections();
 
   // Editing
   /// Shows a dialog, and returns null, when that fails.
@@ -99,7 +110,8 @@ public:
   /// Makes what a line between two items stands for; with a connector, a small group between two slots.
   void createConnection(GraphicsBase* source, GraphicsBase* target, bool withConnector);
   void deleteSelectedElements(bool skipConfirmation);
-  void deleteElements(const QList<QGraphicsItem*>& items, bool skipConfirmation);
+  /// With what is hidden between them
+  void deleteElements(const QList<QGraphicsItem*>& chosen, bool skipConfirmation);
   void selectAll();
   void selectNone();
   void snapAllItemsToGrid();
@@ -110,8 +122,12 @@ public:
 
 Q_SIGNALS:
   void sceneChanged();
+  /// It has another place or size than before.
+  void itemPlaced(const GraphicsBase* item);
   /// Null when none or several are selected.
   void elementSelected(Element* element);
+  /// Follows the signal above.
+  void collectionSelected(const CouplingCollection* collection);
 
 public Q_SLOTS:
   void itemSelected();
@@ -137,6 +153,9 @@ private:
   QBrush plainBackground() const;
   void enter(const proc::Element* element, Element* item);
   void leave(const proc::Element* element);
+  std::set<CouplingCollection*> listCollections() const;
+  void endBrokenCollections();
+  Items withHidden(const Items& items) const;
   /// The names of a path from below this scene's root group on; throws when the path leads elsewhere.
   std::vector<std::string> namesOf(const std::string& path) const;
 
@@ -174,6 +193,7 @@ private:
   TRIGGER_CONNECTION_MODE mTriggerDisplayMode = TRIGGER_CONNECTIONS_SHOWN;
   QString mModeText;
   GroupItemPtr mRootGroup;
+  QPointer<Scene> mMainScene; // null when it is this one
   View* const mView;
   QMainWindow* mMainWindow;
   bool mSnapsToGrid;
@@ -182,6 +202,8 @@ private:
 
   std::map<const proc::Element*, Element*> mElementMap;
   std::vector<StickyNote*> mStickyNotes;
+  std::vector<QPointer<Connectable>> mHiddenItems;
+  bool mAreCollectionsOutdated = false;
 
   QGraphicsLineItem* mLine = nullptr; // a child of its source
   GraphicsBase* mLineSource = nullptr;

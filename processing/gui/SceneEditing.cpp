@@ -6,12 +6,14 @@
 #include "processing/gui/ConnectionAnchor.h"
 #include "processing/gui/DataSlotItem.h"
 #include "processing/gui/Group.h"
+#include "processing/gui/MissingStepItem.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/Settings.h"
 #include "processing/gui/View.h"
 #include "processing/gui/showException.h"
 #include "processing/undoRedo/commands/CreateDeleteConnection.h"
 #include "processing/undoRedo/commands/CreateDeleteElement.h"
+#include "processing/undoRedo/commands/DeleteMissingStep.h"
 
 #include <QClipboard>
 #include <QFileDialog>
@@ -64,8 +66,9 @@ QList<QGraphicsItem*> listPresent(const QList<QGraphicsItem*>& items, const QGra
 }
 }
 
-void Scene::deleteElements(const Items& items, bool skipConfirmation)
+void Scene::deleteElements(const Items& chosen, bool skipConfirmation)
 {
+  const Items items = withHidden(chosen);
   if (!skipConfirmation)
   {
     if (confirmDeletion(items))
@@ -76,6 +79,8 @@ void Scene::deleteElements(const Items& items, bool skipConfirmation)
   for (QGraphicsItem* item : items)
     if (auto* const connection = dynamic_cast<Connection*>(item); connection && connection->isDeleteable())
       commands.push_back(std::make_unique<CreateDeleteConnection>(connection, false, false));
+    else if (const auto* const missing = dynamic_cast<const MissingStepItem*>(item))
+      commands.push_back(std::make_unique<DeleteMissingStep>(*missing, this));
   if (const std::vector<const Element*> elements = listOutermost(items); !elements.empty())
     commands.push_back(std::make_unique<CreateDeleteElement>(elements, this));
   const undoRedo::Macro macro("Deleted selected Elements");
@@ -113,7 +118,8 @@ void Scene::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)
   menu.addAction("link group from file ...", [this] { importGroup(true); });
   menu.addAction("import step from file ...", [this] { importStep(); });
   menu.addSeparator();
-  menu.addAction("add sticky note", [this] { addStickyNote(); });
+  menu.addAction("add sticky note", [this] { addStickyNote(); })
+    ->setEnabled(!mMainScene); // Files keep only those of the whole architecture.
   menu.addAction("copy coordinates", [this] {
     QGuiApplication::clipboard()->setText(QString("%1, %2").arg(mLastMousePosition.x()).arg(mLastMousePosition.y()));
   });

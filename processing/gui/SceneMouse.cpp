@@ -12,6 +12,7 @@
 #include "processing/undoRedo/commands/CreateDeleteConnection.h"
 #include "processing/undoRedo/commands/MoveElement.h"
 
+#include <QGraphicsProxyWidget>
 #include <QGraphicsSceneMouseEvent>
 #include <QToolTip>
 
@@ -26,6 +27,8 @@ void Scene::mousePressEvent(QGraphicsSceneMouseEvent* event)
   if (event->button() != Qt::LeftButton || isHandScrolling())
     return QGraphicsScene::mousePressEvent(event);
   const Items under = items(event->scenePos());
+  if (!under.isEmpty() && dynamic_cast<QGraphicsProxyWidget*>(under.first())) // which covers what lies below it
+    return QGraphicsScene::mousePressEvent(event);
   if (mMode == MODE_MOVE_OUTPUT_SLOTS && under.size() < 2)
     mMode = MODE_SELECT;
   if (mMode == MODE_SELECT && beginLine(under))

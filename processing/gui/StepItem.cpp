@@ -107,14 +107,19 @@ void StepItem::updateStepState()
 
 // Drawing
 
+void StepItem::sizeChanged()
+{
+  Connectable::sizeChanged();
+  displayModeChanged();
+}
+
 void StepItem::displayModeChanged() { setIconBounds(getContentsPadding(), 0, M_ICON_SIZE); }
 
 void StepItem::paint(QPainter* painter, const QStyleOptionGraphicsItem* option, QWidget* widget)
 {
   paintFrame(painter, option, widget);
   constexpr double READABLE = 0.25;
-  if (getDisplayMode() != DisplayMode::ICON_AND_TEXT
-      || QStyleOptionGraphicsItem::levelOfDetailFromTransform(painter->worldTransform()) < READABLE)
+  if (!showsText() || QStyleOptionGraphicsItem::levelOfDetailFromTransform(painter->worldTransform()) < READABLE)
     return;
   painter->save();
   const double padding = getContentsPadding();

@@ -16,6 +16,7 @@ public:
   StepPtr getStep() const { return mStep; }
   bool hasGuiConnection(const std::string& output, const StepItem* other, const std::string& input) const;
 
+  void sizeChanged() override;
   void updateToolTip() override;
   void readConfiguration(const lirka::aux::ConfigurationNode& node) override;
   void writeConfiguration(lirka::aux::ConfigurationNode& node) const override;
@@ -31,7 +32,8 @@ protected:
   void displayModeChanged() override;
 
 private:
-  double getContentsPadding() const { return getDisplayMode() == DisplayMode::ICON_ONLY ? 0 : 5; }
+  double getContentsPadding() const { return showsText() ? 5 : 0; }
+  bool showsText() const { return width() > M_ICON_SIZE; }
   void fillActionsMenu(QMenu* menu);
   void openActionsDock();
   QString measurementRow(unsigned int id) const;

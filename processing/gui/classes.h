@@ -27,10 +27,12 @@ namespace lirka::proc::gui
 class CommentWidget;
 class Connectable;
 class Connection;
+class CouplingCollection;
 class DataSlotItem;
 class Element;
 class GraphicsBase;
 class Group;
+class MissingStepItem;
 class RecorderWidget;
 class ResizeHandle;
 class Scene;

@@ -11,6 +11,7 @@
 #include "processing/gui/StepItem.h"
 #include "processing/gui/StickyNote.h"
 #include "processing/gui/describeItems.h"
+#include "processing/gui/missingSteps.h"
 
 #include <boost/property_tree/json_parser.hpp>
 #include <sstream>
@@ -42,6 +43,7 @@ ConfigurationNode describeGroup(const Element& item)
   ConfigurationNode node;
   item.getElement()->writeConfiguration(node);
   item.writeConfiguration(node);
+  addMissingSteps(dynamic_cast<proc::Group&>(*item.getElement()), node);
   putScenePosition(node.find("ui generic")->second, item);
   return node;
 }

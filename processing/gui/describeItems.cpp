@@ -72,7 +72,7 @@ ConfigurationNode describe(const Connection& line)
 {
   const auto* const source = dynamic_cast<const DataSlotItem*>(line.getSource());
   const auto* const target = dynamic_cast<const DataSlotItem*>(line.getTarget());
-  if (!source || !target || line.getConnectionAnchorPoints().empty())
+  if (!source || !target || !line.isSourceTargetSlotNameValid() || line.getConnectionAnchorPoints().empty())
     return {};
   ConfigurationNode node = describeEnds(*source->getSlot(), *target->getSlot());
   node.add_child("anchors", describeAnchors(line));

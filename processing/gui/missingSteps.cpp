@@ -1,6 +1,7 @@
 #include "processing/gui/missingSteps.h"
 
 #include "processing/Group.h"
+#include "processing/exceptions.h"
 
 namespace lirka::proc::gui
 {
@@ -106,10 +107,15 @@ void keepMissingSteps(proc::Group& group)
   for (const auto& step : childOf(read, "steps"))
     if (const std::string name = step.second.get("name", ""); !name.empty() && !group.contains(name))
       missing.push_back(step);
-  read.push_back({MISSING, missing});
+  madeChildOf(read, MISSING) = missing;
   for (const GroupPtr& inner : group.findAll<proc::Group>())
     if (!inner->isLinked()) // whose own file keeps them
       keepMissingSteps(*inner);
+}
+
+ConfigurationNode& getMissingSteps(proc::Group& group)
+{
+  return madeChildOf(group.getLastReadConfiguration(), MISSING);
 }
 
 void addMissingSteps(proc::Group& group, ConfigurationNode& node)
@@ -122,5 +128,39 @@ void addMissingSteps(proc::Group& group, ConfigurationNode& node)
     if (const auto inner = group.contains(name) ? group.getElementAs<proc::Group>(GroupPath(name)) : GroupPtr();
         inner && !inner->isLinked())
       addMissingSteps(*inner, content);
+}
+
+void writeWithMissingSteps(const ElementPtr& element, ConfigurationNode& node)
+{
+  element->writeConfiguration(node);
+  if (const auto group = boost::dynamic_pointer_cast<proc::Group>(element))
+    addMissingSteps(*group, node);
+}
+
+namespace
+{
+bool hasMissingSteps(proc::Group& group)
+{
+  const auto groups = group.findAll<proc::Group>();
+  return !getMissingSteps(group).empty()
+         || std::any_of(groups.begin(), groups.end(), [](const GroupPtr& inner) { return hasMissingSteps(*inner); });
+}
+}
+
+void readWithMissingSteps(const ElementPtr& element, const ConfigurationNode& node)
+{
+  const auto group = boost::dynamic_pointer_cast<proc::Group>(element);
+  if (!group)
+    return element->readConfiguration(node);
+  try
+  {
+    group->readConfiguration(node);
+  }
+  catch (const ArchitectureLoadingException&)
+  {
+    keepMissingSteps(*group);
+    if (!hasMissingSteps(*group)) // of which users know since they opened the file
+      throw;
+  }
 }
 }

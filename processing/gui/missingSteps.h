@@ -11,6 +11,13 @@ namespace lirka::proc::gui
 /// Call this when the group has been read from a file.
 void keepMissingSteps(proc::Group& group);
 
+/// Those of one group, by the ids of their classes.
+boost::property_tree::ptree& getMissingSteps(proc::Group& group);
+
 /// Adds them to what is written of the group, with their places, connections and triggers.
 void addMissingSteps(proc::Group& group, boost::property_tree::ptree& node);
+
+/// For copies and edits, which make elements anew: these write and read one with such steps in it, if it is a group.
+void writeWithMissingSteps(const ElementPtr& element, boost::property_tree::ptree& node);
+void readWithMissingSteps(const ElementPtr& element, const boost::property_tree::ptree& node);
 }

@@ -42,7 +42,7 @@ gui::Scene* sceneOf(const QObject* mainWindow)
 }
 }
 
-UndoCommand::UndoCommand(gui::Scene* scene) : mScene(scene) {}
+UndoCommand::UndoCommand(gui::Scene* scene) : mScene(scene ? scene->getMainScene() : nullptr) {}
 
 bool UndoCommand::isRunning() { return runningCommands > 0; }
 

@@ -76,9 +76,8 @@ void CreateDeleteConnection::apply(bool create) const
 
 void CreateDeleteConnection::disconnect(GraphicsBase* source, GraphicsBase* target)
 {
-  for (gui::Connection* line : source->getConnections())
-    if (line->getSource() == source && line->getTarget() == target)
-      return line->disconnectUnderlying();
+  if (gui::Connection* const line = source->findLineTo(target))
+    return line->disconnectUnderlying();
   auto* const output = dynamic_cast<DataSlotItem*>(source);
   auto* const input = dynamic_cast<DataSlotItem*>(target);
   if (output && input) // whose line leads through groups

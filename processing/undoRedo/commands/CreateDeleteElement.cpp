@@ -8,6 +8,7 @@
 #include "processing/elementNames.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Scene.h"
+#include "processing/gui/missingSteps.h"
 
 namespace lirka::proc::undoRedo::commands
 {
@@ -82,7 +83,7 @@ void CreateDeleteElement::create(Entry& entry)
   if (!element)
     return setObsolete(mCreates);
   if (!entry.element.empty())
-    element->readConfiguration(entry.element);
+    gui::readWithMissingSteps(element, entry.element);
   if (const auto connectable = boost::dynamic_pointer_cast<Connectable>(element); connectable && !entry.data.empty())
     connectable->readData(entry.data);
   if (gui::Element* const item = scene->getGraphicsItemFor(element); item && !entry.item.empty())
@@ -113,7 +114,7 @@ void CreateDeleteElement::keep(Entry& entry, const gui::Element& item)
 {
   for (lirka::aux::ConfigurationNode* node : {&entry.element, &entry.data, &entry.item})
     node->clear();
-  item.getElement()->writeConfiguration(entry.element);
+  gui::writeWithMissingSteps(item.getElement(), entry.element);
   if (const auto connectable = boost::dynamic_pointer_cast<const Connectable>(item.getElement()))
     connectable->writeData(entry.data);
   item.writeConfiguration(entry.item);

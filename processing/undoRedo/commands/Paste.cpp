@@ -5,6 +5,7 @@
 #include "processing/gui/Scene.h"
 #include "processing/gui/StickyNote.h"
 #include "processing/gui/describeItems.h"
+#include "processing/gui/missingSteps.h"
 
 #include <boost/property_tree/json_parser.hpp>
 #include <sstream>
@@ -92,7 +93,7 @@ void Paste::paste(const std::string& classId, Node element, Node look)
     return;
   mNames[name] = pasted->getName();
   element.put("name", pasted->getName());
-  pasted->readConfiguration(element);
+  gui::readWithMissingSteps(pasted, element);
   if (look.count("step"))
     look.put("step", pasted->getName());
   gui::Element* const item = scene()->getGraphicsItemFor(pasted);

@@ -1,11 +1,17 @@
 #include "processing/gui/Scene.h"
 
+#include "processing/exceptions.h"
 #include "processing/gui/Connection.h"
 #include "processing/gui/ConnectionAnchor.h"
+#include "processing/gui/CouplingCollection.h"
+#include "processing/gui/GroupContainerItem.h"
+#include "processing/gui/GroupWidget.h"
+#include "processing/gui/MissingStepItem.h"
 #include "processing/gui/StepItem.h"
 #include "processing/gui/StickyNote.h"
 #include "processing/gui/copySelection.h"
 #include "processing/gui/describeItems.h"
+#include "processing/undoRedo/commands/CreateDeleteConnection.h"
 #include "processing/undoRedo/commands/Paste.h"
 #include "tests/processing/gui/SceneFixture.h"
 
@@ -13,6 +19,8 @@
 #include <QScrollBar>
 #include <QSvgRenderer>
 #include <QTemporaryDir>
+#include <boost/property_tree/json_parser.hpp>
+#include <fstream>
 #include <gtest/gtest.h>
 
 using namespace lirka::proc;
@@ -392,4 +400,156 @@ TEST_F(SceneTest, exportsAllThatItShows)
   const QPointF corner = item("source")->scenePos() + QPointF(4, 4);
   EXPECT_EQ(QColor(Qt::red), picture.pixelColor((corner - area.topLeft()).toPoint()));
   EXPECT_ANY_THROW(scene()->exportSvg(folder.filePath("missing/canvas.svg")));
+}
+
+namespace
+{
+/// Hides what lies between the source and the sum.
+class HiddenElementsTest : public SceneFixture
+{
+protected:
+  HiddenElementsTest()
+  {
+    for (const std::string name : {"first", "second"})
+    {
+      root()->create("lirka.processing.StaticGain", name);
+      item(name)->setPos(100, 200);
+      item(name)->setDisplayMode(gui::Connectable::DisplayMode::HIDE_IN_CONNECTIONS, true);
+    }
+  }
+
+  std::string slot(const std::string& name, unsigned int role) const
+  {
+    return name + "." + item(name)->getSlotItems(role).begin()->first;
+  }
+  void connect(const std::string& source, const std::string& target)
+  {
+    root()->connectSlots(slot(source, DataRole::OUTPUT), slot(target, DataRole::INPUT));
+    QApplication::processEvents();
+  }
+  void connectAll()
+  {
+    connect("source", "first");
+    connect("second", "sum");
+    connect("first", "second");
+  }
+  /// Between the source and the sum; null unless it is the only one.
+  gui::CouplingCollection* line() const
+  {
+    std::vector<gui::CouplingCollection*> lines;
+    for (QGraphicsItem* item : scene()->items())
+      if (auto* const line = dynamic_cast<gui::CouplingCollection*>(item))
+        lines.push_back(line);
+    return lines.size() == 1 && lines[0]->getSource() == output() && lines[0]->getTarget() == input() ? lines[0]
+                                                                                                      : nullptr;
+  }
+};
+}
+
+TEST_F(HiddenElementsTest, shareOneLine)
+{
+  EXPECT_TRUE(item("first")->isVisible());
+  connectAll();
+  ASSERT_TRUE(line());
+  EXPECT_EQ((std::vector<std::string>{"first", "second"}),
+            (std::vector<std::string>{line()->getContents()[0]->getName(), line()->getContents()[1]->getName()}));
+  EXPECT_FALSE(item("first")->isVisible() || item("second")->isVisible());
+  line()->unhideContents();
+  QApplication::processEvents();
+  EXPECT_FALSE(line());
+  EXPECT_TRUE(item("first")->isVisible() && item("second")->isVisible());
+  EXPECT_TRUE(output()->getConnections().front()->isVisible());
+}
+
+TEST_F(HiddenElementsTest, areSeenWhileTheyLeadNowhere)
+{
+  connectAll();
+  scene()->deleteElements({item("sum")}, true);
+  QApplication::processEvents();
+  EXPECT_TRUE(item("second")->isVisible());
+  stack.undo();
+  QApplication::processEvents();
+  EXPECT_TRUE(line());
+  EXPECT_FALSE(item("first")->isVisible() || item("second")->isVisible());
+}
+
+TEST_F(HiddenElementsTest, goWithBothEndsOfTheirLine)
+{
+  connectAll();
+  scene()->selectAll();
+  const std::string copied = gui::copySelection(*scene());
+  scene()->deleteSelectedElements(true);
+  EXPECT_TRUE(root()->getElements().empty());
+  undoRedo::push(std::make_unique<undoRedo::commands::Paste>(copied, root(), QPointF(300, 300), scene()));
+  EXPECT_EQ(4, root()->getElements().size());
+  EXPECT_EQ(3, root()->getDataConnections().size());
+}
+
+TEST_F(HiddenElementsTest, showsAConnectorOnlyAsALine)
+{
+  undoRedo::push(std::make_unique<undoRedo::commands::CreateDeleteConnection>(output(), input(), true, true));
+  QApplication::processEvents();
+  ASSERT_TRUE(line());
+  EXPECT_TRUE(line()->canShowContentsInWindow());
+  EXPECT_FALSE(item("connector")->isVisible());
+}
+
+TEST_F(SceneTest, editsAGroupInItsContainerAsInTheArchitecture)
+{
+  root()->create("lirka.processing.Group", "inner");
+  const auto inner = root()->getElementAs<Group>(GroupPath("inner"));
+  inner->create("lirka.processing.steps.Sum", "other");
+  item("inner.other")->setPos(42, 70);
+  auto* const container = new gui::GroupContainerItem(dynamic_cast<gui::Group*>(item("inner")));
+  scene()->addItem(container);
+  gui::Scene* const shown = container->getGroupWidget()->getGroup()->getScene();
+  gui::Element* const twin = shown->getElementByFullPath("inner.other");
+  ASSERT_TRUE(twin);
+  EXPECT_EQ(QPointF(42, 70), twin->pos());
+  twin->setPos(84, 140);
+  EXPECT_EQ(QPointF(84, 140), item("inner.other")->pos()) << "Only this place is saved.";
+  shown->deleteElements({twin}, true);
+  EXPECT_EQ(nullptr, item("inner.other"));
+  delete container;
+  stack.undo();
+  ASSERT_TRUE(item("inner.other"));
+  EXPECT_EQ(QPointF(84, 140), item("inner.other")->pos());
+}
+
+TEST_F(SceneTest, keepsStepsWhoseClassesAreMissing)
+{
+  const QTemporaryDir folder;
+  const lirka::aux::Path file((folder.path() + "/model.json").toStdString());
+  std::ofstream(file.toString()) << R"({"meta": {"format": "1"}, "name": "root", "groups": {"inner": {"name": "inner",
+    "steps": {"plugin.Absent": {"name": "lost", "gain": "3"}, "lirka.processing.steps.Sum": {"name": "adder"}},
+    "connections": {"": {"source": "lost.out", "target": "adder.terms"}},
+    "ui": {"": {"type": "step", "step": "lost", "positionX": "14", "positionY": "28"}}}}})";
+  EXPECT_THROW(rootItem->readJson(file), ArchitectureLoadingException);
+  const auto described = [&] {
+    std::ostringstream text;
+    write_json(text, rootItem->describeArchitecture());
+    return text.str();
+  };
+  const std::string before = described();
+  ASSERT_NE(std::string::npos, before.find("plugin.Absent"));
+  scene()->deleteElements({item("inner")}, true);
+  stack.undo();
+  EXPECT_EQ(before, described());
+
+  item("inner")->setSelected(true);
+  const std::string copied = gui::copySelection(*scene());
+  undoRedo::push(std::make_unique<undoRedo::commands::Paste>(copied, root(), QPointF(300, 300), scene()));
+  const std::string twice = described();
+  EXPECT_NE(twice.find("plugin.Absent"), twice.rfind("plugin.Absent"));
+  stack.undo();
+
+  const QList<QGraphicsItem*> inside = item("inner")->childItems();
+  const auto lost = std::find_if(inside.begin(), inside.end(),
+                                 [](QGraphicsItem* child) { return dynamic_cast<gui::MissingStepItem*>(child); });
+  ASSERT_NE(inside.end(), lost);
+  EXPECT_EQ(QPointF(14, 28), (*lost)->pos());
+  scene()->deleteElements({*lost}, true);
+  EXPECT_EQ(std::string::npos, described().find("lost"));
+  stack.undo();
+  EXPECT_EQ(before, described());
 }

@@ -25,6 +25,7 @@ public:
   UndoTest()
   {
     root()->create("lirka.dynamics.NeuralField", "field"); // With it comes the thread that stays when all fields go.
+    hideInConnections();
     if (GetParam() % 2)
       root()->startTriggers(true);
   }
@@ -63,6 +64,13 @@ public:
                                                      "lirka.dynamics.NeuralField", "lirka.processing.Group"};
     undoRedo::push(
       std::make_unique<CreateDeleteElement>(oneOf(classes), someGroup(), scene(), QPointF(random(500), random(500))));
+    hideInConnections();
+  }
+  void hideInConnections() const
+  {
+    for (gui::StepItem* item : items<gui::StepItem>())
+      if (item->getNumberOfSlotsFor(DataRole::INPUT) == 1 && item->getNumberOfSlotsFor(DataRole::OUTPUT) == 1)
+        item->setDisplayMode(gui::Connectable::DisplayMode::HIDE_IN_CONNECTIONS, true);
   }
   void connect()
   {
@@ -127,6 +135,7 @@ TEST_P(UndoTest, bringsBackEveryStateOfAnArchitecture)
   for (int i = 0; i < 60; ++i)
   {
     (this->*oneOf(edits))();
+    QApplication::processEvents();
     if (stack.count() == static_cast<int>(states.size()))
       states.push_back(state());
   }

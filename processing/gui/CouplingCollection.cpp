@@ -1,0 +1,183 @@
+#include "processing/gui/CouplingCollection.h"
+
+#include "processing/DataConnection.h"
+#include "processing/ExternalData.h"
+#include "processing/Group.h"
+#include "processing/OwnedData.h"
+#include "processing/gui/DataSlotItem.h"
+#include "processing/gui/Group.h"
+#include "processing/gui/GroupContainerItem.h"
+#include "processing/gui/Scene.h"
+#include "processing/gui/StepItem.h"
+
+#include <QGraphicsSceneContextMenuEvent>
+#include <QMenu>
+
+namespace lirka::proc::gui
+{
+namespace
+{
+DataConnectionPtr onlyConnectionOf(const ConnectablePtr& member, unsigned int role)
+{
+  const auto slot_list = member->getOrderedDataSlots(role);
+  LIRKA_ASSERT(slot_list.size() == 1);
+  const auto& connections = slot_list.front()->getDataConnections();
+  LIRKA_ASSERT(connections.size() == 1);
+  return connections.front();
+}
+}
+
+CouplingCollection::CouplingCollection(Scene* scene) : mpScene(scene)
+{
+  LIRKA_ASSERT(this->mpScene);
+  setBaseLineWidth(7);
+}
+
+CouplingCollection::~CouplingCollection()
+{
+  for (const ConnectablePtr& member : getContents())
+    if (Connectable* const item = itemOf(member); item && item->getCollection() == this)
+      item->setCollection(nullptr);
+  mpScene->updateCollectionsLater(); // Some of them may be hidden in other lines.
+}
+
+// The elements
+
+Connectable* CouplingCollection::itemOf(const ConnectablePtr& member) const
+{
+  return dynamic_cast<Connectable*>(mpScene->getGraphicsItemFor(member));
+}
+
+void CouplingCollection::hide(const ConnectablePtr& member)
+{
+  if (Connectable* const item = itemOf(member))
+    item->setCollection(this);
+}
+
+void CouplingCollection::append(const ConnectablePtr& member, bool updateEnds)
+{
+  mComponents.emplace_back(member);
+  hide(member);
+  if (updateEnds)
+    updateSourceAndTargetSlots();
+}
+
+void CouplingCollection::prepend(const ConnectablePtr& member, bool updateEnds)
+{
+  mComponents.emplace_front(member);
+  hide(member);
+  if (updateEnds)
+    updateSourceAndTargetSlots();
+}
+
+void CouplingCollection::append(const CouplingCollection* other, bool updateEnds)
+{
+  for (const ConnectablePtr& member : other->getContents())
+    append(member, false);
+  if (updateEnds)
+    updateSourceAndTargetSlots();
+}
+
+CouplingCollection::Members CouplingCollection::getContents() const
+{
+  Members members;
+  for (const auto& component : mComponents)
+    if (const ConnectablePtr member = component.lock())
+      members.push_back(member);
+  return members;
+}
+
+std::vector<lirka::aux::ConfigurablePtr> CouplingCollection::getContentsAsConfigurables() const
+{
+  const Members members = getContents();
+  return {members.begin(), members.end()};
+}
+
+bool CouplingCollection::isIntact() const
+{
+  const Members members = getContents();
+  for (size_t i = 0; i < members.size(); ++i)
+  {
+    const Connectable* const item = itemOf(members[i]);
+    if (!item || item->getCollection() != this || !item->isToBeHidden())
+      return false;
+    if (i > 0 && onlyConnectionOf(members[i], DataRole::INPUT)->lockSource()->getParentPtr() != members[i - 1].get())
+      return false;
+  }
+  return members.size() == mComponents.size() && getSource() && getTarget() && getSource() == findSourceSlot()
+         && getTarget() == findTargetSlot();
+}
+
+// The ends
+
+DataConnectionPtr CouplingCollection::getConnection(unsigned int end) const
+{
+  LIRKA_ASSERT(end < 2);
+  return end == 0 ? onlyConnectionOf(mComponents.front().lock(), DataRole::INPUT)
+                  : onlyConnectionOf(mComponents.back().lock(), DataRole::OUTPUT);
+}
+
+namespace
+{
+/// Connectors have no items of their own; that of their group knows their slots.
+DataSlotItem* findItemOf(const ConstDataSlotPtr& slot, const Scene& scene)
+{
+  const Group* const group = slot ? scene.getGroupFor(slot->getParentPtr()->getGroup()) : nullptr;
+  return group ? group->findItemOf(slot) : nullptr;
+}
+}
+
+DataSlotItem* CouplingCollection::findSourceSlot() const
+{
+  return mComponents.empty() ? nullptr : findItemOf(getConnection(0)->lockSource(), *mpScene);
+}
+
+DataSlotItem* CouplingCollection::findTargetSlot() const
+{
+  return mComponents.empty() ? nullptr : findItemOf(getConnection(1)->lockTarget(), *mpScene);
+}
+
+void CouplingCollection::updateSourceAndTargetSlots() { setSourceAndTarget(findSourceSlot(), findTargetSlot()); }
+
+// Menu
+
+bool CouplingCollection::containsSingleGroup() const
+{
+  return mComponents.size() == 1 && boost::dynamic_pointer_cast<proc::Group>(mComponents.front().lock());
+}
+
+GroupPtr CouplingCollection::getSingleGroup() const
+{
+  LIRKA_ASSERT(this->mComponents.size() == 1);
+  return boost::dynamic_pointer_cast<proc::Group>(mComponents.front().lock());
+}
+
+void CouplingCollection::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)
+{
+  QMenu menu;
+  menu.addAction("un-hide contents", this, &CouplingCollection::unhideContents);
+  menu.addAction("show contents in container", this, &CouplingCollection::showContentsInWindow)
+    ->setEnabled(canShowContentsInWindow());
+  menu.exec(event->screenPos());
+  event->accept();
+}
+
+/// The scene then ends the line.
+void CouplingCollection::unhideContents()
+{
+  for (const ConnectablePtr& member : getContents())
+    if (Connectable* const item = itemOf(member))
+      item->resetDisplayMode(dynamic_cast<StepItem*>(item) != nullptr); // Groups keep their size.
+  mpScene->emitSceneChanged();
+}
+
+void CouplingCollection::showContentsInWindow()
+{
+  if (!canShowContentsInWindow())
+    return;
+  if (Group* const item = mpScene->getGroupFor(getSingleGroup()))
+    item->openGroupContainer();
+}
+}
+
+#include "processing/gui/moc_CouplingCollection.cpp"

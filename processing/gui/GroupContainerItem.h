@@ -1,0 +1,24 @@
+#pragma once
+
+#include "processing/gui/WidgetContainerItem.h"
+
+namespace lirka::proc::gui
+{
+class GroupWidget;
+
+/// Shows what a group holds on the canvas beside it, until the group goes.
+class GroupContainerItem : public WidgetContainerItem
+{
+  Q_OBJECT
+
+public:
+  explicit GroupContainerItem(Group* group);
+
+  GroupWidget* getGroupWidget() const { return mGroupWidget; }
+
+private:
+  void groupNameChanged();
+
+  GroupWidget* const mGroupWidget;
+};
+}
