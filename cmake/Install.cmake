@@ -5,6 +5,7 @@ install(TARGETS ${programs} DESTINATION bin)
 install(TARGETS lirkadependencies ${libraries} EXPORT LirkaTargets DESTINATION bin)
 install(DIRECTORY resources/ DESTINATION Lirka_Resources)
 install(DIRECTORY DESTINATION Lirka_Plugins)
+install(FILES tools/plot_recording.py DESTINATION tools)
 
 # A plug-in finds all it needs by find_package(Lirka) and links Lirka::lirkaproc.
 install(DIRECTORY auxiliaries units processing dynamics devices testingUtilities

@@ -55,6 +55,7 @@ endif()
 
 file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/Lirka_Plugins ${CMAKE_BINARY_DIR}/Lirka_Tests)
 file(CREATE_LINK ${CMAKE_SOURCE_DIR}/resources ${CMAKE_BINARY_DIR}/Lirka_Resources SYMBOLIC)
+file(CREATE_LINK ${CMAKE_SOURCE_DIR}/tools ${CMAKE_BINARY_DIR}/tools SYMBOLIC)
 
 cmake_host_system_information(RESULT LIRKA_BUILD_HOST QUERY HOSTNAME)
 configure_file(auxiliaries/buildFacts.h.in ${CMAKE_BINARY_DIR}/generated/buildFacts.h @ONLY)

@@ -95,6 +95,15 @@ void LoopedTrigger::processQuit()
   Q_EMIT triggerStopped();
 }
 
+void LoopedTrigger::startHasFailed()
+{
+  LoopedThread::startHasFailed();
+  processQuit();
+  updateEditableStepSize(aux::globalClock()->getLoopMode());
+}
+
+bool LoopedTrigger::isActive() const { return mLead->isActive(); }
+
 // Listeners
 
 bool LoopedTrigger::canTrigger(TriggerablePtr listener, std::string& reason) const

@@ -26,6 +26,8 @@ public:
   /// Start and stop the listeners; called around the thread's run and by the trigger stepper.
   void prepareStart();
   void processQuit();
+  /// Whether the listeners are started.
+  bool isActive() const;
 
   bool startWithAll() const;
   /// The step times of the last cycles; a copy, since the thread goes on.
@@ -51,6 +53,7 @@ private Q_SLOTS:
   void stepSizeManagementChanged();
 
 private:
+  void startHasFailed() override;
   using Trigger::removeListener;
   void addListener(TriggerablePtr listener) override;
   void removeListener(Triggerable* listener) override;

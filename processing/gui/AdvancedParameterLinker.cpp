@@ -63,7 +63,7 @@ AdvancedParameterLinker::AdvancedParameterLinker(const GroupPtr& group, QWidget*
     mpRemoveButton(new QPushButton("-")),
     mpLinkParameters(new lirka::proc::aux::gui::Configurable)
 {
-  setWindowTitle("Parameter linking");
+  setWindowTitle("Parameter linking[*]");
   resize(900, 500);
   auto* const layout = new QHBoxLayout(this);
   layout->addLayout(buildTree(), 3);
@@ -102,6 +102,8 @@ QLayout* AdvancedParameterLinker::buildEditors()
   auto* const layout = new QVBoxLayout;
   layout->addLayout(form);
   layout->addWidget(mpLinkParameters, 1);
+  connect(mpLinkParameters, &lirka::proc::aux::gui::Configurable::settingsChanged, this,
+          [this] { setWindowModified(true); });
   return layout;
 }
 
@@ -258,6 +260,7 @@ void AdvancedParameterLinker::linkInfoChanged()
   if (target.element)
     info->targetElement = target.element == group ? nullptr : target.element;
   showTexts(mpLinkTree->selectedItems().first(), *info);
+  setWindowModified(true);
 }
 
 void AdvancedParameterLinker::addLinkClicked()
@@ -269,11 +272,15 @@ void AdvancedParameterLinker::addLinkClicked()
   group->addParameterLink(
     nullptr, nullptr,
     lirka::aux::Singleton<LinkFactory>::getInstance()->allocate(mpLinkTypeSelector->currentText().toStdString()));
+  setWindowModified(true);
 }
 
 void AdvancedParameterLinker::removeLinkClicked()
 {
-  if (const LinkInfo* const info = getCurrentLinkInfo())
-    info->group.lock()->removeParameterLink(info->link);
+  const LinkInfo* const info = getCurrentLinkInfo();
+  if (!info)
+    return;
+  info->group.lock()->removeParameterLink(info->link);
+  setWindowModified(true);
 }
 }

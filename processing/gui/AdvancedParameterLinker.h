@@ -16,6 +16,7 @@ class QTreeWidgetItem;
 namespace lirka::proc::gui
 {
 /// Makes and edits the links between parameters of an architecture. Each belongs to a group that holds both its ends.
+/// The window is modified as soon as a link has changed.
 class AdvancedParameterLinker : public QDialog
 {
 public:

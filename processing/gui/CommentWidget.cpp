@@ -27,6 +27,12 @@ void CommentWidget::setConnectable(const ConnectablePtr& connectable)
   mText->setVisible(connectable != nullptr);
 }
 
+void CommentWidget::showEvent(QShowEvent* event)
+{
+  QWidget::showEvent(event);
+  setConnectable(mConnectable);
+}
+
 void CommentWidget::updateCommentString()
 {
   mConnectable->setCommentString(mText->toPlainText().toStdString());

@@ -24,6 +24,10 @@ public:
 Q_SIGNALS:
   void settingsChanged();
 
+protected:
+  /// The name may have changed on another page.
+  void showEvent(QShowEvent* event) override;
+
 private:
   void updateCommentString();
 

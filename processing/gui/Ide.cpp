@@ -11,6 +11,7 @@
 #include "devices/Component.h"
 #include "processing/auxiliaries/gui/Configurable.h"
 #include "processing/experiment/Supervisor.h"
+#include "processing/gui/CodeWidget.h"
 #include "processing/gui/CommentWidget.h"
 #include "processing/gui/ElementList.h"
 #include "processing/gui/ExperimentDialog.h"
@@ -128,10 +129,15 @@ void Ide::buildDocks()
   };
   auto* const properties = new QTabWidget;
   properties->addTab(mpPropertyTable, "Properties");
+  auto* const code = new CodeWidget;
+  properties->addTab(code, "Code");
+  mpProcessingDrawer->setCodeWidget(code, properties);
   properties->addTab(mpCommentWidget, "Comments");
   properties->addTab(scrolled(mpRecorderWidget), "Recorder");
   mpItemsWidget = addDock("Steps", "mpItemsWidget", Qt::TopDockWidgetArea, new ElementList);
   mpLogWidget = addDock("Log", "mpLogWidget", Qt::BottomDockWidgetArea, mpLog);
+  for (QDockWidget* dock : {mpItemsWidget, mpLogWidget}) // which are wide and low
+    dock->setFeatures(dock->features() | QDockWidget::DockWidgetVerticalTitleBar);
   mpPropertiesWidget = addDock("Settings", "mpPropertiesWidget", Qt::RightDockWidgetArea, properties);
   setCorner(Qt::BottomLeftCorner, Qt::LeftDockWidgetArea);
   setCorner(Qt::BottomRightCorner, Qt::RightDockWidgetArea);
@@ -162,7 +168,10 @@ void Ide::showSelected(Element* item)
   if (item)
     mpPropertyTable->display(item->getElement(), item->isReadOnly());
   else
+  {
     mpPropertyTable->clear();
+    mpProcessingDrawer->hideCodeWidget();
+  }
   mpCommentWidget->setConnectable(connectable);
   mpRecorderWidget->setConnectable(connectable);
 }

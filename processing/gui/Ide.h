@@ -125,6 +125,7 @@ private:
   void buildToolBar();
   void showExperimentDialog();
   void showSettingsDialog();
+  void showPlotRecordingTool();
   void showAboutDialog();
   void showRecentNotifications();
 

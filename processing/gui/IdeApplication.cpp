@@ -50,6 +50,7 @@ IdeApplication::IdeApplication(int& argc, char** argv) : QApplication(argc, argv
     "'-e' flag.",
     0, "");
   parser.parse(argc, argv, true);
+  parser.writeSummary(std::cout);
   setStyle(QStyleFactory::create("Fusion"));
   setPalette(makePalette());
   const auto log = lirka::aux::Singleton<lirka::aux::Log>::getInstance();
@@ -80,7 +81,7 @@ namespace
 void report()
 {
   static bool isShowing = false;
-  if (isShowing || QThread::currentThread() != QCoreApplication::instance()->thread())
+  if (isShowing)
     return lirka::aux::Singleton<lirka::aux::Log>::getInstance()->error(lirka::aux::describeCurrentException(),
                                                                         "lirka::proc::gui::IdeApplication::notify()");
   isShowing = true;
@@ -101,7 +102,10 @@ bool IdeApplication::notify(QObject* receiver, QEvent* event)
   }
   catch (...)
   {
-    report();
+    if (QThread::currentThread() == thread())
+      report();
+    else // Its next event may throw, too, but dialogs belong to this thread.
+      QMetaObject::invokeMethod(this, [error = std::current_exception()] { std::rethrow_exception(error); });
     return false;
   }
 }

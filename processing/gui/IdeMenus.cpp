@@ -141,19 +141,24 @@ void Ide::buildOtherMenus()
   QMenu* const tools = menuBar()->addMenu("Tools");
   tools->addAction("Performance overview...", new PerformanceOverview(this, mpProcessingDrawer), &QWidget::show);
   tools->addAction("Parameter linking...", this, [this] {
-    AdvancedParameterLinker(mGroup->getGroup(), this).exec();
-    architectureChanged();
+    AdvancedParameterLinker linker(mGroup->getGroup(), this);
+    linker.exec();
+    if (linker.isWindowModified())
+      architectureChanged();
   });
   addSwitch(tools, QIcon(), "Enable data slot positioning (experimental)", this,
             [this](bool isOn) { mpProcessingDrawer->getScene()->setDataSlotPositioningEnabled(isOn); });
   tools->addSeparator();
   tools->addAction("Manage plugins...", this, [this] { lirka::aux::gui::PluginManagerDialog(this).exec(); });
   tools->addSeparator();
+  tools->addAction("Plot Recording Tool", this, &Ide::showPlotRecordingTool);
+  tools->addSeparator();
   buildTools(tools);
   tools->addAction(icon("settings"), "Settings...", this, &Ide::showSettingsDialog);
 
   QMenu* const scripting = menuBar()->addMenu("Scripting");
-  scripting->addAction("Experiments...", this, &Ide::showExperimentDialog);
+  withTip(scripting->addAction("Experiments...", this, &Ide::showExperimentDialog),
+          "Framwork for starting experiments");
   scripting->addAction("C++ scripts...", this, [this] {
     auto* const editor = new ArchitectureScriptEditor(mGroup, this);
     editor->setAttribute(Qt::WA_DeleteOnClose);

@@ -7,10 +7,12 @@
 #include "processing/gui/Group.h"
 #include "processing/gui/Ide.h"
 #include "processing/gui/RecorderWidget.h"
+#include "processing/gui/View.h"
 
 #include <QMenuBar>
 #include <QSignalBlocker>
 #include <QSlider>
+#include <QTimer>
 #include <QToolBar>
 
 namespace lirka::proc::gui
@@ -68,7 +70,10 @@ void Ide::buildSimulationMenu()
   mpActionSnapshot =
     menu->addAction(QIcon(":/toolbaricons/snapshot.svg"), "Snapshot", this, [] { recorder()->takeSnapshot(); });
   mpActionSnapshot->setToolTip("Takes a snapshot from the registered steps");
-  connect(recorder().get(), &lirka::aux::Recorder::recordedDataChanged, this, &Ide::recorderDataAddedOrRemoved);
+  auto* const changes = new QTimer(this); // gathers them, since a file registers its data one by one
+  changes->setSingleShot(true);
+  connect(recorder().get(), &lirka::aux::Recorder::recordedDataChanged, changes, QOverload<>::of(&QTimer::start));
+  connect(changes, &QTimer::timeout, this, &Ide::recorderDataAddedOrRemoved);
   recorderDataAddedOrRemoved();
 }
 
@@ -240,5 +245,7 @@ void Ide::recorderDataAddedOrRemoved()
   const bool hasData = recorder()->hasDataToRecord() && !mIsExperimentRunning;
   mpActionRecord->setEnabled(hasData || mpActionRecord->isChecked());
   mpActionSnapshot->setEnabled(hasData);
+  for (Connectable* item : mpProcessingDrawer->getScene()->getConnectableItems())
+    item->setRecorded(boost::static_pointer_cast<proc::Connectable>(item->getElement())->isRecorded());
 }
 }

@@ -1,3 +1,5 @@
+#include "auxiliaries/FileParameter.h"
+#include "auxiliaries/Settings.h"
 #include "processing/gui/ArchitectureConsistencyCheck.h"
 #include "processing/gui/AutoPositionStepsDialog.h"
 #include "processing/gui/BoostControl.h"
@@ -9,6 +11,7 @@
 
 #include <QDockWidget>
 #include <QMenu>
+#include <QProcess>
 #include <QToolBar>
 #include <QUndoView>
 
@@ -92,6 +95,27 @@ void Ide::showGroupInTools()
   for (const auto& tool : mOpenableDialogs)
     if (tool->dock && tool->setGroup)
       tool->setGroup(tool->dock->widget(), mGroup);
+}
+
+/// Shows the newest recording. The window stays usable, whatever the tool waits for.
+void Ide::showPlotRecordingTool()
+{
+  const auto settings = lirka::aux::Singleton<lirka::aux::Settings>::getInstance();
+  const std::string python = settings->getPythonInterpreterPathParameter()->getPath(true);
+  auto* const process = new QProcess(this);
+  connect(process, QOverload<int, QProcess::ExitStatus>::of(&QProcess::finished), this, [process] {
+    process->deleteLater();
+    if (const QByteArray problem = process->readAllStandardError(); !problem.isEmpty())
+      LIRKA_THROW(lirka::aux::NotFoundException, problem.toStdString());
+  });
+  process->setWorkingDirectory(QString::fromStdString(settings->getRecorderOutputDirectory()));
+  process->start(QString::fromStdString(python),
+                 {QCoreApplication::applicationDirPath() + "/../tools/plot_recording.py"});
+  if (process->waitForStarted())
+    return;
+  process->deleteLater();
+  LIRKA_THROW(lirka::aux::NotFoundException,
+              "Could not start \"" + python + "\": " + process->errorString().toStdString());
 }
 
 void Ide::storeTools() const

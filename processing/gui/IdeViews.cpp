@@ -90,7 +90,7 @@ void Ide::changePlotGroup(void (Group::*change)(const std::string&))
 
 QString Ide::askPlotGroupName(const QString& suggestion)
 {
-  return QInputDialog::getText(this, "Plot group", "Plotgroup name:", QLineEdit::Normal, suggestion);
+  return QInputDialog::getText(this, "QInputDialog::getText()", "Plotgroup name:", QLineEdit::Normal, suggestion);
 }
 
 bool Ide::checkPlotGroupName(const QString& name)

@@ -58,6 +58,12 @@ void RecorderWidget::setConnectable(const ConnectablePtr& connectable)
   layout()->addWidget(mPage);
 }
 
+void RecorderWidget::showEvent(QShowEvent* event)
+{
+  QWidget::showEvent(event);
+  setConnectable(mConnectable);
+}
+
 void RecorderWidget::addSlots(unsigned int role)
 {
   if (!mConnectable->hasSlotForRole(role))
@@ -88,7 +94,7 @@ void RecorderWidget::addSlot(const DataSlotPtr& slot)
     Q_EMIT settingsChanged();
   });
   connect(interval, QOverload<int>::of(&QSpinBox::valueChanged), this, [=](int milliseconds) {
-    recorder()->setRecordIntervalTime(path, toTime(milliseconds));
+    recorder()->setRecordIntervalTime(slot->getDataPath().toString(), toTime(milliseconds));
     Q_EMIT settingsChanged();
   });
 }

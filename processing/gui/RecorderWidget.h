@@ -24,6 +24,10 @@ Q_SIGNALS:
   void stepRegisteredinRecorder();
   void settingsChanged();
 
+protected:
+  /// Names may have changed on the other pages.
+  void showEvent(QShowEvent* event) override;
+
 private:
   void addSlots(unsigned int role);
   void addSlot(const DataSlotPtr& slot);

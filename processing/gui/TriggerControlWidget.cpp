@@ -1,6 +1,7 @@
 #include "processing/gui/TriggerControlWidget.h"
 
 #include "auxiliaries/CallFunctionInThread.h"
+#include "processing/Group.h"
 #include "processing/LoopedTrigger.h"
 
 #include <QHBoxLayout>
@@ -33,15 +34,15 @@ TriggerControlWidget::TriggerControlWidget(const LoopedTriggerPtr& trigger)
   connect(mpStartStopButton, &QPushButton::clicked, this, &TriggerControlWidget::startStopTriggerClicked);
   connect(mpSingleStepButton, &QPushButton::clicked, this, [this] { mTrigger->singleStep(); });
   connect(trigger.get(), &LoopedTrigger::triggerStarting, this, &TriggerControlWidget::triggerChangingState);
-  connect(trigger.get(), &LoopedTrigger::triggerStarted, this, [this] { showState(true); });
-  connect(trigger.get(), &LoopedTrigger::triggerStopped, this, [this] { showState(false); });
-  showState(trigger->isRunning());
+  connect(trigger.get(), &LoopedTrigger::triggerStarted, this, &TriggerControlWidget::showState);
+  connect(trigger.get(), &LoopedTrigger::triggerStopped, this, &TriggerControlWidget::showState);
+  showState();
 }
 
 void TriggerControlWidget::startStopTriggerClicked()
 {
   triggerChangingState();
-  if (mIsRunning)
+  if (mTrigger->isActive())
     mTrigger->requestStop();
   else
     mStarter->start();
@@ -53,12 +54,16 @@ void TriggerControlWidget::triggerChangingState()
   mpSingleStepButton->setEnabled(false);
 }
 
-void TriggerControlWidget::showState(bool isRunning)
+void TriggerControlWidget::showState()
 {
-  mIsRunning = isRunning;
-  mpStartStopButton->setIcon(icon(isRunning ? "pause" : "start"));
-  mpStartStopButton->setToolTip(isRunning ? "Stop this thread" : "Start this thread");
-  mpStartStopButton->setEnabled(true);
-  mpSingleStepButton->setEnabled(!isRunning);
+  const bool isActive = mTrigger->isActive();
+  const GroupPtr group = mTrigger->getGroup();
+  const bool isSteppedWithAll = isActive && !mTrigger->isRunning() && group && group->isTriggerStepperRunning();
+  mpStartStopButton->setIcon(icon(isActive ? "pause" : "start"));
+  mpStartStopButton->setToolTip(isSteppedWithAll ? "Simulated time runs all threads together"
+                                : isActive       ? "Stop this thread"
+                                                 : "Start this thread");
+  mpStartStopButton->setEnabled(!isSteppedWithAll);
+  mpSingleStepButton->setEnabled(!isActive);
 }
 }

@@ -22,11 +22,10 @@ public:
 private:
   void startStopTriggerClicked();
   void triggerChangingState();
-  void showState(bool isRunning);
+  void showState();
 
   const LoopedTriggerPtr mTrigger;
   const boost::shared_ptr<lirka::aux::CallFunctionInThread> mStarter;
-  bool mIsRunning = false;
   QPushButton* const mpStartStopButton;
   QPushButton* const mpSingleStepButton;
 };

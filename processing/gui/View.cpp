@@ -1,5 +1,7 @@
 #include "processing/gui/View.h"
 
+#include "processing/gui/CodeWidget.h"
+
 #include <QFileInfo>
 #include <QHBoxLayout>
 #include <QLabel>
@@ -9,8 +11,10 @@
 #include <QPushButton>
 #include <QScrollBar>
 #include <QSlider>
+#include <QTabWidget>
 #include <QUrl>
 #include <cmath>
+#include <iostream>
 
 namespace lirka::proc::gui
 {
@@ -66,6 +70,30 @@ void View::setMainWindow(QMainWindow* window)
 {
   mMainWindow = window;
   mScene->setMainWindow(window);
+}
+
+void View::setCodeWidget(CodeWidget* widget, QTabWidget* tabs)
+{
+  mCodeWidget = widget;
+  mCodeTabs = tabs;
+  hideCodeWidget();
+}
+
+void View::showCodeWidget()
+{
+  if (!mCodeWidget)
+  {
+    std::cout << "There is no CodeWidget to show" << std::endl;
+    return;
+  }
+  mCodeTabs->setTabVisible(mCodeTabs->indexOf(mCodeWidget), true);
+  mCodeTabs->setCurrentWidget(mCodeWidget);
+}
+
+void View::hideCodeWidget()
+{
+  if (mCodeWidget)
+    mCodeTabs->setTabVisible(mCodeTabs->indexOf(mCodeWidget), false);
 }
 
 void View::setMode(Scene::MODE mode, const QString& text)

@@ -8,6 +8,7 @@
 class QLabel;
 class QMimeData;
 class QSlider;
+class QTabWidget;
 
 namespace lirka::proc::gui
 {
@@ -25,6 +26,12 @@ public:
   void setMainWindow(QMainWindow* window);
   /// Puts an empty scene in the place of the present one.
   void resetViewport();
+
+  /// The tab is hidden until somebody has code to show, and again when nothing or several items are selected.
+  void setCodeWidget(CodeWidget* widget, QTabWidget* tabs);
+  CodeWidget* getCodeWidget() const { return mCodeWidget; }
+  void showCodeWidget();
+  void hideCodeWidget();
 
   void setMode(Scene::MODE mode, const QString& text);
   void startScrollTimer();
@@ -66,6 +73,8 @@ private:
 
   Scene* mScene = nullptr;
   QMainWindow* mMainWindow = nullptr;
+  CodeWidget* mCodeWidget = nullptr;
+  QTabWidget* mCodeTabs = nullptr; // which hold it
   QSlider* mZoomSlider;
   QLabel* mZoomLabel;
   std::vector<QLabel*> mCoordinates;

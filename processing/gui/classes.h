@@ -24,6 +24,7 @@ using namespace lirka::dev;
 
 namespace lirka::proc::gui
 {
+class CodeWidget;
 class CommentWidget;
 class Connectable;
 class Connection;

@@ -17,6 +17,7 @@
 #include "processing/undoRedo/UndoStack.h"
 #include "tests/LogRecorder.h"
 #include "tests/typeKeys.h"
+#include "tests/waitWithEvents.h"
 
 #include <QApplication>
 #include <QComboBox>
@@ -144,6 +145,32 @@ TEST_F(ToolsTest, threadsAreAddedAndDeletedWhereverTheyAre)
   EXPECT_TRUE(inner->getElements().empty());
   stack.undo();
   EXPECT_EQ("default thread, inner, nested thread, new thread, new thread 2", rows(tree, 1));
+}
+
+TEST_F(ToolsTest, threadsCanBeStartedAgainAfterAFailure)
+{
+  const auto trigger = boost::make_shared<LoopedTrigger>();
+  root->add(trigger, "thread");
+  bool fails = true;
+  trigger->connectToStartSignal([&] {
+    if (fails)
+      throw std::runtime_error("no thread");
+  });
+  gui::SimulationControl control;
+  control.setGroup(rootItem);
+  const auto isReady = [&](const QString& toolTip) {
+    for (const QPushButton* button : control.findChildren<QPushButton*>())
+      if (button->toolTip() == toolTip)
+        return button->isEnabled();
+    return false;
+  };
+  press(control, "Start this thread");
+  EXPECT_TRUE(waitWithEvents([&] { return isReady("Start this thread"); }));
+  fails = false;
+  press(control, "Start this thread");
+  EXPECT_TRUE(waitWithEvents([&] { return isReady("Stop this thread"); }));
+  press(control, "Stop this thread");
+  EXPECT_TRUE(waitWithEvents([&] { return isReady("Start this thread"); }));
 }
 
 TEST_F(ToolsTest, threadsKeepStepSizesThatTheBoxesCannotShow)

@@ -1,0 +1,92 @@
+#!/usr/bin/env python3
+"""plot_recording.py: shows the newest recording below the working directory in a browser.
+
+Each file becomes a picture over time: curves of few values, else an image with one row for each value.
+"""
+import glob
+import json
+import math
+import os
+import subprocess
+import sys
+
+MOST_CURVES = 10
+MOST_SAMPLES = 1000  # as many as a screen shows
+MOST_ROWS = 400
+
+PAGE = """<!DOCTYPE html><meta charset="utf-8"><title>Recording</title>
+<style>body { font: 14px sans-serif; margin: 20px } canvas { border: 1px solid #888 }</style>
+<script>
+function draw(name, times, rows, low, high, isImage) {
+  const title = document.body.appendChild(document.createElement("h3"));
+  title.textContent = name;
+  const canvas = document.body.appendChild(document.createElement("canvas"));
+  const width = canvas.width = 1000, height = canvas.height = 240, pen = canvas.getContext("2d");
+  const text = document.body.appendChild(document.createElement("p"));
+  text.textContent = times[0] + " s to " + times[times.length - 1] + " s, values from " + low + " to " + high;
+  const span = times[times.length - 1] - times[0] || 1, range = high - low || 1;
+  const x = i => (times[i] - times[0]) / span * width;
+  rows.forEach((values, row) => {
+    pen.strokeStyle = "hsl(" + 360 * row / rows.length + ", 80%, 40%)";
+    pen.beginPath();
+    values.forEach((value, i) => {
+      if (value === null) return;
+      if (!isImage) return pen.lineTo(x(i), height - 5 - (value - low) / range * (height - 10));
+      pen.fillStyle = "hsl(" + 240 * (1 - (value - low) / range) + ", 90%, 50%)";
+      const end = i + 1 < times.length ? x(i + 1) : width;
+      pen.fillRect(x(i), row / rows.length * height, end - x(i) + 1, height / rows.length + 1);
+    });
+    pen.stroke();
+  });
+}
+</script><body><script>
+"""
+
+
+def number(text):
+    """None for what is no number, or none that can be drawn."""
+    try:
+        value = float(text)
+    except ValueError:
+        return None
+    return value if math.isfinite(value) else None
+
+
+def thin(entries, most):
+    return entries[::max(1, math.ceil(len(entries) / most))]
+
+
+def read(path):
+    """The samples that have the last one's number of values: a matrix may change its size."""
+    with open(path) as file:
+        lines = [line.rstrip("\n").split(",") for line in file]
+    samples = [line for line in lines if line[0].endswith(" s")]
+    return thin([line for line in samples if len(line) == len(samples[-1])], MOST_SAMPLES)
+
+
+def describe(path):
+    samples = read(path)
+    rows = [[number(sample[i]) for sample in samples] for i in range(1, len(samples[0]))] if samples else []
+    values = [value for row in rows for value in row if value is not None]
+    if not values:
+        return ""
+    arguments = (os.path.basename(path), [number(sample[0][:-2]) for sample in samples], thin(rows, MOST_ROWS),
+                 min(values), max(values), len(rows) > MOST_CURVES)
+    return "draw(" + ", ".join(map(json.dumps, arguments)).replace("<", "\\u003c") + ");\n"
+
+
+def main():
+    files = glob.glob("*/*/*.csv")
+    if not files:
+        sys.exit(f"There is no recording in {os.getcwd()}. Only those in the format CSV can be shown.")
+    folder = os.path.dirname(max(files, key=os.path.getmtime))
+    page = os.path.abspath(os.path.join(folder, "plots.html"))
+    with open(page, "w") as file:
+        file.write(PAGE + "".join(describe(path) for path in sorted(glob.glob(glob.escape(folder) + "/*.csv"))) + "</script>")
+    try:
+        subprocess.Popen(["xdg-open", page], stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
+    except OSError:
+        sys.exit(f"No browser could be opened. The plots are in {page}.")
+
+
+main()
