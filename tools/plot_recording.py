@@ -76,7 +76,7 @@ def describe(path):
 
 
 def main():
-    files = glob.glob("*/*/*.csv")
+    files = glob.glob("*/*/*.csv") + glob.glob("*/*/*/*.csv")  # those of trials lie deeper
     if not files:
         sys.exit(f"There is no recording in {os.getcwd()}. Only those in the format CSV can be shown.")
     folder = os.path.dirname(max(files, key=os.path.getmtime))

@@ -53,6 +53,7 @@ IdeApplication::IdeApplication(int& argc, char** argv) : QApplication(argc, argv
   parser.writeSummary(std::cout);
   setStyle(QStyleFactory::create("Fusion"));
   setPalette(makePalette());
+  setWindowIcon(QIcon(":/lirka/processing/gui/images/current_version_image.svg"));
   const auto log = lirka::aux::Singleton<lirka::aux::Log>::getInstance();
   log->setDontCatchExceptions(parser.hasParsedFlag("dont-catch-exceptions"));
   log->setThrowOnDebugMessage(parser.hasParsedFlag("throw-on-debug-message"));

@@ -113,7 +113,11 @@ QWidget* SettingsDialog::makeUserInterfacePage()
       lirka::aux::Singleton<lirka::aux::gui::Settings>::getInstance()->getMaximalNumberOfLogEntriesParameter()},
      {"Use Dynamic Field Icons", find("ui.use dynamic field icons")},
      {"Autosave architecture", find("ui.autosave")},
-     {"Autosave Interval (seconds)", find("ui.autosave interval")}});
+     {"Autosave Interval (seconds)", find("ui.autosave interval")}})
+    ->itemAt(0, QFormLayout::LabelRole)
+    ->widget()
+    ->setToolTip("Note: these effects may lead to rendering errors. If you experience many such errors, disable these "
+                 "effects.");
   addGroup(layout, "Slot item growth",
            {{"Enabled", find("slot growth.enabled")},
             {"Growth factor", find("slot growth.factor")},

@@ -4,13 +4,16 @@
 #include "auxiliaries/FileParameter.h"
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/Recorder.h"
+#include "auxiliaries/Settings.h"
 #include "auxiliaries/UnitData.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/Group.h"
 #include "processing/OwnedData.h"
 #include "processing/Step.h"
+#include "processing/gui/CodeWidget.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/LabeledPlot.h"
+#include "processing/gui/RecorderWidget.h"
 #include "processing/gui/StepItem.h"
 #include "processing/gui/View.h"
 #include "processing/undoRedo/UndoStack.h"
@@ -20,11 +23,13 @@
 #include <QAbstractButton>
 #include <QAction>
 #include <QApplication>
+#include <QCheckBox>
 #include <QDateTime>
 #include <QDir>
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QMessageBox>
+#include <QSpinBox>
 #include <QTemporaryDir>
 #include <QTimer>
 #include <gtest/gtest.h>
@@ -296,4 +301,45 @@ TEST_F(IdeTest, showsNoRecordingThatCannotStart)
   EXPECT_THROW(record->trigger(), lirka::aux::ExceptionBase);
   EXPECT_FALSE(record->isChecked());
   recorder->clear();
+}
+
+TEST_F(IdeTest, recordsStepsUnderTheirPresentNames)
+{
+  gui::Element* const field = scene()->getElementByFullPath("decision");
+  field->setSelected(true);
+  const auto* const widget = window.findChild<gui::RecorderWidget*>();
+  widget->findChild<QCheckBox*>()->click();
+  field->getElement()->setName("renamed");
+  widget->findChild<QSpinBox*>()->setValue(50);
+  const auto recorder = lirka::aux::Singleton<lirka::aux::Recorder>::getInstance();
+  for (const auto& [name, interval] : recorder->getRegisteredData())
+    EXPECT_DOUBLE_EQ(0.05, interval.value()) << name;
+  EXPECT_TRUE(waitWithEvents([&] {
+    const QList<QGraphicsItem*> children = field->childItems();
+    return std::any_of(children.begin(), children.end(), [](const QGraphicsItem* item) {
+      return item->toolTip().contains("registered in the recorder");
+    });
+  }));
+  recorder->clear();
+}
+
+TEST_F(IdeTest, saysThatTheRecordingToolCannotStart)
+{
+  const auto interpreter =
+    lirka::aux::Singleton<lirka::aux::Settings>::getInstance()->getPythonInterpreterPathParameter();
+  const std::string path = interpreter->getPath(true);
+  interpreter->setValue("/missing/python");
+  EXPECT_THROW(trigger("Plot Recording Tool"), lirka::aux::NotFoundException);
+  interpreter->setValue(path);
+}
+
+TEST_F(IdeTest, hidesThePageForCodeWithoutASelectedElement)
+{
+  gui::View* const view = window.getArchitectureView();
+  scene()->getElementByFullPath("decision")->setSelected(true);
+  EXPECT_FALSE(view->getCodeWidget()->isVisible());
+  view->showCodeWidget();
+  EXPECT_TRUE(view->getCodeWidget()->isVisible());
+  scene()->selectNone();
+  EXPECT_FALSE(view->getCodeWidget()->isVisible());
 }
