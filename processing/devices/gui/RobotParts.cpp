@@ -9,7 +9,7 @@
 #include "devices/Robot.h"
 #include "devices/RobotManager.h"
 #include "devices/exceptions.h"
-#include "processing/auxiliaries/gui/Configurable.h"
+#include "processing/auxiliaries/gui/PropertyPane.h"
 
 #include <QGroupBox>
 #include <QInputDialog>
@@ -57,7 +57,7 @@ RobotParts::RobotParts()
     mpLoadButton(new QPushButton("load")),
     mpRemoveButton(new QPushButton("remove")),
     mpRobotTree(new QTreeWidget),
-    mpPropertyPane(new proc::aux::gui::Configurable)
+    mpPropertyPane(new proc::aux::gui::PropertyPane)
 {
   mpLoadButton->setToolTip("Loads a specific configuration for the currently selected robot.");
   auto* const menu = new QMenu(mpLoadButton);
@@ -71,7 +71,7 @@ RobotParts::RobotParts()
   connect(mpRemoveButton, &QPushButton::clicked, this, [this] { manager()->removeRobot(getSelectedRobot()); });
   connect(mpRobotSelector, qOverload<int>(&QComboBox::currentIndexChanged), this, &RobotParts::showSelectedRobot);
   connect(mpRobotTree, &QTreeWidget::currentItemChanged, this, &RobotParts::showSelectedPart);
-  connect(mpPropertyPane, &proc::aux::gui::Configurable::settingsChanged, this, &RobotParts::parametersChanged);
+  connect(mpPropertyPane, &proc::aux::gui::PropertyPane::settingsChanged, this, &RobotParts::parametersChanged);
   for (const std::string& name : manager()->getRobotNames())
     mpRobotSelector->addItem(QString::fromStdString(name));
   selectRobotWithParts();
@@ -193,7 +193,7 @@ void RobotParts::showSelectedRobot()
   mpLoadButton->setEnabled(isSelected);
   mpRemoveButton->setEnabled(isSelected);
   mpRobotTree->clear();
-  mpPropertyPane->clear();
+  mpPropertyPane->resetContents();
   if (!isSelected)
     return;
   const lirka::dev::RobotPtr robot = manager()->getRobot(getSelectedRobot());
@@ -218,9 +218,9 @@ void RobotParts::showSelectedPart()
       part = findChannel(*robot, name);
   }
   if (part)
-    mpPropertyPane->display(part, false);
+    mpPropertyPane->display(part);
   else
-    mpPropertyPane->clear();
+    mpPropertyPane->resetContents();
 }
 }
 

@@ -9,6 +9,11 @@ class QComboBox;
 class QPushButton;
 class QTreeWidget;
 
+namespace lirka::proc::aux::gui
+{
+class PropertyPane;
+}
+
 namespace lirka::aux
 {
 class ExceptionBase;
@@ -48,7 +53,7 @@ private:
   QComboBox* const mpRobotSelector;
   QPushButton *const mpLoadButton, *const mpRemoveButton;
   QTreeWidget* const mpRobotTree;
-  proc::aux::gui::Configurable* const mpPropertyPane;
+  proc::aux::gui::PropertyPane* const mpPropertyPane;
   proc::gui::Relay mRelay;
 };
 }

@@ -1,7 +1,7 @@
 #include "processing/devices/gui/RobotManager.h"
 
 #include "devices/RobotManager.h"
-#include "processing/auxiliaries/gui/Configurable.h"
+#include "processing/auxiliaries/gui/PropertyPane.h"
 #include "processing/devices/gui/RobotCard.h"
 #include "processing/devices/gui/RobotCardIconHolder.h"
 #include "processing/devices/gui/RobotParts.h"
@@ -12,6 +12,7 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QDoubleSpinBox>
+#include <QLabel>
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QPushButton>
@@ -221,7 +222,7 @@ TEST_F(RobotManagerTest, partsAreThoseOfTheSelectedRobot)
   auto* const parts = window->findChild<proc::dev::gui::RobotParts*>();
   auto* const selector = parts->findChild<QComboBox*>();
   auto* const tree = parts->findChild<QTreeWidget*>("parts");
-  auto* const pane = parts->findChild<proc::aux::gui::Configurable*>()->findChild<QTreeWidget*>();
+  const auto* const pane = parts->findChild<proc::aux::gui::PropertyPane*>();
   const auto shownSlots = [&] { return tree->topLevelItem(0)->childCount(); };
   selector->setCurrentText("new robot 2");
   EXPECT_EQ(0, shownSlots());
@@ -234,7 +235,8 @@ TEST_F(RobotManagerTest, partsAreThoseOfTheSelectedRobot)
   EXPECT_EQ("motor", motor->text(0));
   EXPECT_EQ("test.Motor", motor->text(1));
   tree->setCurrentItem(motor);
-  EXPECT_EQ(1, pane->findItems("gain", Qt::MatchExactly | Qt::MatchRecursive).size());
+  const QList<QLabel*> labels = pane->findChildren<QLabel*>();
+  EXPECT_TRUE(std::any_of(labels.begin(), labels.end(), [](const QLabel* label) { return label->text() == "gain"; }));
   int changes = 0;
   QObject::connect(window.get(), &proc::dev::gui::RobotManager::robotsChanged, [&] { ++changes; });
   pane->findChild<QDoubleSpinBox*>()->setValue(2);
@@ -251,5 +253,5 @@ TEST_F(RobotManagerTest, partsAreThoseOfTheSelectedRobot)
   manager->removeRobot("b");
   EXPECT_EQ("new robot 2", selector->currentText());
   EXPECT_EQ(0, shownSlots());
-  EXPECT_EQ(0, pane->topLevelItemCount());
+  EXPECT_EQ(1, pane->rowCount());
 }
