@@ -53,6 +53,7 @@ QWidget* Connectable::createDockWidget(const QString& title, QWidget* content)
   window->setAllowedAreas(Qt::NoDockWidgetArea);
   window->setWidget(content);
   window->setFloating(true);
+  window->getJumpButton()->setVisible(scene() != nullptr); // The root group has no place to jump to.
   connect(window->getJumpButton(), &QAbstractButton::clicked, this, &Connectable::jumpToSource);
   mChildWidgets.emplace_back(window);
   return window;

@@ -96,6 +96,12 @@ public:
   /// For who shows or hides all windows.
   void setAllPlotGroupsVisibility(bool isVisible);
 
+  // Dashboards: their names with the files that describe them. Relative paths start at the architecture's directory.
+  using ArchitectureWidgets = std::map<std::string, lirka::aux::Path>;
+  const ArchitectureWidgets& getArchitectureWidgets() const { return mArchitectureWidgets; }
+  void setArchitectureWidgets(const ArchitectureWidgets& widgets);
+  void showArchitectureWidget(const std::string& name);
+
   // Lines
   bool getSmartConnection() const { return mSmartMode->getValue(); }
   void restoreConnections();
@@ -202,6 +208,7 @@ private:
   void readParts(const lirka::aux::Path& path, const std::vector<std::function<void()>>& parts);
   static void readRobots(const lirka::aux::ConfigurationNode& root);
   void readStoredData(const lirka::aux::Path& path) const;
+  ArchitectureWidgets widgetsSeenFrom(const lirka::aux::Path& architecture) const;
   void writeScene(lirka::aux::ConfigurationNode& node) const;
   static lirka::aux::ConfigurationNode& nodeOfGroup(lirka::aux::ConfigurationNode& node, const std::string& name);
   void writeView(lirka::aux::ConfigurationNode& node) const;
@@ -236,6 +243,7 @@ private:
   GroupPtr mGroup;
   mutable std::string mFileName;
   lirka::aux::ConfigurationNode mPlotGroupsNode;
+  mutable ArchitectureWidgets mArchitectureWidgets;
   QPointer<Scene> mpScene;
   std::vector<DataSlotItem*> mSourceConnectorItems;
   std::vector<DataSlotItem*> mSinkConnectorItems;

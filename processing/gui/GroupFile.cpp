@@ -38,8 +38,30 @@ void Group::write() const { writeJson(lirka::aux::Path(mFileName)); }
 
 void Group::writeJson(const lirka::aux::Path& path) const
 {
-  writeFiles(path, describeArchitecture(), mGroup);
+  const auto former = std::exchange(mArchitectureWidgets, widgetsSeenFrom(path));
+  try
+  {
+    writeFiles(path, describeArchitecture(), mGroup);
+  }
+  catch (...)
+  {
+    mArchitectureWidgets = former;
+    throw;
+  }
   setFileName(path.toString());
+}
+
+/// Relative paths of dashboards start at the architecture's file, wherever that is written.
+Group::ArchitectureWidgets Group::widgetsSeenFrom(const lirka::aux::Path& architecture) const
+{
+  const auto folderOf = [](const std::string& file) { return QFileInfo(QString::fromStdString(file)).absoluteDir(); };
+  const QDir from = mFileName.empty() ? QDir::current() : folderOf(mFileName), to = folderOf(architecture.toString());
+  ArchitectureWidgets widgets = mArchitectureWidgets;
+  for (auto& [name, path] : widgets)
+    if (const QString file = from.filePath(QString::fromStdString(path.toString()));
+        from != to && path.isRelative() && QFileInfo::exists(file))
+      path = to.relativeFilePath(file).toStdString();
+  return widgets;
 }
 
 ConfigurationNode Group::describeArchitecture() const
@@ -133,6 +155,9 @@ void Group::writeConfiguration(ConfigurationNode& node) const
     generic.add_child("plot groups", mPlotGroupsNode);
     lirka::aux::Singleton<lirka::dev::RobotManager>::getInstance()->writeRobotConfigurations(generic);
   }
+  ConfigurationNode& widgets = generic.add_child("architecture widgets", {});
+  for (const auto& [name, file] : mArchitectureWidgets)
+    widgets.push_back({name, ConfigurationNode(file.toString(true))});
   if (const QColor& color = getBackgroundColor(); color.isValid())
     generic.put("background color",
                 QString("%1,%2,%3").arg(color.red()).arg(color.green()).arg(color.blue()).toStdString());

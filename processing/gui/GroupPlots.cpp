@@ -2,6 +2,7 @@
 #include "auxiliaries/gl/GlobalScene.h"
 #include "auxiliaries/gui/Viewer.h"
 #include "auxiliaries/gui/windowGeometry.h"
+#include "processing/gui/ArchitectureWidget.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/PlotWidget.h"
 #include "processing/gui/Scene.h"
@@ -139,6 +140,32 @@ catch (const std::exception&)
   lirka::aux::Singleton<lirka::aux::Log>::getInstance()->warning(
     "Failed to open a view on the simulated scener. Most probably it is not well defined. Ignoring.",
     "lirka::proc::gui::Group::openSceneViewer(const lirka::aux::ConfigurationNode& node)");
+}
+
+// Dashboards
+
+void Group::setArchitectureWidgets(const ArchitectureWidgets& widgets)
+{
+  mArchitectureWidgets = widgets;
+  if (mpScene)
+    mpScene->emitSceneChanged();
+}
+
+void Group::showArchitectureWidget(const std::string& name)
+{
+  const auto entry = mArchitectureWidgets.find(name);
+  if (entry == mArchitectureWidgets.end())
+    LIRKA_THROW(lirka::aux::InvalidNameException, "No architecture plot with the name \"" + name
+                                                    + "\" was found in the group \"" + mGroup->getName() + "\".");
+  lirka::aux::Path file = entry->second;
+  if (file.isRelative() && !file.exists())
+    file = lirka::aux::Path(mFileName).getDirectory() + file;
+  auto dashboard = std::make_unique<ArchitectureWidget>(mGroup);
+  dashboard->readJson(file);
+  const QSize size = dashboard->size();
+  QWidget* const window = createDockWidget(QString::fromStdString(name), dashboard.release());
+  window->resize(size);
+  window->show();
 }
 
 // Plot groups: sets of windows that are shown and hidden together

@@ -113,6 +113,8 @@ void Group::readGeneric(const ConfigurationNode& generic)
   GraphicsBase::readConfiguration(generic);
   if (const auto style = generic.get_optional<std::string>("display style"))
     setDisplayMode(DisplayMode::type().get(*style).id(), false);
+  for (const auto& [name, file] : childOf(generic, "architecture widgets"))
+    mArchitectureWidgets[name] = lirka::aux::Path(file.data());
   std::vector<std::string> color;
   lirka::aux::split(generic.get("background color", ""), ",", color);
   if (color.size() == 3)

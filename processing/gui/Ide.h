@@ -181,6 +181,7 @@ private:
   void recorderDataAddedOrRemoved();
 
   // Views
+  void updateArchitectureWidgetsMenu();
   void buildPlotGroupControls(QToolBar* bar);
   void togglePlotGroupActions();
   void loadPlotGroupsIntoComboBox();
@@ -215,6 +216,7 @@ private:
   QAction *mpActionShowHideGrid, *mpActionAutoSnapAll, *mpActionToggleSmartConnections, *mpActionToggleTriggerColor;
   QAction *mpActionStartPauseSimulation, *mpActionResetSimulation, *mpThreadsSingleStep;
   QAction *mpActionRecord, *mpActionSnapshot, *mpActionClosePlots, *mpActionToggleVisibilityOfPlots;
+  QMenu* mpMenuArchitecturePlots;
   QAction *mpActionShowRobotManager, *mpActionBrakeAllRobots, *mpActionLockUIPositions;
   QAction *mpActionDisplayPlotGroup, *mpActionRenamePlotGroup, *mpActionEditPlotGroup, *mpActionDeletePlotGroup;
 

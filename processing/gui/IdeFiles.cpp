@@ -123,6 +123,7 @@ void Ide::newFile()
   if (!canReplaceArchitecture())
     return;
   mMayOverwrite = true;
+  lirka::aux::Singleton<lirka::aux::Settings>::getInstance()->setCurrentArchitectureFileName("");
   setGroup(makeRootItem());
   displayFilename("unnamed file");
   const auto recorder = lirka::aux::Singleton<lirka::aux::Recorder>::getInstance();

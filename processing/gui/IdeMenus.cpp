@@ -176,6 +176,8 @@ void Ide::buildOtherMenus()
             "Hide/show all open plots");
   windows->addSeparator();
   windows->addAction("Add a camera of the scene visualisation...", this, [this] { mGroup->openSceneViewer(); });
+  mpMenuArchitecturePlots = windows->addMenu("Architecture widgets");
+  connect(mpMenuArchitecturePlots, &QMenu::aboutToShow, this, &Ide::updateArchitectureWidgetsMenu);
   windows->addSeparator();
   mpActionLockUIPositions =
     withTip(addSwitch(windows, sharedIcon("lock_unlocked", "lock_locked"), "Lock UI positions", this, &Ide::lockUI),

@@ -1,3 +1,4 @@
+#include "processing/gui/ArchitectureWidgetList.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Ide.h"
 #include "processing/gui/Settings.h"
@@ -34,6 +35,21 @@ void Ide::toggleVisibilityOfPlots(bool hidden)
   mGroup->toggleVisibilityOfPlots(!hidden);
   mGroup->setAllPlotGroupsVisibility(!hidden);
   togglePlotGroupActions();
+}
+
+// Dashboards
+
+void Ide::updateArchitectureWidgetsMenu()
+{
+  mpMenuArchitecturePlots->clear();
+  mpMenuArchitecturePlots->addAction("Manage...", this, [this] { ArchitectureWidgetList(this, mGroup).exec(); });
+  mpMenuArchitecturePlots->addSeparator();
+  const auto& widgets = mGroup->getArchitectureWidgets();
+  for (const auto& [name, file] : widgets)
+    mpMenuArchitecturePlots->addAction(QString::fromStdString(name),
+                                       [this, name = name] { mGroup->showArchitectureWidget(name); });
+  if (widgets.empty())
+    mpMenuArchitecturePlots->addAction("none")->setEnabled(false);
 }
 
 // Plot groups

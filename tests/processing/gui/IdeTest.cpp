@@ -26,9 +26,12 @@
 #include <QCheckBox>
 #include <QDateTime>
 #include <QDir>
+#include <QDockWidget>
 #include <QFileDialog>
 #include <QLineEdit>
+#include <QMenu>
 #include <QMessageBox>
+#include <QPushButton>
 #include <QSpinBox>
 #include <QTemporaryDir>
 #include <QTimer>
@@ -242,6 +245,43 @@ TEST_F(IdeTest, findsFilesAgainAfterSavingInAnotherFolder)
   const std::string path = root()->getElementAs<Naming>(GroupPath("naming"))->picture->getPath(true);
   EXPECT_EQ(folder.path() + "/a.png", QDir::cleanPath(QDir::current().filePath(QString::fromStdString(path))));
   QDir::setCurrent(QDir::rootPath());
+}
+
+TEST_F(IdeTest, keepsDashboardsWithTheArchitecture)
+{
+  QFile dashboard(folder.path() + "/default.json");
+  ASSERT_TRUE(dashboard.open(QIODevice::WriteOnly));
+  dashboard.write(R"({"entries": [{"data": "decision[OUTPUT].sigmoided activation"}]})");
+  dashboard.close();
+  const auto chooseDashboard = [&](const QString& text) {
+    for (QMenu* menu : window.findChildren<QMenu*>())
+      if (menu->title() == "Architecture widgets")
+        Q_EMIT menu->aboutToShow();
+    trigger(text);
+  };
+  QTimer::singleShot(0, [] {
+    QWidget* const list = QApplication::activeModalWidget();
+    ASSERT_TRUE(list);
+    list->findChild<QLineEdit*>()->setText("decisions");
+    for (const char* text : {"add", "Save"})
+      for (QPushButton* button : list->findChildren<QPushButton*>())
+        if (button->text() == text)
+          button->click();
+    list->close();
+  });
+  chooseDashboard("Manage...");
+  EXPECT_TRUE(window.isWindowModified());
+  ASSERT_TRUE(QDir(folder.path()).mkdir("inner"));
+  answerWith(folder.path() + "/inner/copy.json");
+  ASSERT_TRUE(window.saveAs());
+  window.loadFile(folder.path() + "/inner/copy.json");
+  chooseDashboard("decisions");
+  const auto windows = scene()->getRootGroup()->getChildWidgets();
+  ASSERT_EQ(1, windows.size());
+  EXPECT_EQ("decisions", windows[0]->windowTitle());
+  EXPECT_TRUE(windows[0]->isVisible());
+  trigger("Close all plots");
+  EXPECT_TRUE(scene()->getRootGroup()->getChildWidgets().empty());
 }
 
 namespace

@@ -5,6 +5,7 @@
 #include "processing/LoopedTrigger.h"
 #include "processing/gui/AdvancedParameterLinker.h"
 #include "processing/gui/ArchitectureConsistencyCheck.h"
+#include "processing/gui/ArchitectureWidgetList.h"
 #include "processing/gui/ElementTreeWidget.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/GroupParameterDesigner.h"
@@ -227,6 +228,44 @@ TEST_F(ToolsTest, groupsGetParametersOfTheirOwn)
   press(designer, "delete selected");
   EXPECT_EQ("speed", rows(tree, 0));
   EXPECT_EQ(1, root->getCustomParameters().size());
+}
+
+TEST_F(ToolsTest, dashboardsKeepNamesOfTheirOwn)
+{
+  rootItem->setArchitectureWidgets({{"first", "resource://first.json"}, {"second", "some/file.json"}});
+  gui::ArchitectureWidgetList list(nullptr, rootItem);
+  auto& table = *list.findChild<QTableWidget*>();
+  const auto files = [&] {
+    std::string texts;
+    for (const auto& [name, path] : rootItem->getArchitectureWidgets())
+      texts += name + " " + path.toString(true) + "\n";
+    return texts;
+  };
+  auto& newName = *list.findChild<QLineEdit*>();
+  for (const char* name : {"second", "", "third"})
+  {
+    newName.setText(name);
+    press(list, "add");
+  }
+  EXPECT_EQ("first, second, third", rows(table, 0));
+
+  table.selectRow(1);
+  for (QLineEdit* edit : list.findChildren<QLineEdit*>())
+    if (edit->text() == "second")
+    {
+      edit->selectAll();
+      typeKeys(edit, "first");
+      EXPECT_EQ("first, firs, third", rows(table, 0));
+      typeKeys(edit, "ly");
+    }
+  EXPECT_EQ("first, firstly, third", rows(table, 0));
+  press(list, "Save");
+  EXPECT_EQ("first resource://first.json\nfirstly some/file.json\nthird default.json\n", files());
+
+  table.selectAll();
+  press(list, "Remove");
+  press(list, "Save");
+  EXPECT_EQ("", files());
 }
 
 TEST_F(ToolsTest, checkAndOverviewListWhatIsThere)
