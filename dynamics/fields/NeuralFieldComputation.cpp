@@ -136,8 +136,9 @@ proc::DataSlot::VALIDITY NeuralField::determineInputValidity(proc::ConstDataSlot
 {
   const bool isInput = slot->getRole() == proc::DataRole::INPUT && slot->getName() == "input";
   const aux::ConstMatDataPtr matrix = proc::snapshotOf(data);
-  return isInput && matrix && isMatrixCompatibleInput(matrix->getData()) ? proc::DataSlot::VALIDITY_VALID
-                                                                         : proc::DataSlot::VALIDITY_ERROR;
+  const bool fits = isInput && matrix && isMatrixCompatibleInput(matrix->getData());
+  slot->setValidityInfo(fits ? "" : "Expected 32-bit floats of the size of the field, or a single one.");
+  return fits ? proc::DataSlot::VALIDITY_VALID : proc::DataSlot::VALIDITY_ERROR;
 }
 
 bool NeuralField::isMatrixCompatibleInput(const cv::Mat& matrix) const

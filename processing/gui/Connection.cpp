@@ -89,8 +89,10 @@ bool Connection::isTriggerConnection() const
 
 void Connection::setValidity(ConnectValidity validity)
 {
+  // While users draw another line, the slot speaks of that.
   if (const auto* const target = dynamic_cast<const DataSlotItem*>(mTarget))
-    setToolTip(QString::fromStdString(target->getSlot()->getValidityInfo()).toHtmlEscaped());
+    setToolTip(validity == CONNECT_YES ? ""
+                                       : QString::fromStdString(target->getSlot()->getValidityInfo()).toHtmlEscaped());
   if (validity == mValidity)
     return;
   mValidity = validity;

@@ -91,7 +91,7 @@ void Group::arrange()
     }
   placeInRows(unconnected, occupied.bottomLeft() + QPointF(0, 60));
   if (View* const view = mpScene->getParentView())
-    QMetaObject::invokeMethod(view, &View::fitZoomToArchitecture, Qt::QueuedConnection); // once it has its size
+    QMetaObject::invokeMethod(view, &View::showAll, Qt::QueuedConnection); // once it has its size
 }
 
 void Group::arrangeInside()
@@ -134,14 +134,17 @@ void Group::readNotesAndLines(const ConfigurationNode& ui)
 void Group::readView(const ConfigurationNode& view)
 {
   View* const shown = mpScene->getParentView();
+  if (!shown)
+    return;
   const auto zoom = view.get_optional<double>("Zoom");
   const auto x = view.get_optional<int>("ScrollBarX"), y = view.get_optional<int>("ScrollBarY");
-  if (!shown || !zoom || !x || !y)
-    return;
-  shown->setZoomLevel(qRound(*zoom * 100));
-  const auto scroll = [shown, x, y] {
+  const auto scroll = [=] {
+    if (!zoom || !x || !y)
+      return shown->showAll();
+    shown->setZoomLevel(qRound(*zoom * 100));
     shown->horizontalScrollBar()->setValue(*x);
     shown->verticalScrollBar()->setValue(*y);
+    shown->showItems();
   };
   QMetaObject::invokeMethod(shown, scroll, Qt::QueuedConnection); // once it has its size
 }

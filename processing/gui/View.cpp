@@ -63,6 +63,8 @@ void View::resetViewport()
   mScene = new Scene(this, nullptr, mMainWindow);
   setScene(mScene);
   mScene->setTriggerDisplayMode(triggers);
+  connect(mScene, &QGraphicsScene::sceneRectChanged, this, &View::leaveRoom);
+  leaveRoom();
   delete former;
 }
 
@@ -106,6 +108,27 @@ void View::setMode(Scene::MODE mode, const QString& text)
   mScene->setMode(mode, text);
 }
 
+void View::leaveRoom()
+{
+  const QSizeF size = QSizeF(viewport()->size()) / transform().m11();
+  const QRectF taken = mScene->sceneRect();
+  setSceneRect(taken.adjusted(-size.width(), -size.height(), size.width(), size.height()));
+}
+
+void View::resizeEvent(QResizeEvent* event)
+{
+  leaveRoom();
+  QGraphicsView::resizeEvent(event);
+}
+
+void View::showItems()
+{
+  const QRectF items = mScene->itemsBoundingRect(), shown = mapToScene(viewport()->rect()).boundingRect();
+  if (items.width() > shown.width() || items.height() > shown.height() ? !shown.intersects(items)
+                                                                       : !shown.contains(items))
+    centerOn(items.center());
+}
+
 // Zooming
 
 void View::buildZoomBar()
@@ -137,6 +160,8 @@ void View::buildZoomBar()
     mCoordinates.back()->setMinimumWidth(width);
   }
   addScrollBarWidget(bar, Qt::AlignRight);
+  if (auto* const below = dynamic_cast<QBoxLayout*>(horizontalScrollBar()->parentWidget()->layout()))
+    below->setStretchFactor(horizontalScrollBar(), 1);
   setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOn);
   setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);
 }
@@ -152,6 +177,7 @@ void View::zoomTo(double level)
   level = std::clamp(level, LEAST_ZOOM, MOST_ZOOM);
   scale(level / mZoomLevel, level / mZoomLevel);
   mZoomLevel = level;
+  leaveRoom();
   const int percent = static_cast<int>(std::lround(level * 100));
   const QSignalBlocker blocker(mZoomSlider);
   mZoomSlider->setValue(percent);
@@ -173,6 +199,15 @@ void View::fitZoomToArchitecture()
   mZoomLevel *= transform().m22() / before;
   zoomTo(mZoomLevel);
   centerOn(bounds.center());
+}
+
+void View::showAll()
+{
+  fitZoomToArchitecture();
+  if (mZoomLevel <= 1)
+    return;
+  resetZoomLevel();
+  centerOn(mScene->itemsBoundingRect().center());
 }
 
 void View::wheelEvent(QWheelEvent* event)
@@ -205,21 +240,6 @@ void View::mouseReleaseEvent(QMouseEvent* event)
   QGraphicsView::mouseReleaseEvent(&left);
   setInteractive(true);
   setDragMode(RubberBandDrag);
-}
-
-void View::startScrollTimer()
-{
-  const auto showsAll = [](const QScrollBar* bar) { return bar->minimum() == bar->maximum(); };
-  // Centring a scene that grows while users drag would move everything away below the mouse.
-  if (!mScrollTimer.isActive() && showsAll(horizontalScrollBar()) && showsAll(verticalScrollBar()))
-    setSceneRect(sceneRect());
-  mScrollTimer.start();
-}
-
-void View::stopScrollTimer()
-{
-  mScrollTimer.stop();
-  setSceneRect(QRectF()); // that of the scene
 }
 
 void View::mouseMoveEvent(QMouseEvent* event)

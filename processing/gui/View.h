@@ -34,8 +34,8 @@ public:
   void hideCodeWidget();
 
   void setMode(Scene::MODE mode, const QString& text);
-  void startScrollTimer();
-  void stopScrollTimer();
+  void startScrollTimer() { mScrollTimer.start(); }
+  void stopScrollTimer() { mScrollTimer.stop(); }
   void showTriggerConnections() { mScene->setTriggerDisplayMode(Scene::TRIGGER_CONNECTIONS_SHOWN); }
   void hideTriggerConnections() { mScene->setTriggerDisplayMode(Scene::TRIGGER_CONNECTIONS_HIDDEN); }
   /// The name of a group and the place in it.
@@ -49,6 +49,10 @@ public Q_SLOTS:
   void increaseZoomLevel();
   void decreaseZoomLevel();
   void fitZoomToArchitecture();
+  /// Like that, but makes nothing larger than it is.
+  void showAll();
+  /// Moves there when they are out of sight, or only in part although they fit.
+  void showItems();
 
 Q_SIGNALS:
   void zoomLevelChanged(double newZoomLevel);
@@ -60,14 +64,17 @@ protected:
   void mouseReleaseEvent(QMouseEvent* event) override;
   void mouseMoveEvent(QMouseEvent* event) override;
   void wheelEvent(QWheelEvent* event) override;
+  void resizeEvent(QResizeEvent* event) override;
   void dragEnterEvent(QDragEnterEvent* event) override;
   void dragMoveEvent(QDragMoveEvent* event) override;
   void dropEvent(QDropEvent* event) override;
 
 private:
   void buildZoomBar();
+  /// Around the scene, so that users can put things beside what there is. A scene that fits would be centred, and
+  /// everything would move below the mouse whenever it grows.
+  void leaveRoom();
   void zoomTo(double level);
-  void scrollAtEdges();
   /// Empty unless a file is dragged.
   static QString draggedFile(const QMimeData& data);
 

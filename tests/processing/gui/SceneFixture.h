@@ -27,7 +27,6 @@ protected:
     root()->create("lirka.processing.steps.Sum", "sum");
     item("source")->setPos(0, 0);
     item("sum")->setPos(200, 100);
-    view.setSceneRect(-100, -100, 900, 600);
   }
 
   gui::Scene* scene() const { return view.getScene(); }

@@ -166,9 +166,18 @@ TEST_F(SceneTest, stopsMovingSlotsAtAClickBesideTheSteps)
   EXPECT_EQ(gui::Scene::MODE_SELECT, scene()->getMode());
 }
 
+TEST_F(SceneTest, staysWhereItIsWhenTheSceneGrows)
+{
+  QApplication::processEvents();
+  const QPoint place = view.mapFromScene(item("sum")->scenePos());
+  root()->create("lirka.processing.steps.Sum", "far away");
+  item("far away")->setPos(-400, 300);
+  QApplication::processEvents();
+  EXPECT_EQ(place, view.mapFromScene(item("sum")->scenePos()));
+}
+
 TEST_F(SceneTest, keepsAnItemBelowTheMouseThatLeavesTheScene)
 {
-  view.setSceneRect(QRectF()); // that of the scene, which grows
   QApplication::processEvents();
   const QPoint start = view.mapFromScene(item("source")->sceneBoundingRect().center());
   mouse(QEvent::MouseButtonPress, view.mapToScene(start), Qt::LeftButton);
