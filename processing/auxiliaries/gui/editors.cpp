@@ -26,6 +26,15 @@ bool isUnchangedNumber(const QObject& control)
   return text && !text->isModified();
 }
 
+/// Every key that users press in an editor is an edit of the parameter already, which the editor's window takes back.
+bool isUndoOrRedo(const QEvent& event)
+{
+  if (event.type() != QEvent::ShortcutOverride)
+    return false;
+  const auto& key = static_cast<const QKeyEvent&>(event);
+  return key.matches(QKeySequence::Undo) || key.matches(QKeySequence::Redo);
+}
+
 class Filter : public QObject
 {
 public:
@@ -37,7 +46,7 @@ private:
     // Lists of choices keep the focus after a choice, when users scroll on.
     const bool isScrolling = event->type() == QEvent::Wheel
                              && (!static_cast<const QWidget*>(object)->hasFocus() || qobject_cast<QComboBox*>(object));
-    if (!isScrolling && !(isReturn(*event) && isUnchangedNumber(*object)))
+    if (!isScrolling && !isUndoOrRedo(*event) && !(isReturn(*event) && isUnchangedNumber(*object)))
       return false;
     event->ignore();
     return true;

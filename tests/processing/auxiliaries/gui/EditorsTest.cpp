@@ -83,6 +83,20 @@ TEST(Editors, readNumbersInWhateverLanguageAndStepByTheirLastDigit)
     }
 }
 
+TEST(Editors, leaveItToTheirWindowToTakeBackEdits)
+{
+  const boost::intrusive_ptr<aux::DoubleParameter> number(new aux::DoubleParameter(nullptr, "number", 3));
+  QWidget parent;
+  auto* const box = proc::aux::gui::makeEditorFor(number, false, &parent)->findChild<QAbstractSpinBox*>();
+  for (const int key : {Qt::Key_Z, Qt::Key_C})
+  {
+    QKeyEvent event(QEvent::ShortcutOverride, key, Qt::ControlModifier);
+    event.ignore();
+    QApplication::sendEvent(box, &event);
+    EXPECT_EQ(key == Qt::Key_C, event.isAccepted());
+  }
+}
+
 TEST(Editors, showNoDirectoryWhereNoFileHasBeenChosen)
 {
   const boost::intrusive_ptr<aux::FileParameter> file(
