@@ -109,9 +109,16 @@ void ElementTab::fill(const Declarations& declarations)
 void ElementTab::filter(const std::string& text)
 {
   const std::string wanted = boost::to_lower_copy(text);
+  const auto has = [&](const std::string& name) {
+    return boost::to_lower_copy(name).find(wanted) != std::string::npos;
+  };
+  // Namespaces count only when no name fits: "processing" has "sin", and would offer everything beside "Sinus".
+  const bool hasName = std::any_of(mShown.begin(), mShown.end(), [&](const DeclarationPtr& declaration) {
+    return has(declaration->getClassNameWithoutNamespace());
+  });
   for (size_t row = 0; row < mShown.size(); ++row)
     setRowHidden(static_cast<int>(row),
-                 boost::to_lower_copy(mShown[row]->getClassName()).find(wanted) == std::string::npos);
+                 !has(hasName ? mShown[row]->getClassNameWithoutNamespace() : mShown[row]->getClassName()));
 }
 
 ElementTab::DeclarationPtr ElementTab::getDeclaration(const QModelIndex& index) const

@@ -58,8 +58,10 @@ IdeApplication::IdeApplication(int& argc, char** argv) : QApplication(argc, argv
   log->setDontCatchExceptions(parser.hasParsedFlag("dont-catch-exceptions"));
   log->setThrowOnDebugMessage(parser.hasParsedFlag("throw-on-debug-message"));
   mpIde = std::make_unique<Ide>(parser);
-  if (!parser.getUnparsedValues().empty())
-    mpIde->loadFile(QString::fromStdString(parser.getUnparsedValues().back()));
+  if (parser.getUnparsedValues().empty())
+    return;
+  mpIde->show(); // Plots stay in front of a window only when that was there first.
+  mpIde->loadFile(QString::fromStdString(parser.getUnparsedValues().back()));
 }
 
 IdeApplication::~IdeApplication() = default;

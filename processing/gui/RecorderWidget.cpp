@@ -36,7 +36,10 @@ QSpinBox* makeIntervalBox(const std::string& path)
 }
 }
 
-RecorderWidget::RecorderWidget(QWidget* parent) : QWidget(parent) { new QVBoxLayout(this); }
+RecorderWidget::RecorderWidget(QWidget* parent) : QWidget(parent)
+{
+  (new QVBoxLayout(this))->setContentsMargins(0, 0, 0, 0); // The page in it has margins of its own.
+}
 
 void RecorderWidget::setConnectable(const ConnectablePtr& connectable)
 {

@@ -131,7 +131,9 @@ void StepItem::paint(QPainter* painter, const QStyleOptionGraphicsItem* option, 
   painter->setFont(font);
   const QFontMetrics nameMetrics(font);
   const bool isLong = nameMetrics.horizontalAdvance(mName) >= space;
-  painter->drawText(QRect(x, isLong ? 2 : 5, space, 2 * nameMetrics.lineSpacing() + 2), Qt::TextWrapAnywhere, mName);
+  QTextOption wrapping;
+  wrapping.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+  painter->drawText(QRectF(x, isLong ? 0 : 5, space, 2 * nameMetrics.lineSpacing() + 2), mName, wrapping);
   font.setPointSize(7);
   font.setWeight(QFont::Light);
   painter->setFont(font);
