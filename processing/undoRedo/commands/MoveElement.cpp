@@ -12,7 +12,7 @@ MoveElement::MoveElement(const std::vector<std::pair<gui::GraphicsBase*, QPointF
   for (const auto& [item, before] : items)
     if (const auto* const element = dynamic_cast<const gui::Element*>(item))
     {
-      mMoved.push_back({element->getElement()->getFullPath(), before, item->pos()});
+      mMoved.push_back({element->getElement()->getFullPath(), element->getElement()->getName(), before, item->pos()});
       mSourcePath = gui::Scene::groupPathOf(element->getElement()->getGroup());
     }
   mTargetPath = target ? gui::Scene::groupPathOf(target) : mSourcePath;
@@ -34,9 +34,16 @@ void MoveElement::redoAction()
 void MoveElement::undoAction()
 {
   moveTo(mSourcePath);
-  for (const Moved& moved : mMoved)
+  for (Moved& moved : mMoved)
     if (gui::Element* const item = scene()->getElementByFullPath(moved.path))
+    {
+      if (const ElementPtr element = item->getElement(); element->getName() != moved.name)
+      {
+        element->setName(moved.name);
+        moved.path = element->getFullPath();
+      }
       item->setPos(moved.before);
+    }
 }
 
 /// Lines between groups may lead through connectors of all others.
@@ -67,6 +74,8 @@ void MoveElement::moveTo(const std::string& groupPath)
   if (items.size() != mMoved.size())
     return;
   group->addElements(items);
+  if (!elements.empty() && elements.front()->getGroup() != group->getGroup()) // which it has told users
+    mTargetPath = mSourcePath;
   for (size_t i = 0; i < elements.size(); ++i)
     mMoved[i].path = elements[i]->getFullPath();
 }

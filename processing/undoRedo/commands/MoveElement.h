@@ -21,6 +21,7 @@ private:
   struct Moved
   {
     std::string path;
+    std::string name; // which another one in the new group may have, too
     QPointF before;
     QPointF after;
   };

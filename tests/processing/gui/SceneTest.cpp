@@ -191,6 +191,32 @@ TEST_F(SceneTest, keepsAnItemBelowTheMouseThatLeavesTheScene)
   EXPECT_EQ(QPointF(-200, 0), item("source")->pos());
 }
 
+TEST_F(SceneTest, undoesMovesIntoGroupsThatHaveTheNameOrRefuse)
+{
+  root()->create("lirka.processing.Group", "inner");
+  root()->getElementAs<Group>(GroupPath("inner"))->create("lirka.processing.steps.Sum", "sum");
+  item("inner")->setPos(0, 250);
+  item("inner.sum")->setPos(50, 50);
+  const auto dropIntoGroup = [&](const std::string& name) {
+    item(name)->setSelected(true);
+    drag(item(name)->sceneBoundingRect().center(), item("inner")->mapToScene(300, 100));
+  };
+  dropIntoGroup("sum");
+  EXPECT_TRUE(item("inner.sum 2"));
+  stack.undo();
+  ASSERT_TRUE(item("sum"));
+  EXPECT_EQ(QPointF(200, 100), item("sum")->pos());
+
+  root()->create("lirka.processing.Group", "other");
+  item("other")->setPos(450, 50);
+  item("inner.sum")->setSelected(true);
+  item("sum")->setSelected(true);
+  drag(item("sum")->sceneBoundingRect().center(), item("other")->mapToScene(100, 100));
+  stack.undo();
+  ASSERT_TRUE(item("inner.sum")) << "Elements of different groups cannot move together.";
+  EXPECT_TRUE(item("sum"));
+}
+
 TEST_F(SceneTest, writesInANoteOnlyWhenItIsClickedItself)
 {
   QApplication::setActiveWindow(&view);
