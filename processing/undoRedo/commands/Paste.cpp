@@ -53,15 +53,26 @@ void Paste::pasteAll()
 {
   mDistance = mPosition - findCenter();
   scene()->selectNone();
-  for (const auto& [key, entry] : mCopied.get_child("ui"))
-    if (entry.get("type", "") == "step")
-      for (const auto& [classId, step] : mCopied.get_child("steps"))
-        if (step.get<std::string>("name") == entry.get<std::string>("step"))
-          paste(classId, step, entry);
+  Node looks = mCopied.get_child("ui");
+  for (const auto& [classId, step] : mCopied.get_child("steps"))
+    paste(classId, step, takeLookOf(step, looks));
   for (const auto& [name, group] : mCopied.get_child("groups"))
     paste("lirka.processing.Group", group, group);
   connect();
   pasteNotes();
+}
+
+/// Each serves one step, since those from different groups may have the same name.
+Paste::Node Paste::takeLookOf(const Node& step, Node& looks)
+{
+  const auto look = std::find_if(looks.begin(), looks.end(), [&](const auto& entry) {
+    return entry.second.get("step", "") == step.get<std::string>("name");
+  });
+  if (look == looks.end())
+    return Node();
+  const Node taken = look->second;
+  looks.erase(look);
+  return taken;
 }
 
 QPointF Paste::findCenter() const
@@ -91,7 +102,7 @@ void Paste::paste(const std::string& classId, Node element, Node look)
   const ElementPtr pasted = scene()->createElement(group(), classId, name, QPointF());
   if (!pasted)
     return;
-  mNames[name] = pasted->getName();
+  mNames.emplace(name, pasted->getName());
   element.put("name", pasted->getName());
   gui::readWithMissingSteps(pasted, element);
   if (look.count("step"))
@@ -113,11 +124,12 @@ std::string Paste::renamed(const std::string& slot) const
 void Paste::connect() const
 {
   const GroupPtr group = this->group();
-  for (const auto& [key, entry] : mCopied.get_child("connections"))
+  static const Node none;
+  for (const auto& [key, entry] : mCopied.get_child("connections", none))
   {
     const std::string source = renamed(entry.get<std::string>("source"));
     const std::string target = renamed(entry.get<std::string>("target"));
-    if (!source.empty() && !target.empty())
+    if (!source.empty() && !target.empty() && !group->isConnected(source, target))
       group->connectSlots(source, target);
   }
   for (const auto& [key, entry] : mCopied.get_child("ui"))

@@ -23,6 +23,7 @@ private:
   GroupPtr group() const;
   void pasteAll();
   QPointF findCenter() const;
+  static Node takeLookOf(const Node& step, Node& looks);
   void pasteNotes();
   void paste(const std::string& classId, Node element, Node look);
   void connect() const;
@@ -33,7 +34,7 @@ private:
   const std::string mGroupPath;
   const QPointF mPosition;
   QPointF mDistance;
-  std::map<std::string, std::string> mNames; // from the copied to the pasted ones
+  std::multimap<std::string, std::string> mNames; // from the copied to the pasted ones
   std::vector<Node> mNotes;
 };
 }

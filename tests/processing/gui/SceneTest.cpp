@@ -382,6 +382,18 @@ TEST_F(SceneTest, pastesWhatWasCopied)
   EXPECT_ANY_THROW(undoRedo::commands::Paste("no JSON", root(), QPointF(), scene()));
 }
 
+TEST_F(SceneTest, pastesElementsOfTheSameNameOnceEach)
+{
+  root()->create("lirka.processing.Group", "inner");
+  root()->getElementAs<Group>(GroupPath("inner"))->create("lirka.processing.steps.Sum", "sum");
+  item("sum")->setSelected(true);
+  item("inner.sum")->setSelected(true);
+  undoRedo::push(std::make_unique<undoRedo::commands::Paste>(gui::copySelection(*scene()), root(), QPointF(), scene()));
+  EXPECT_EQ(5, root()->getElements().size());
+  stack.undo();
+  EXPECT_EQ(3, root()->getElements().size());
+}
+
 TEST_F(SceneTest, bringsBackTheNodesOfDeletedLines)
 {
   root()->connectSlots("source.Gauss input", "sum." + input()->getName());
