@@ -180,7 +180,7 @@ private:
   std::vector<QPointer<QDockWidget>> mChildWidgets;
 
   std::vector<DecorationPtr> mDecorations; // from right to left
-  DecorationPtr mRecordedDecoration, mLoopedDecoration, mCommentDecoration;
+  DecorationPtr mRecordedDecoration, mLoopedDecoration, mDeviceDecoration, mCommentDecoration;
 
   QBrush mSavedFill{mDefaultFillColor};
   bool mShowsTriggerColors = false;

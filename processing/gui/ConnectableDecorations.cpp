@@ -2,6 +2,8 @@
 #include "processing/Triggerable.h"
 #include "processing/gui/Connectable.h"
 #include "processing/gui/Decoration.h"
+#include "processing/gui/DeviceQualityDecoration.h"
+#include "processing/steps/Component.h"
 
 namespace lirka::proc::gui
 {
@@ -40,6 +42,9 @@ void Connectable::updateDecorations()
                    make(":/decorations/looped.svg", "This element is looped."));
     setLoopedDecorationActive(triggerable->isStarted());
   }
+  const auto component = boost::dynamic_pointer_cast<steps::Component>(mConnectable);
+  showDecoration(mDeviceDecoration, component != nullptr,
+                 [&] { return boost::make_shared<DeviceQualityDecoration>(this, component); });
   const QString comment = QString::fromStdString(mConnectable->getCommentString()).toHtmlEscaped();
   showDecoration(mCommentDecoration, mConnectable->hasComment(), make(":/decorations/commented.svg", comment));
   if (mCommentDecoration)
