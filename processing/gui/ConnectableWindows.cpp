@@ -137,6 +137,7 @@ void Connectable::fillPlotMenu(QMenu* menu)
   fillDefinedPlots(menu);
   QMenu* const advanced = menu->addMenu(QIcon(":/menus/plot_advanced.svg"), "advanced plotting");
   menu->addAction(QIcon(":/menus/close_all_plots.svg"), "close all plots", this, &Connectable::closeAllPlots);
+  bool hasAny = false;
   for (const lirka::aux::Enum& role : DataRole::type().list())
   {
     addCaption(plot, role);
@@ -146,8 +147,11 @@ void Connectable::fillPlotMenu(QMenu* menu)
       plot->addAction(textOf(slot), [this, slot] { showPlots({plotDataOf(*slot, "")}); })
         ->setEnabled(slot->getData() != nullptr);
       fillPlotClasses(advanced->addMenu(textOf(slot)), slot);
+      hasAny = true;
     }
   }
+  if (!hasAny)
+    plot->addAction("no data")->setEnabled(false);
 }
 
 void Connectable::fillPlotClasses(QMenu* menu, const DataSlotPtr& slot)
@@ -163,7 +167,12 @@ void Connectable::fillPlotClasses(QMenu* menu, const DataSlotPtr& slot)
   for (const auto& declaration : declarations)
     names.insert(declaration->getClassName());
   for (const std::string& name : names)
-    menu->addAction(QString::fromStdString(name), [this, slot, name] { showPlots({plotDataOf(*slot, name)}); });
+  {
+    QAction* const action =
+      menu->addAction(QString::fromStdString(name), [this, slot, name] { showPlots({plotDataOf(*slot, name)}); });
+    if (name == manager->getDefaultDeclarationFor(data)->getClassName())
+      menu->setDefaultAction(action);
+  }
   if (names.empty())
     menu->addAction("no plots available")->setEnabled(false);
 }
@@ -246,8 +255,11 @@ void Connectable::fillDisplayStyleMenu(QMenu* menu)
   menu->setEnabled(!isReadOnly());
   for (const unsigned int mode : {DisplayMode::ICON_AND_TEXT, DisplayMode::ICON_ONLY})
   {
-    QAction* const action = menu->addAction(QString::fromStdString(DisplayMode::type().get(mode).prettyString()),
-                                            [this, mode = mode] { setDisplayMode(mode, true); });
+    QAction* const action =
+      menu->addAction(QString::fromStdString(DisplayMode::type().get(mode).prettyString()), [this, mode = mode] {
+        setDisplayMode(mode, true);
+        emitChangedEventToScene(false);
+      });
     action->setCheckable(true);
     action->setEnabled(supportsDisplayMode(mode));
     action->setChecked(supportsDisplayMode(mode) && mDisplayMode == mode);

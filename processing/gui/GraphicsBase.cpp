@@ -115,6 +115,7 @@ void GraphicsBase::setBounds(const QRectF& bounds)
   mWidth->setValue(bounds.width() - margin.width());
   mHeight->setValue(bounds.height() - margin.height());
   setPos(pos() - boundingRect().topLeft() + bounds.topLeft());
+  emitChangedEventToScene(false);
   sizeChanged();
   tellPlace();
 }
