@@ -1,5 +1,6 @@
 #include "auxiliaries/CallFunctionInThread.h"
 #include "auxiliaries/GlobalClock.h"
+#include "auxiliaries/Log.h"
 #include "auxiliaries/LoopMode.h"
 #include "auxiliaries/Recorder.h"
 #include "auxiliaries/gui/Log.h"
@@ -145,6 +146,9 @@ void Ide::startPauseSimulationClicked()
   }
   // First, since steps complain when they start without their robots.
   lirka::aux::Singleton<lirka::dev::RobotManager>::getInstance()->connectRobotsAutomatically();
+  if (group->listLoopedTriggers(true).empty()) // The clock would run alone, and nothing would stop it.
+    return lirka::aux::Singleton<lirka::aux::Log>::getInstance()->warning(
+      "No thread runs this architecture. Use \"Thread control...\" to add one.", __PRETTY_FUNCTION__);
   mSimulationCaller = startInThread([group] { group->startTriggers(true); });
   globalClock()->start();
 }

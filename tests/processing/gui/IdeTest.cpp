@@ -2,6 +2,7 @@
 
 #include "auxiliaries/CommandLineParser.h"
 #include "auxiliaries/FileParameter.h"
+#include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/Recorder.h"
 #include "auxiliaries/Settings.h"
@@ -92,6 +93,13 @@ TEST_F(IdeTest, runsEditsSavesAndOpensAgain)
 
   trigger("New");
   EXPECT_EQ(nullptr, scene()->getElementByFullPath("decision"));
+  ASSERT_TRUE(waitWithEvents([&] {
+    trigger("Start/Pause simulation");
+    const std::vector<std::string> warnings = log.warnings();
+    return std::count(warnings.begin(), warnings.end(),
+                      "No thread runs this architecture. Use \"Thread control...\" to add one.");
+  }));
+  EXPECT_FALSE(lirka::aux::globalClock()->isRunning());
   window.loadFile(file);
   EXPECT_EQ(elements, root()->getElements().size());
   EXPECT_EQ(1, dynamic_cast<gui::Connectable*>(scene()->getElementByFullPath("decision"))->getChildWidgets().size());
