@@ -73,7 +73,10 @@ DataSlot::VALIDITY Connectable::judgeInput(const DataSlotPtr& slot) const
 
 DataSlot::VALIDITY Connectable::checkInputValidity(ConstDataSlotPtr slot, aux::ConstDataPtr data) const
 {
-  return slot->hasValidityCheck() ? slot->checkValidityOf(data) : determineInputValidity(slot, data);
+  if (slot->hasValidityCheck())
+    return slot->checkValidityOf(data);
+  slot->setValidityInfo(""); // A reason stands only as long as there is one.
+  return determineInputValidity(slot, data);
 }
 
 DataSlot::VALIDITY Connectable::determineInputValidity(ConstDataSlotPtr, aux::ConstDataPtr) const

@@ -136,9 +136,10 @@ proc::DataSlot::VALIDITY NeuralField::determineInputValidity(proc::ConstDataSlot
 {
   const bool isInput = slot->getRole() == proc::DataRole::INPUT && slot->getName() == "input";
   const aux::ConstMatDataPtr matrix = proc::snapshotOf(data);
-  const bool fits = isInput && matrix && isMatrixCompatibleInput(matrix->getData());
-  slot->setValidityInfo(fits ? "" : "Expected 32-bit floats of the size of the field, or a single one.");
-  return fits ? proc::DataSlot::VALIDITY_VALID : proc::DataSlot::VALIDITY_ERROR;
+  if (isInput && matrix && isMatrixCompatibleInput(matrix->getData()))
+    return proc::DataSlot::VALIDITY_VALID;
+  slot->setValidityInfo("Expected 32-bit floats of the size of the field, or a single one.");
+  return proc::DataSlot::VALIDITY_ERROR;
 }
 
 bool NeuralField::isMatrixCompatibleInput(const cv::Mat& matrix) const

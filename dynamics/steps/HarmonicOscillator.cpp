@@ -171,12 +171,14 @@ void HarmonicOscillator::follow(DoubleVectorParameter& edited, DoubleVectorParam
   }
 }
 
-proc::DataSlot::VALIDITY HarmonicOscillator::determineInputValidity(proc::ConstDataSlotPtr,
+proc::DataSlot::VALIDITY HarmonicOscillator::determineInputValidity(proc::ConstDataSlotPtr slot,
                                                                     aux::ConstDataPtr data) const
 {
   const aux::ConstMatDataPtr matrix = proc::snapshotOf(data);
-  return matrix && proc::hasShape(matrix->getData(), {mDimensionality->getValue()}) ? proc::DataSlot::VALIDITY_VALID
-                                                                                    : proc::DataSlot::VALIDITY_ERROR;
+  if (matrix && proc::hasShape(matrix->getData(), {mDimensionality->getValue()}))
+    return proc::DataSlot::VALIDITY_VALID;
+  slot->setValidityInfo("Expected as many 32-bit floats as \"dimensionality\" says.");
+  return proc::DataSlot::VALIDITY_ERROR;
 }
 
 namespace

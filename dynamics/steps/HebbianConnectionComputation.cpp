@@ -199,8 +199,10 @@ proc::DataSlot::VALIDITY HebbianConnection::determineInputValidity(proc::ConstDa
   const std::string& name = slot->getName();
   const Sizes sizes = name == "target field" ? setting->target : name == "source node" ? setting->source : Sizes();
   const aux::ConstMatDataPtr matrix = proc::snapshotOf(data);
-  return matrix && proc::hasShape(matrix->getData(), sizes) ? proc::DataSlot::VALIDITY_VALID
-                                                            : proc::DataSlot::VALIDITY_ERROR;
+  if (matrix && proc::hasShape(matrix->getData(), sizes))
+    return proc::DataSlot::VALIDITY_VALID;
+  slot->setValidityInfo("Expected 32-bit floats of the sizes that are set for this input.");
+  return proc::DataSlot::VALIDITY_ERROR;
 }
 
 void HebbianConnection::inputConnectionChanged(const std::string& name)

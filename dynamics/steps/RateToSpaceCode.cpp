@@ -60,9 +60,13 @@ double RateToSpaceCode::findCenter(double rate, size_t dimension) const
                               : position * mOutputSizes->getValue().at(dimension);
 }
 
-proc::DataSlot::VALIDITY RateToSpaceCode::determineInputValidity(proc::ConstDataSlotPtr, aux::ConstDataPtr data) const
+proc::DataSlot::VALIDITY RateToSpaceCode::determineInputValidity(proc::ConstDataSlotPtr slot,
+                                                                 aux::ConstDataPtr data) const
 {
-  return countRates(proc::snapshotOf(data)) > 0 ? proc::DataSlot::VALIDITY_VALID : proc::DataSlot::VALIDITY_ERROR;
+  if (countRates(proc::snapshotOf(data)) > 0)
+    return proc::DataSlot::VALIDITY_VALID;
+  slot->setValidityInfo("Expected one to three 32-bit floats.");
+  return proc::DataSlot::VALIDITY_ERROR;
 }
 
 void RateToSpaceCode::updateSizes()

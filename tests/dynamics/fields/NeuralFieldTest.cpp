@@ -3,6 +3,7 @@
 #include "auxiliaries/math/functions.h"
 #include "dynamics/gui/NeuralFieldView.h"
 #include "processing/DataRole.h"
+#include "processing/ExternalData.h"
 #include "processing/Group.h"
 #include "processing/GroupPath.h"
 #include "tests/processing/StepTester.h"
@@ -136,6 +137,7 @@ TEST(NeuralField, acceptsWhatFitsItsShape)
     field.input("input", tried.input);
     EXPECT_EQ(field->getInputValidity("input") == proc::DataSlot::VALIDITY_VALID, tried.fits)
       << tried.dimensionality << " dimensions, " << tried.input.size() << " of type " << tried.input.type();
+    EXPECT_EQ(field->getInputSlot("input")->getValidityInfo().empty(), tried.fits) << "Users want to know why.";
   }
 }
 
