@@ -6,6 +6,7 @@
 #include "processing/gui/AdvancedParameterLinker.h"
 #include "processing/gui/ArchitectureConsistencyCheck.h"
 #include "processing/gui/ArchitectureWidgetList.h"
+#include "processing/gui/ElementList.h"
 #include "processing/gui/ElementTreeWidget.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/GroupParameterDesigner.h"
@@ -82,6 +83,23 @@ std::string rows(const QTableWidget& table, int column)
     texts += (texts.empty() ? "" : ", ") + table.item(row, column)->text().toStdString();
   return texts;
 }
+}
+
+TEST_F(ToolsTest, findStepsByTheirNamesBeforeTheirNamespaces)
+{
+  gui::ElementList palette;
+  const auto find = [&](const char* text) {
+    palette.findChild<QLineEdit*>()->setText(text);
+    const auto* const results = dynamic_cast<const QListView*>(palette.currentWidget());
+    std::string found;
+    for (int row = 0; row < results->model()->rowCount(); ++row)
+      if (!results->isRowHidden(row))
+        found += results->model()->index(row, 0).data().toString().toStdString() + " ";
+    return found;
+  };
+  EXPECT_EQ("Sinus SinusSignal ", find("SINUS"));
+  EXPECT_EQ(std::string::npos, find("sin").find("Boost")) << "which is in lirka.processing";
+  EXPECT_EQ("Sum ", find("steps.sum"));
 }
 
 TEST_F(ToolsTest, treeFollowsElementsThroughNestedGroups)
