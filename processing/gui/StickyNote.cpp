@@ -49,6 +49,8 @@ void StickyNote::tellScene() const
 void StickyNote::sizeChanged()
 {
   mText->setFixedSize(static_cast<int>(width()) - 2 * MARGIN, static_cast<int>(height()) - 2 * MARGIN);
+  mProxy->setMinimumSize(mText->size()); // Text would like to have more room than small notes have.
+  mProxy->resize(mText->size());
 }
 
 void StickyNote::setFontSize(int size)
