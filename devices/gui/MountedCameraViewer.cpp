@@ -41,7 +41,8 @@ MountedCameraViewer::MountedCameraViewer(const boost::shared_ptr<aux::gl::Scene>
 
 void MountedCameraViewer::readConfiguration(const aux::ConfigurationNode& node)
 {
-  constexpr int LARGEST_SIZE = 8192; // that graphics cards can be relied on to draw
+  constexpr int LARGEST_SIZE = 8192;                      // that graphics cards can be relied on to draw
+  mCoordinateFrame->setTransformation(mMounting.clone()); // Files need not tell how the camera is mounted.
   NamedConfigurable::readConfiguration(node);
   mMounting = mCoordinateFrame->getTransformation();
   // clang-format off

@@ -83,6 +83,9 @@ TEST_F(MountedCameraViewerTest, keepsHowItIsMounted)
   EXPECT_EQ(QSize(320, 240), viewer->size());
   turnJoint(static_cast<float>(CV_PI));
   expectNear({85, 95}, find());
+  mounted.erase("coordinate frame");
+  viewer->readConfiguration(mounted);
+  expectNear({85, 95}, find());
 
   viewer->writeConfiguration(written);
   turnJoint(0);
