@@ -1,5 +1,6 @@
 #include "processing/undoRedo/commands/CreateDeleteConnection.h"
 
+#include "processing/DataConnection.h"
 #include "processing/ExternalData.h"
 #include "processing/OwnedData.h"
 #include "processing/Trigger.h"
@@ -61,7 +62,15 @@ CreateDeleteConnection::CreateDeleteConnection(GraphicsBase* source, GraphicsBas
                                  + mTarget.path));
 }
 
-void CreateDeleteConnection::apply(bool create) const
+std::vector<std::string> CreateDeleteConnection::listRewired() const
+{
+  std::vector<std::string> paths = {mSource.path, mTarget.path};
+  if (!mConnectorPath.empty())
+    paths.push_back(mConnectorPath);
+  return paths;
+}
+
+void CreateDeleteConnection::apply(bool create)
 {
   Scene* const scene = this->scene();
   GraphicsBase* const source = scene ? mSource.findIn(*scene) : nullptr;
@@ -69,9 +78,19 @@ void CreateDeleteConnection::apply(bool create) const
   if (!source || !target)
     return;
   if (create)
-    scene->createConnection(source, target, mWithConnector);
+    connect(source, target);
   else
     disconnect(source, target);
+}
+
+void CreateDeleteConnection::connect(GraphicsBase* source, GraphicsBase* target)
+{
+  if (!mConnectorPath.empty() && scene()->getElementByFullPath(mConnectorPath)) // whose wiring comes back by itself
+    return;
+  scene()->createConnection(source, target, mWithConnector);
+  const auto* const output = dynamic_cast<const DataSlotItem*>(source);
+  if (mWithConnector && output && !output->getSlot()->getDataConnections().empty())
+    mConnectorPath = output->getSlot()->getDataConnections().back()->getTarget()->getParentPtr()->getFullPath();
 }
 
 void CreateDeleteConnection::disconnect(GraphicsBase* source, GraphicsBase* target)

@@ -27,13 +27,15 @@ private:
 
   void redoAction() override { apply(mCreates); }
   void undoAction() override { apply(!mCreates); }
-  std::vector<std::string> listRewired() const override { return {mSource.path, mTarget.path}; }
-  void apply(bool create) const;
+  std::vector<std::string> listRewired() const override;
+  void apply(bool create);
+  void connect(gui::GraphicsBase* source, gui::GraphicsBase* target);
   static void disconnect(gui::GraphicsBase* source, gui::GraphicsBase* target);
 
   const End mSource;
   const End mTarget;
   const bool mCreates;
   const bool mWithConnector;
+  std::string mConnectorPath; // of the group between the slots, which stays when the edit is undone
 };
 }
