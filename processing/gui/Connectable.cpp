@@ -314,10 +314,14 @@ void Connectable::applyDisplayMode(bool resize)
   updateAttachedItems();
   updateConnections();
   QGraphicsItem::update();
-  if (Scene* const scene = getArchitectureScene(); scene && mDisplayMode == DisplayMode::HIDE_IN_CONNECTIONS)
+  Scene* const scene = getArchitectureScene();
+  if (!scene)
+    return;
+  if (mDisplayMode == DisplayMode::HIDE_IN_CONNECTIONS)
     scene->hideWhenPossible(this);
   else if (mCollection)
     scene->updateCollectionsLater();
+  Q_EMIT scene->itemPlaced(this);
 }
 
 // Hiding in connections
@@ -325,9 +329,10 @@ void Connectable::applyDisplayMode(bool resize)
 bool Connectable::canHideInConnections() const
 {
   const auto triggerable = boost::dynamic_pointer_cast<const Triggerable>(getConnectable());
-  return !(triggerable && triggerable->isLooped()) && getNumberOfSlotsFor(DataRole::INPUT) == 1
-         && getNumberOfSlotsFor(DataRole::OUTPUT) == 1 && countConnections(DataRole::INPUT) == 1
-         && countConnections(DataRole::OUTPUT) == 1;
+  const auto hasOne = [this](unsigned int role) { // also while the news of another slot is on its way
+    return getNumberOfSlotsFor(role) == 1 && slotsOf(role).size() == 1 && countConnections(role) == 1;
+  };
+  return !(triggerable && triggerable->isLooped()) && hasOne(DataRole::INPUT) && hasOne(DataRole::OUTPUT);
 }
 
 size_t Connectable::countConnections(unsigned int role) const

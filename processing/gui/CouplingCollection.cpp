@@ -31,6 +31,7 @@ CouplingCollection::CouplingCollection(Scene* scene) : mpScene(scene)
 {
   LIRKA_ASSERT(this->mpScene);
   setBaseLineWidth(7);
+  setSmartMode(mpScene->getRootGroup()->getSmartConnection());
 }
 
 CouplingCollection::~CouplingCollection()
@@ -99,7 +100,7 @@ bool CouplingCollection::isIntact() const
   for (size_t i = 0; i < members.size(); ++i)
   {
     const Connectable* const item = itemOf(members[i]);
-    if (!item || item->getCollection() != this || !item->isToBeHidden())
+    if (!item || item->getCollection() != this || !item->isToBeHidden() || item->isAncestorOf(getSource()))
       return false;
     if (i > 0 && onlyConnectionOf(members[i], DataRole::INPUT)->lockSource()->getParentPtr() != members[i - 1].get())
       return false;

@@ -358,7 +358,8 @@ void GraphicsBase::drawShape(QPainter* painter) const
 
 void GraphicsBase::addConnection(Connection* connection)
 {
-  emitChangedEventToScene(true);
+  if (!dynamic_cast<const CouplingCollection*>(connection)) // which only shows what is there already
+    emitChangedEventToScene(true);
   mConnections.push_back(connection);
 }
 

@@ -112,8 +112,8 @@ void Group::openGroupContainer()
 {
   constexpr double DISTANCE = 20;
   auto* const container = new GroupContainerItem(this);
-  mpScene->addItem(container);
   container->setPos(mapToScene(QPointF(0, height() + DISTANCE)));
+  mpScene->addItem(container); // in its place, since moving it there would count as a change of the architecture
   if (View* const view = mpScene->getParentView()) // which learns of the new bounds of its scene first
     QMetaObject::invokeMethod(
       container, [view, container] { view->ensureVisible(container); }, Qt::QueuedConnection);

@@ -32,18 +32,51 @@ GroupWidget::GroupWidget(Group* group, QWidget* parent) : GroupWidget(parent)
   group->writeConfiguration(look);
   look.erase("ui generic"); // The group's own item may be collapsed.
   mGroup->readConfiguration(look);
+  mGroup->toggleSmartConnectionMode(group->getScene()->getRootGroup()->getSmartConnection());
   mGroup->restoreConnections();
   passOn(group->getScene());
+  QMetaObject::invokeMethod(mView, &View::showAll, Qt::QueuedConnection); // once it has its size
+}
+
+namespace
+{
+/// So that nobody deletes or copies what was selected elsewhere before.
+void deselectWhenUsersSelectIn(const Scene* scene, Scene* other)
+{
+  QObject::connect(scene, &Scene::selectionChanged, other, [scene, other] {
+    if (scene->selectedItems().isEmpty())
+      return;
+    const QSignalBlocker blocker(other); // which has nothing else to show instead
+    other->selectNone();
+  });
+}
 }
 
 void GroupWidget::passOn(Scene* architecture)
 {
-  const Scene* const scene = mView->getScene();
+  Scene* const scene = mView->getScene();
+  deselectWhenUsersSelectIn(scene, architecture);
+  deselectWhenUsersSelectIn(architecture, scene);
   connect(scene, &Scene::sceneChanged, architecture, &Scene::sceneChanged);
   connect(scene, &Scene::elementSelected, architecture, &Scene::elementSelected);
   connect(scene, &Scene::collectionSelected, architecture, &Scene::collectionSelected);
   follow(scene, architecture);
   follow(architecture, scene);
+}
+
+namespace
+{
+/// Between the items of an element in two scenes
+void copyLook(const Element& from, Element& to)
+{
+  if (const auto* const group = dynamic_cast<const Group*>(&from))
+    static_cast<Group&>(to).setCollapsed(group->isCollapsed());
+  if (const auto* const connectable = dynamic_cast<const Connectable*>(&from))
+    if (auto& other = static_cast<Connectable&>(to); other.getDisplayMode() != connectable->getDisplayMode())
+      other.setDisplayMode(connectable->getDisplayMode(), false);
+  to.setSize(from.width(), from.height());
+  to.setPos(from.pos());
+}
 }
 
 void GroupWidget::follow(const Scene* leading, const Scene* following)
@@ -54,10 +87,7 @@ void GroupWidget::follow(const Scene* leading, const Scene* following)
     if (!twin || twin == mGroup.get())
       return;
     const QScopedValueRollback<bool> isFollowing(mIsFollowing, true);
-    if (const auto* const group = dynamic_cast<const Group*>(item))
-      static_cast<Group*>(twin)->setCollapsed(group->isCollapsed());
-    twin->setSize(item->width(), item->height());
-    twin->setPos(item->pos());
+    copyLook(*element, *twin);
   });
 }
 }

@@ -3,6 +3,8 @@
 #include "processing/OwnedData.h"
 #include "processing/Step.h"
 #include "processing/gui/Group.h"
+#include "processing/gui/GroupContainerItem.h"
+#include "processing/gui/GroupWidget.h"
 #include "processing/gui/Ide.h"
 #include "processing/gui/StepItem.h"
 #include "processing/gui/View.h"
@@ -21,23 +23,40 @@ namespace
 {
 const char* const CLIPBOARD_FORMAT = "application/json";
 
-/// Where users point to; the middle of the view when that lies elsewhere, as after a choice in a menu.
-QPointF pointedPosition(const View& view)
+/// Where users have selected something: in the architecture, or in the container of a group
+Scene& findSelection(Scene& scene)
 {
+  for (QGraphicsItem* item : scene.items())
+    if (const auto* const container = dynamic_cast<const GroupContainerItem*>(item))
+      if (Scene& inner = findSelection(*container->getGroupWidget()->getGroup()->getScene());
+          !inner.selectedItems().isEmpty())
+        return inner;
+  return scene;
+}
+
+/// Where users point to; the middle of the view when that lies elsewhere, as after a choice in a menu. In the scene of
+/// the architecture, also when they point into the container of a group.
+QPointF pointedPosition(const Scene& architecture, const Scene& shown)
+{
+  const View& view = *shown.getParentView();
   const QPoint place = view.mapFromGlobal(QCursor::pos());
-  return view.mapToScene(view.viewport()->rect().contains(place) ? place : view.viewport()->rect().center());
+  const QPointF position =
+    view.mapToScene(view.viewport()->rect().contains(place) ? place : view.viewport()->rect().center());
+  return &shown == &architecture ? position
+                                 : architecture.getGroupFor(shown.getRootGroup()->getGroup())->mapToScene(position);
 }
 }
 
 void Ide::copy()
 {
-  const std::string text = copySelection(*mpProcessingDrawer->getScene());
+  Scene& scene = findSelection(*mpProcessingDrawer->getScene());
+  const std::string text = copySelection(scene);
   if (text.empty())
     return;
   auto* const data = new QMimeData;
   data->setData(CLIPBOARD_FORMAT, QByteArray::fromStdString(text));
   QGuiApplication::clipboard()->setMimeData(data);
-  mpProcessingDrawer->getScene()->selectNone();
+  scene.selectNone();
 }
 
 void Ide::paste()
@@ -49,13 +68,14 @@ void Ide::paste()
 
 void Ide::paste(const std::string& text, const GroupPtr& group)
 {
-  undoRedo::push(std::make_unique<undoRedo::commands::Paste>(text, group, pointedPosition(*mpProcessingDrawer),
-                                                             mpProcessingDrawer->getScene()));
+  Scene& scene = *mpProcessingDrawer->getScene();
+  const QPointF position = pointedPosition(scene, group == mGroup->getGroup() ? scene : findSelection(scene));
+  undoRedo::push(std::make_unique<undoRedo::commands::Paste>(text, group, position, &scene));
 }
 
 void Ide::duplicateSelected()
 {
-  const Scene& scene = *mpProcessingDrawer->getScene();
+  const Scene& scene = findSelection(*mpProcessingDrawer->getScene());
   std::set<GroupPtr> groups;
   for (const QGraphicsItem* item : scene.getSelectedParents())
     if (const auto* const element = dynamic_cast<const Element*>(item))
@@ -67,7 +87,7 @@ void Ide::duplicateSelected()
 
 void Ide::copyStepConfiguration()
 {
-  const QList<QGraphicsItem*> selected = mpProcessingDrawer->getScene()->selectedItems();
+  const QList<QGraphicsItem*> selected = findSelection(*mpProcessingDrawer->getScene()).selectedItems();
   const auto* const step = selected.size() == 1 ? dynamic_cast<const StepItem*>(selected.first()) : nullptr;
   if (step)
     mCopiedConfigurationStep = step->getStep();
@@ -77,7 +97,7 @@ void Ide::pasteStepConfiguration()
 {
   if (!mCopiedConfigurationStep)
     return;
-  for (QGraphicsItem* item : mpProcessingDrawer->getScene()->selectedItems())
+  for (QGraphicsItem* item : findSelection(*mpProcessingDrawer->getScene()).selectedItems())
     if (const auto* const step = dynamic_cast<const StepItem*>(item))
       try
       {

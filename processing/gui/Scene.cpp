@@ -1,5 +1,6 @@
 #include "processing/gui/Scene.h"
 
+#include "auxiliaries/CallOnScopeExit.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/stringFunctions.h"
 #include "processing/DataConnection.h"
@@ -306,6 +307,7 @@ void Scene::endBrokenCollections()
 void Scene::updateCollections()
 {
   mAreCollectionsOutdated = true; // so that lines that end now do not ask for this again
+  const lirka::aux::CallOnScopeExit end([this] { mAreCollectionsOutdated = false; });
   endBrokenCollections();
   const auto isDisplayed = [](const Connectable* item) {
     return !item || item->getDisplayMode() != Connectable::DisplayMode::HIDE_IN_CONNECTIONS;
@@ -317,20 +319,22 @@ void Scene::updateCollections()
   endBrokenCollections(); // Nobody could reach what is hidden in a line without ends.
   for (Connectable* item : mHiddenItems)
     item->updateVisibility();
-  mAreCollectionsOutdated = false;
 }
 
 /// Who means both ends of a line means what it hides.
 Scene::Items Scene::withHidden(const Items& items) const
 {
+  if (mHiddenItems.empty())
+    return items;
   Items all = items;
+  const std::set<const QGraphicsItem*> chosen(items.begin(), items.end());
   const auto isMeant = [&](const GraphicsBase* end) {
     const auto* const slot = dynamic_cast<const DataSlotItem*>(end);
-    return slot && items.contains(slot->getOwner());
+    return slot && chosen.count(slot->getOwner());
   };
   for (Connectable* item : mHiddenItems)
     if (const CouplingCollection* const line = item ? item->getCollection() : nullptr;
-        line && isMeant(line->getSource()) && isMeant(line->getTarget()) && !items.contains(item))
+        line && isMeant(line->getSource()) && isMeant(line->getTarget()) && !chosen.count(item))
       all.push_back(item);
   return all;
 }

@@ -182,7 +182,7 @@ void StepItem::fillActionsMenu(QMenu* menu)
   menu->addSeparator();
   menu->addAction("open actions dock", this, &StepItem::openActionsDock);
   if (isRobotComponent(*mStep))
-    menu->addAction("open camera view on simulator", this, [scene = getArchitectureScene()] {
+    menu->addAction("open camera view on simulator", this, [scene = getArchitectureScene()->getMainScene()] {
       scene->getRootGroup()->openSceneViewer();
       scene->emitSceneChanged(); // The file keeps the window.
     });

@@ -508,6 +508,18 @@ TEST_F(HiddenElementsTest, shareOneLine)
   EXPECT_TRUE(output()->getConnections().front()->isVisible());
 }
 
+TEST_F(HiddenElementsTest, changeNothingByBeingHidden)
+{
+  connectAll();
+  int changes = 0;
+  const QObject listener;
+  QObject::connect(scene(), &gui::Scene::sceneChanged, &listener, [&] { ++changes; });
+  delete line();
+  QApplication::processEvents();
+  EXPECT_TRUE(line());
+  EXPECT_EQ(0, changes);
+}
+
 TEST_F(HiddenElementsTest, areSeenWhileTheyLeadNowhere)
 {
   connectAll();
@@ -539,6 +551,13 @@ TEST_F(HiddenElementsTest, showsAConnectorOnlyAsALine)
   ASSERT_TRUE(line());
   EXPECT_TRUE(line()->canShowContentsInWindow());
   EXPECT_FALSE(item("connector")->isVisible());
+  const auto elements = root()->getElements();
+  stack.undo();
+  stack.redo();
+  QApplication::processEvents();
+  EXPECT_EQ(elements, root()->getElements());
+  ASSERT_TRUE(line());
+  EXPECT_EQ(DataSlot::VALIDITY_VALID, input()->getSlot()->getValidity());
 }
 
 TEST_F(SceneTest, editsAGroupInItsContainerAsInTheArchitecture)
@@ -555,6 +574,9 @@ TEST_F(SceneTest, editsAGroupInItsContainerAsInTheArchitecture)
   EXPECT_EQ(QPointF(42, 70), twin->pos());
   twin->setPos(84, 140);
   EXPECT_EQ(QPointF(84, 140), item("inner.other")->pos()) << "Only this place is saved.";
+  item("sum")->setSelected(true);
+  twin->setSelected(true);
+  EXPECT_TRUE(scene()->selectedItems().isEmpty()) << "Users edit what they have selected last.";
   shown->deleteElements({twin}, true);
   EXPECT_EQ(nullptr, item("inner.other"));
   delete container;
