@@ -77,7 +77,8 @@ void Connectable::followConnectable()
   const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(mConnectable);
   if (!triggerable)
     return;
-  const auto followActivity = [this, triggerable] { setLoopedDecorationActive(triggerable->isStarted()); };
+  // A plain pointer: the item keeps the element, which calls under way must not outlast.
+  const auto followActivity = [this, element = triggerable.get()] { setLoopedDecorationActive(element->isStarted()); };
   mRelay.keep(triggerable->connectToStartedSignal(mRelay.latest(followActivity)));
   mRelay.keep(triggerable->connectToStoppedSignal(mRelay.latest(followActivity)));
   mRelay.keep(triggerable->connectToLoopedTriggerChangedSignal(mRelay.latest([this] { updateTriggerColorState(); })));

@@ -64,11 +64,20 @@ IdeApplication::IdeApplication(int& argc, char** argv) : QApplication(argc, argv
   mpIde->loadFile(QString::fromStdString(parser.getUnparsedValues().back()));
 }
 
-IdeApplication::~IdeApplication() = default;
+IdeApplication::~IdeApplication()
+{
+  mpIde.reset();
+  // Events may hold the last pointer to a step. The toolkit would drop them under a lock that steps with windows need.
+  sendPostedEvents();
+  sendPostedEvents(nullptr, QEvent::DeferredDelete);
+}
 
 int IdeApplication::exec()
 {
   handleCrashes();
+  // By itself the toolkit asks all windows before it ends, and viewers refuse to close: robots would drive on unseen.
+  setQuitOnLastWindowClosed(false);
+  connect(this, &QGuiApplication::lastWindowClosed, this, [] { exit(0); });
   mpIde->show();
   return QApplication::exec();
 }

@@ -1,5 +1,6 @@
 #include "processing/gui/Scene.h"
 
+#include "auxiliaries/EnumParameter.h"
 #include "processing/exceptions.h"
 #include "processing/gui/Connection.h"
 #include "processing/gui/ConnectionAnchor.h"
@@ -14,14 +15,17 @@
 #include "processing/undoRedo/commands/CreateDeleteConnection.h"
 #include "processing/undoRedo/commands/Paste.h"
 #include "tests/processing/gui/SceneFixture.h"
+#include "tests/waitWithEvents.h"
 
 #include <QPainter>
 #include <QScrollBar>
 #include <QSvgRenderer>
 #include <QTemporaryDir>
+#include <QTextDocumentFragment>
 #include <boost/property_tree/json_parser.hpp>
 #include <fstream>
 #include <gtest/gtest.h>
+#include <thread>
 
 using namespace lirka::proc;
 
@@ -61,6 +65,18 @@ TEST_F(SceneTest, drawsLinesWithTheMouseAndTakesThemBack)
   EXPECT_EQ(1, root()->getDataConnections().size());
   drag(input()->getConnectionAnchorInScene(), QPointF(500, 400)); // pulls the line off
   EXPECT_TRUE(root()->getDataConnections().empty());
+}
+
+TEST_F(SceneTest, letsGoOfAStepThatHasJustStartedOnAThread)
+{
+  root()->create("lirka.processing.steps.NoopLooped", "looped");
+  const boost::weak_ptr<Triggerable> step = root()->getElementAs<Triggerable>(GroupPath("looped"));
+  std::thread([&] {
+    step.lock()->callOnStart();
+    step.lock()->callOnStop();
+  }).join();
+  root()->remove(root()->getElement(GroupPath("looped")));
+  EXPECT_TRUE(step.expired()) << "An event that nobody handles any more would end it at a bad time.";
 }
 
 TEST_F(SceneTest, keepsThePlaceOfADeactivatedLine)
