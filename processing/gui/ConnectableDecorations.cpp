@@ -1,3 +1,4 @@
+#include "auxiliaries/gui/plainToolTip.h"
 #include "processing/Connectable.h"
 #include "processing/Triggerable.h"
 #include "processing/gui/Connectable.h"
@@ -45,7 +46,7 @@ void Connectable::updateDecorations()
   const auto component = boost::dynamic_pointer_cast<steps::Component>(mConnectable);
   showDecoration(mDeviceDecoration, component != nullptr,
                  [&] { return boost::make_shared<DeviceQualityDecoration>(this, component); });
-  const QString comment = QString::fromStdString(mConnectable->getCommentString()).toHtmlEscaped();
+  const QString comment = lirka::aux::gui::plainToolTip(mConnectable->getCommentString());
   showDecoration(mCommentDecoration, mConnectable->hasComment(), make(":/decorations/commented.svg", comment));
   if (mCommentDecoration)
     mCommentDecoration->setToolTip(comment);

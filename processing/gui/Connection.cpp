@@ -1,5 +1,6 @@
 #include "processing/gui/Connection.h"
 
+#include "auxiliaries/gui/plainToolTip.h"
 #include "processing/Connectable.h"
 #include "processing/ExternalData.h"
 #include "processing/Group.h"
@@ -91,8 +92,7 @@ void Connection::setValidity(ConnectValidity validity)
 {
   // While users draw another line, the slot speaks of that.
   if (const auto* const target = dynamic_cast<const DataSlotItem*>(mTarget))
-    setToolTip(validity == CONNECT_YES ? ""
-                                       : QString::fromStdString(target->getSlot()->getValidityInfo()).toHtmlEscaped());
+    setToolTip(validity == CONNECT_YES ? "" : lirka::aux::gui::plainToolTip(target->getSlot()->getValidityInfo()));
   if (validity == mValidity)
     return;
   mValidity = validity;

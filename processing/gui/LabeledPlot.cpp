@@ -3,6 +3,7 @@
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/gui/MultiPlotInterface.h"
 #include "auxiliaries/gui/PlotManager.h"
+#include "auxiliaries/gui/plainToolTip.h"
 #include "processing/PlotData.h"
 
 #include <QHBoxLayout>
@@ -130,7 +131,7 @@ void LabeledPlot::showText(const QString& text, const std::string& details)
   mPlot = nullptr;
   auto* const label = new QLabel(text);
   label->setWordWrap(true);
-  label->setToolTip(QString::fromStdString(details).toHtmlEscaped());
+  label->setToolTip(lirka::aux::gui::plainToolTip(details));
   mLayout->addWidget(mContent = label, 1);
 }
 

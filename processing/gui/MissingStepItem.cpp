@@ -1,5 +1,7 @@
 #include "processing/gui/MissingStepItem.h"
 
+#include "auxiliaries/gui/plainToolTip.h"
+
 #include <QPainter>
 
 namespace lirka::proc::gui
@@ -12,9 +14,8 @@ MissingStepItem::MissingStepItem(const GroupPtr& group, const std::string& name,
   setFlags(flags() | ItemIsSelectable);
   setFillColor(QColor(235, 235, 235));
   setOutlineColor(Qt::red);
-  setToolTip(QString("The class \"%1\" of this step is missing. Files keep the step until you delete it here.")
-               .arg(QString::fromStdString(classId))
-               .toHtmlEscaped());
+  setToolTip(lirka::aux::gui::plainToolTip(
+    "The class \"" + classId + "\" of this step is missing. Files keep the step until you delete it here."));
 }
 
 void MissingStepItem::paint(QPainter* painter, const QStyleOptionGraphicsItem* option, QWidget* widget)

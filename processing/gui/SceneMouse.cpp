@@ -1,3 +1,4 @@
+#include "auxiliaries/gui/plainToolTip.h"
 #include "processing/ExternalData.h"
 #include "processing/Group.h"
 #include "processing/OwnedData.h"
@@ -118,14 +119,13 @@ void Scene::moveLine(const QGraphicsSceneMouseEvent& event)
 
 void Scene::explainTarget(const GraphicsBase* target, const QPoint& screenPosition) const
 {
-  QString text;
+  std::string text;
   if (const auto* const slot = dynamic_cast<const DataSlotItem*>(target))
   {
     const std::string info = slot->getSlot()->getValidityInfo();
-    text = QString::fromStdString(info.empty() ? "connecting to: " + slot->getName()
-                                               : slot->getName() + " reports: " + info);
+    text = info.empty() ? "connecting to: " + slot->getName() : slot->getName() + " reports: " + info;
   }
-  QToolTip::showText(screenPosition, text, mView);
+  QToolTip::showText(screenPosition, lirka::aux::gui::plainToolTip(text), mView);
 }
 
 void Scene::finishLine(QGraphicsSceneMouseEvent* event)

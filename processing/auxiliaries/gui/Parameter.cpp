@@ -1,5 +1,7 @@
 #include "processing/auxiliaries/gui/Parameter.h"
 
+#include "auxiliaries/gui/plainToolTip.h"
+
 #include <QLabel>
 
 template class lirka::aux::Singleton<lirka::proc::aux::gui::ParameterWidgetFactory>;
@@ -39,7 +41,7 @@ QWidget* makeEditorFor(const lirka::aux::ParameterPtr& parameter, bool readOnly,
   catch (const lirka::aux::UnknownTypeException& error)
   {
     auto* const label = new QLabel("(No widget for type)", parent);
-    label->setToolTip(QString::fromStdString(error.exceptionInfo()).toHtmlEscaped());
+    label->setToolTip(lirka::aux::gui::plainToolTip(error.exceptionInfo()));
     label->setAlignment(Qt::AlignCenter);
     label->setStyleSheet("background-color: rgb(255, 200, 137)");
     return label;

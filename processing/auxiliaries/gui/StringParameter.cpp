@@ -1,4 +1,5 @@
 #include "auxiliaries/ParameterTemplate.h"
+#include "auxiliaries/gui/plainToolTip.h"
 #include "auxiliaries/lockedValue.h"
 #include "processing/auxiliaries/gui/Parameter.h"
 #include "processing/auxiliaries/gui/editors.h"
@@ -38,7 +39,7 @@ private:
     catch (const lirka::aux::ValidationFailedException& error)
     {
       setStyleSheet("QLineEdit {background-color: red; }");
-      QToolTip::showText(mapToGlobal(QPoint(0, height() / 2)), QString::fromStdString(error.getMessage()));
+      QToolTip::showText(mapToGlobal(QPoint(0, height() / 2)), lirka::aux::gui::plainToolTip(error.getMessage()));
     }
   }
 

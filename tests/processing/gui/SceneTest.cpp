@@ -67,6 +67,26 @@ TEST_F(SceneTest, drawsLinesWithTheMouseAndTakesThemBack)
   EXPECT_TRUE(root()->getDataConnections().empty());
 }
 
+TEST_F(SceneTest, saysWhyALineIsInvalid)
+{
+  root()->create("lirka.processing.steps.MatrixTypeConverter", "pixels");
+  root()->create("lirka.processing.SubtractElementwise", "difference");
+  boost::dynamic_pointer_cast<lirka::aux::EnumParameter>(
+    root()->getElement(GroupPath("pixels"))->getParameter("target type"))
+    ->setValue(CV_8U);
+  root()->connectSlots("source.Gauss input", "pixels.matrix");
+  root()->connectSlots("pixels.converted matrix", "difference.minuend");
+  gui::DataSlotItem& minuend = *item("difference")->getSlotItems(DataRole::INPUT).at("minuend");
+  const auto explanation = [&] { return QString::fromStdString(minuend.getSlot()->getValidityInfo()); };
+  ASSERT_TRUE(waitWithEvents([&] { return explanation().contains('"'); }));
+  // Qt shows a tip as HTML only when it looks like some.
+  const auto shown = [&] {
+    const QString tip = minuend.getConnections().front()->toolTip();
+    return Qt::mightBeRichText(tip) ? QTextDocumentFragment::fromHtml(tip).toPlainText() : tip;
+  };
+  EXPECT_TRUE(waitWithEvents([&] { return shown() == explanation(); })) << shown().toStdString();
+}
+
 TEST_F(SceneTest, letsGoOfAStepThatHasJustStartedOnAThread)
 {
   root()->create("lirka.processing.steps.NoopLooped", "looped");
