@@ -189,9 +189,22 @@ void View::setZoomLevel(int percent) { zoomTo(percent / 100.0); }
 void View::increaseZoomLevel() { mZoomSlider->setValue(mZoomSlider->value() + mZoomSlider->pageStep()); }
 void View::decreaseZoomLevel() { mZoomSlider->setValue(mZoomSlider->value() - mZoomSlider->pageStep()); }
 
+namespace
+{
+/// Without what collapsed groups hide, which would leave the rest tiny
+QRectF visibleBoundsOf(const QGraphicsScene& scene)
+{
+  QRectF bounds;
+  for (const QGraphicsItem* item : scene.items())
+    if (item->isVisible())
+      bounds |= item->sceneBoundingRect();
+  return bounds;
+}
+}
+
 void View::fitZoomToArchitecture()
 {
-  const QRectF bounds = mScene->itemsBoundingRect();
+  const QRectF bounds = visibleBoundsOf(*mScene);
   if (bounds.isEmpty())
     return;
   const double before = transform().m22();
@@ -207,7 +220,7 @@ void View::showAll()
   if (mZoomLevel <= 1)
     return;
   resetZoomLevel();
-  centerOn(mScene->itemsBoundingRect().center());
+  centerOn(visibleBoundsOf(*mScene).center());
 }
 
 void View::wheelEvent(QWheelEvent* event)

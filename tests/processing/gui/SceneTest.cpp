@@ -154,6 +154,19 @@ TEST_F(SceneTest, movesTheViewAlsoWhereAnItemLies)
   EXPECT_FALSE(item("sum")->isSelected());
 }
 
+TEST_F(SceneTest, zoomsToWhatIsVisible)
+{
+  root()->create("lirka.processing.Group", "inner");
+  root()->getElementAs<Group>(GroupPath("inner"))->create("lirka.processing.steps.Sum", "far");
+  item("inner")->setPos(0, 200);
+  view.fitZoomToArchitecture();
+  const double zoom = view.getZoomLevel();
+  item("inner.far")->setPos(20000, 0);
+  dynamic_cast<gui::Group*>(item("inner"))->setCollapsed(true);
+  view.fitZoomToArchitecture();
+  EXPECT_GE(view.getZoomLevel(), zoom);
+}
+
 TEST_F(SceneTest, zoomsInByTheSmallStepsOfTouchpads)
 {
   const QPoint place(50, 50);
