@@ -69,6 +69,7 @@ Ide::GroupItemPtr Ide::makeRootItem()
     mBackupSaveThread.reset();
     mGroup->getGroup()->stopTriggers(true);
     lirka::aux::globalClock()->stop();
+    lirka::aux::globalClock()->reset(); // Signals over time begin anew, as in an editor that has just started.
   }
   pUndoStack->clear();
   showSelected(nullptr);

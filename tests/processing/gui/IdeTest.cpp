@@ -210,6 +210,7 @@ TEST_F(IdeTest, letsGoOfTheFormerArchitecture)
   const boost::weak_ptr<const Group> former = root();
   window.loadFile(file);
   EXPECT_TRUE(former.expired()) << "Its cameras and ports would stay open.";
+  EXPECT_EQ(0, lirka::aux::globalClock()->getTime().value()) << "Signals over time would begin somewhere.";
 }
 
 namespace
