@@ -1,6 +1,7 @@
 #include "auxiliaries/Log.h"
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/VectorParameter.h"
+#include "auxiliaries/annotation/ColorSpace.h"
 #include "auxiliaries/gl/GlobalScene.h"
 #include "auxiliaries/gui/Viewer.h"
 #include "auxiliaries/lockedValue.h"
@@ -49,6 +50,7 @@ class VirtualCamera : public Step
 public:
   VirtualCamera() : Step(true)
   {
+    mPicture->setAnnotation(aux::annotation::ColorSpace::bgr());
     mPosition->setValue(2, 1);
     mPairCount->markAdvanced(true);
     declareSizing({mSizes, mPairCount});
@@ -89,6 +91,7 @@ private:
     onSignal(mPointTimer, &QTimer::timeout, &VirtualCamera::findPoints);
     mViewer->setWindowTitle("virtual camera");
     mViewer->setWindowFlags(Qt::WindowStaysOnTopHint);
+    mViewer->setAttribute(Qt::WA_ShowWithoutActivating); // so that the user can go on typing in the editor
     mViewer->setFixedSize(pictureSize());
     mViewer->show();
     mViewer->startRedrawing();

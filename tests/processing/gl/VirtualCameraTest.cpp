@@ -1,4 +1,5 @@
 #include "auxiliaries/LocalCoordinateFrame.h"
+#include "auxiliaries/annotation/ColorSpace.h"
 #include "auxiliaries/gl/Block.h"
 #include "auxiliaries/gl/GlobalScene.h"
 #include "auxiliaries/gui/Viewer.h"
@@ -80,6 +81,7 @@ protected:
 TEST_F(VirtualCameraTest, filmsTheSceneWhetherOrNotItsWindowIsOpen)
 {
   EXPECT_TRUE(film([&] { return seesBlock(256, 256); }));
+  EXPECT_TRUE(mCamera->getOutput(PICTURE)->hasAnnotation<aux::annotation::ColorSpace>());
   parameter<aux::UIntVectorParameter>("output sizes")->setValue(std::vector<unsigned int>{120, 160});
   EXPECT_TRUE(film([&] { return seesBlock(120, 160); }));
   mCamera->callAction("show/hide viewport");
