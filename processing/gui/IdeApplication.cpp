@@ -8,8 +8,10 @@
 #include "processing/gui/crashHandling.h"
 #include "processing/gui/showException.h"
 
+#include <QDeadlineTimer>
 #include <QStyleFactory>
 #include <QThread>
+#include <QWindow>
 #include <clocale>
 #include <iostream>
 
@@ -31,6 +33,14 @@ QPalette makePalette()
   for (const QPalette::ColorRole role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
     palette.setColor(QPalette::Disabled, role, "#A0A0A0"); // else nobody could tell what is disabled
   return palette;
+}
+
+/// What a file shows has its place in the window, which the desktop may enlarge when it appears.
+void waitForSizeOf(const Ide& window)
+{
+  for (const QDeadlineTimer end(2000); !window.windowHandle()->isExposed() && !end.hasExpired();)
+    QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
+  QCoreApplication::processEvents();
 }
 }
 
@@ -61,6 +71,7 @@ IdeApplication::IdeApplication(int& argc, char** argv) : QApplication(argc, argv
   if (parser.getUnparsedValues().empty())
     return;
   mpIde->show(); // Plots stay in front of a window only when that was there first.
+  waitForSizeOf(*mpIde);
   mpIde->loadFile(QString::fromStdString(parser.getUnparsedValues().back()));
 }
 
