@@ -19,11 +19,25 @@ bool isReturn(const QEvent& event)
   return key == Qt::Key_Return || key == Qt::Key_Enter;
 }
 
+const QLineEdit* findNumber(const QObject& control)
+{
+  return qobject_cast<const QAbstractSpinBox*>(&control) ? control.findChild<QLineEdit*>() : nullptr;
+}
+
 /// Spin boxes report what they show at each Return: a number that they can only show in part would be lost.
 bool isUnchangedNumber(const QObject& control)
 {
-  const auto* const text = qobject_cast<const QAbstractSpinBox*>(&control) ? control.findChild<QLineEdit*>() : nullptr;
+  const QLineEdit* const text = findNumber(control);
   return text && !text->isModified();
+}
+
+/// Who has just changed a number must be able to pause, with a robot above all. Only units stand behind a blank.
+bool isBlankInNumber(const QEvent& event, const QObject& control)
+{
+  if (event.type() != QEvent::ShortcutOverride || static_cast<const QKeyEvent&>(event).key() != Qt::Key_Space)
+    return false;
+  const QLineEdit* const text = findNumber(control);
+  return text && !text->text().contains(' ');
 }
 
 /// Every key that users press in an editor is an edit of the parameter already, which the editor's window takes back.
@@ -46,7 +60,8 @@ private:
     // Lists of choices keep the focus after a choice, when users scroll on.
     const bool isScrolling = event->type() == QEvent::Wheel
                              && (!static_cast<const QWidget*>(object)->hasFocus() || qobject_cast<QComboBox*>(object));
-    if (!isScrolling && !isUndoOrRedo(*event) && !(isReturn(*event) && isUnchangedNumber(*object)))
+    if (!isScrolling && !isUndoOrRedo(*event) && !isBlankInNumber(*event, *object)
+        && !(isReturn(*event) && isUnchangedNumber(*object)))
       return false;
     event->ignore();
     return true;

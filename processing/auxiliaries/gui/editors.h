@@ -22,7 +22,7 @@ template<class Control> Control* addControl(QWidget* editor, Control* control);
 void offerTypes(QComboBox& box, const lirka::aux::ObjectHoldingParameter& parameter);
 
 /// Lets nothing change a control but what users mean for it: neither the wheel while they scroll a pane, nor Return in
-/// a number that they have not touched. Ctrl+Z takes back edits of the architecture there, too.
+/// a number that they have not touched. Ctrl+Z takes back edits of the architecture there, too, and Space pauses it.
 void ignoreAccidentalInput(QWidget* control);
 
 template<class Control> Control* addControl(QWidget* editor, Control* control)

@@ -83,17 +83,25 @@ TEST(Editors, readNumbersInWhateverLanguageAndStepByTheirLastDigit)
     }
 }
 
-TEST(Editors, leaveItToTheirWindowToTakeBackEdits)
+TEST(Editors, leaveItToTheirWindowToTakeBackEditsAndToPause)
 {
   const boost::intrusive_ptr<aux::DoubleParameter> number(new aux::DoubleParameter(nullptr, "number", 3));
   QWidget parent;
   auto* const box = proc::aux::gui::makeEditorFor(number, false, &parent)->findChild<QAbstractSpinBox*>();
-  for (const int key : {Qt::Key_Z, Qt::Key_C})
+  struct Row
   {
-    QKeyEvent event(QEvent::ShortcutOverride, key, Qt::ControlModifier);
+    Qt::Key key;
+    Qt::KeyboardModifiers modifiers;
+    const char* text;
+    bool isForTheBox;
+  };
+  for (const Row& row : {Row{Qt::Key_Z, Qt::ControlModifier, "", false}, Row{Qt::Key_C, Qt::ControlModifier, "", true},
+                         Row{Qt::Key_Space, Qt::NoModifier, " ", false}, Row{Qt::Key_5, Qt::NoModifier, "5", true}})
+  {
+    QKeyEvent event(QEvent::ShortcutOverride, row.key, row.modifiers, row.text);
     event.ignore();
     QApplication::sendEvent(box, &event);
-    EXPECT_EQ(key == Qt::Key_C, event.isAccepted());
+    EXPECT_EQ(row.isForTheBox, event.isAccepted()) << row.key;
   }
 }
 
