@@ -228,14 +228,19 @@ void MainApplication::readCommands()
     finish();
 }
 
+namespace
+{
+/// One text, so that nothing that steps write comes between its lines.
+constexpr char HELP[] = "Available commands:\n"
+                        "-------------------\n\n"
+                        "startTriggers()    Starts all triggers of the architecture.\n"
+                        "quit()             Exit application.\n";
+}
+
 void MainApplication::obey(const std::string& command)
 {
   if (command == "help")
-    std::cout << "Available commands:" << std::endl
-              << "-------------------" << std::endl
-              << std::endl
-              << "startTriggers()    Starts all triggers of the architecture." << std::endl
-              << "quit()             Exit application." << std::endl;
+    std::cout << HELP << std::flush;
   else if (command == "startTriggers()")
     startTriggers();
   else

@@ -40,13 +40,10 @@ protected:
   /// Adds to the output until it holds the text.
   bool says(const std::string& text)
   {
-    while (output.find(text) == std::string::npos)
-    {
-      if (!runner.waitForReadyRead(TIME_LIMIT))
-        return false;
+    do // What has come while something else was waited for is not announced again.
       output += runner.readAllStandardOutput().toStdString();
-    }
-    return true;
+    while (output.find(text) == std::string::npos && runner.waitForReadyRead(TIME_LIMIT));
+    return output.find(text) != std::string::npos;
   }
   int finish(const char* input)
   {
