@@ -46,8 +46,21 @@ QString textOf(const DataSlotPtr& slot)
 
 // Windows
 
+namespace
+{
+/// What users open in the container of a group stays when they close that, and comes back with the file.
+Connectable& findOwnerOfWindows(Connectable& item)
+{
+  auto* const scene = dynamic_cast<Scene*>(item.scene());
+  Element* const owner = scene ? scene->getMainScene()->getGraphicsItemFor(item.getElement()) : nullptr;
+  return owner ? dynamic_cast<Connectable&>(*owner) : item;
+}
+}
+
 QWidget* Connectable::createDockWidget(const QString& title, QWidget* content)
 {
+  if (Connectable& owner = findOwnerOfWindows(*this); &owner != this)
+    return owner.createDockWidget(title, content);
   auto* const window = new PlotDockWidget(title, mMainWindow);
   window->setAttribute(Qt::WA_DeleteOnClose);
   window->setAllowedAreas(Qt::NoDockWidgetArea);
@@ -136,7 +149,8 @@ void Connectable::fillPlotMenu(QMenu* menu)
   menu->addSeparator();
   fillDefinedPlots(menu);
   QMenu* const advanced = menu->addMenu(QIcon(":/menus/plot_advanced.svg"), "advanced plotting");
-  menu->addAction(QIcon(":/menus/close_all_plots.svg"), "close all plots", this, &Connectable::closeAllPlots);
+  menu->addAction(QIcon(":/menus/close_all_plots.svg"), "close all plots", &findOwnerOfWindows(*this),
+                  &Connectable::closeAllPlots);
   bool hasAny = false;
   for (const lirka::aux::Enum& role : DataRole::type().list())
   {

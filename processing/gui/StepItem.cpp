@@ -196,7 +196,7 @@ void StepItem::openActionsDock()
   for (const auto& action : mStep->getActions())
   {
     auto* const button = new QPushButton(QString::fromStdString(action.first));
-    connect(button, &QPushButton::clicked, this, [this, name = action.first] { mStep->callAction(name); });
+    connect(button, &QPushButton::clicked, button, [step = mStep, name = action.first] { step->callAction(name); });
     layout->addWidget(button);
   }
   createDockWidget("Actions of step \"" + mName + "\"", buttons)->show();

@@ -623,6 +623,8 @@ TEST_F(SceneTest, editsAGroupInItsContainerAsInTheArchitecture)
   EXPECT_EQ(QPointF(42, 70), twin->pos());
   twin->setPos(84, 140);
   EXPECT_EQ(QPointF(84, 140), item("inner.other")->pos()) << "Only this place is saved.";
+  dynamic_cast<gui::Connectable&>(*twin).createDockWidget("", new QWidget);
+  EXPECT_EQ(1, item("inner.other")->getChildWidgets().size()) << "It stays when the container closes.";
   item("sum")->setSelected(true);
   twin->setSelected(true);
   EXPECT_TRUE(scene()->selectedItems().isEmpty()) << "Users edit what they have selected last.";

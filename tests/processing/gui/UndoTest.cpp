@@ -3,6 +3,7 @@
 #include "auxiliaries/NumericParameter.h"
 #include "processing/Step.h"
 #include "processing/gui/Connection.h"
+#include "processing/gui/GroupContainerItem.h"
 #include "processing/gui/StepItem.h"
 #include "processing/undoRedo/commands/CreateDeleteConnection.h"
 #include "processing/undoRedo/commands/CreateDeleteElement.h"
@@ -115,6 +116,13 @@ public:
                                                  target, scene()));
   }
 
+  /// In which users see all further edits, too.
+  void openContainer()
+  {
+    if (gui::Group* const item = oneOf(items<gui::Group>()))
+      scene()->addItem(new gui::GroupContainerItem(item));
+  }
+
   std::string state() const
   {
     std::ostringstream text;
@@ -129,8 +137,9 @@ public:
 TEST_P(UndoTest, bringsBackEveryStateOfAnArchitecture)
 {
   using Edit = void (UndoTest::*)();
-  const std::vector<Edit> edits = {&UndoTest::create,     &UndoTest::create, &UndoTest::connect, &UndoTest::connect,
-                                   &UndoTest::disconnect, &UndoTest::remove, &UndoTest::move};
+  const std::vector<Edit> edits = {&UndoTest::create,  &UndoTest::create,       &UndoTest::connect,
+                                   &UndoTest::connect, &UndoTest::disconnect,   &UndoTest::remove,
+                                   &UndoTest::move,    &UndoTest::openContainer};
   std::vector<std::string> states = {state()};
   for (int i = 0; i < 60; ++i)
   {
