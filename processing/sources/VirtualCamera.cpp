@@ -12,6 +12,7 @@
 #include "processing/matrices.h"
 
 #include <QApplication>
+#include <QMainWindow>
 #include <QTimer>
 
 namespace lirka::proc::sources
@@ -93,10 +94,28 @@ private:
     mViewer->setWindowFlags(Qt::WindowStaysOnTopHint);
     mViewer->setAttribute(Qt::WA_ShowWithoutActivating); // so that the user can go on typing in the editor
     mViewer->setFixedSize(pictureSize());
+    placeWindow();
     mViewer->show();
     mViewer->startRedrawing();
     moveCamera();
     turnCamera();
+  }
+
+  /// At the lower right of the editor, beside those of other cameras. Desktops would put it over a maximised editor's
+  /// menu.
+  void placeWindow()
+  {
+    const QWidgetList windows = QApplication::topLevelWidgets();
+    const auto editor = std::find_if(windows.begin(), windows.end(), [](const QWidget* window) {
+      return window->isVisible() && qobject_cast<const QMainWindow*>(window);
+    });
+    if (editor == windows.end())
+      return;
+    QPoint place = (*editor)->geometry().bottomRight() - QPoint(mViewer->width() + 20, mViewer->height() + 60);
+    for (const QWidget* window : windows)
+      if (window->isVisible() && dynamic_cast<const Viewer*>(window))
+        place.rx() -= window->width() + 20;
+    mViewer->move(place);
   }
 
   /// The step lives until the reaction is over, though another thread may drop it meanwhile.
