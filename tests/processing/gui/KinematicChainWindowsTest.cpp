@@ -1,6 +1,7 @@
 // The windows that watch and command robot arms, as users meet them.
 #include "processing/gui/kinematicChainWindows.h"
 #include "auxiliaries/jsonFile.h"
+#include "auxiliaries/stringFunctions.h"
 #include "devices/ComponentParameter.h"
 #include "devices/gui/KinematicChainWidget.h"
 #include "processing/gui/changingIcons.h"
@@ -170,8 +171,8 @@ TEST_F(KinematicChainWindowsTest, comesBackWithTheFile)
   file.put("ui generic.open plots.KinematicChainWidget.component", "gone.arm");
   rootItem->readConfiguration(file);
   EXPECT_FALSE(windowOf(*rootItem));
-  ASSERT_FALSE(messages.warnings().empty());
-  EXPECT_NE(std::string::npos, messages.warnings().back().find("gone.arm"));
+  // On a busy machine robots warn as well.
+  EXPECT_NE(std::string::npos, aux::join(messages.warnings(), "\n").find("gone.arm"));
 }
 
 TEST_F(KinematicChainWindowsTest, theIconOfTheStepIsThatOfItsPartOfTheRobot)
