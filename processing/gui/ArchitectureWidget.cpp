@@ -9,6 +9,7 @@
 #include "processing/DataRole.h"
 #include "processing/Group.h"
 #include "processing/Step.h"
+#include "processing/gui/showException.h"
 
 #include <QGridLayout>
 #include <QMessageBox>
@@ -244,7 +245,16 @@ QWidget* ArchitectureWidget::readStepAction(const ConfigurationNode& entry)
       warn("Invalid entry in step action list.");
   const QString label = QString::fromStdString(valueOf<std::string>(entry, "label", "step action"));
   auto* const button = new QPushButton(label);
-  connect(button, &QPushButton::clicked, this, [=] { triggerStepAction(label, parameters); });
+  connect(button, &QPushButton::clicked, this, [=] {
+    try
+    {
+      triggerStepAction(label, parameters);
+    }
+    catch (const std::exception&) // such as after users have renamed the step
+    {
+      showCurrentException("Could not trigger \"" + label.toStdString() + "\".");
+    }
+  });
   return button;
 }
 

@@ -3,6 +3,7 @@
 #include "processing/gui/Ide.h"
 #include "processing/gui/Settings.h"
 #include "processing/gui/View.h"
+#include "processing/gui/showException.h"
 
 #include <QInputDialog>
 #include <QMessageBox>
@@ -39,6 +40,20 @@ void Ide::toggleVisibilityOfPlots(bool hidden)
 
 // Dashboards
 
+namespace
+{
+/// Users write dashboards by hand, so that what is wrong with one is no fault of the editor.
+void openDashboard(Group& group, const std::string& name)
+try
+{
+  group.showArchitectureWidget(name);
+}
+catch (const std::exception&)
+{
+  showCurrentException("Could not open the architecture widget \"" + name + "\".");
+}
+}
+
 void Ide::updateArchitectureWidgetsMenu()
 {
   mpMenuArchitecturePlots->clear();
@@ -47,7 +62,7 @@ void Ide::updateArchitectureWidgetsMenu()
   const auto& widgets = mGroup->getArchitectureWidgets();
   for (const auto& [name, file] : widgets)
     mpMenuArchitecturePlots->addAction(QString::fromStdString(name),
-                                       [this, name = name] { mGroup->showArchitectureWidget(name); });
+                                       [this, name = name] { openDashboard(*mGroup, name); });
   if (widgets.empty())
     mpMenuArchitecturePlots->addAction("none")->setEnabled(false);
 }

@@ -4,7 +4,7 @@
 #include "auxiliaries/stringFunctions.h"
 #include "processing/Step.h"
 #include "processing/auxiliaries/gui/Parameter.h"
-#include "processing/undoRedo/commands/ChangeObjectListParameterValue.h"
+#include "processing/auxiliaries/gui/editors.h"
 
 #include <QHeaderView>
 #include <QPushButton>
@@ -188,11 +188,8 @@ void Configurable::appendObjects(const lirka::aux::ParameterPtr& parameter, QTre
     const std::string type = list->getTypeOfObject(object);
     QTreeWidgetItem* const heading =
       addHeading(row, QString("[%1] %2").arg(i).arg(QString::fromStdString(type.substr(type.rfind('.') + 1))));
-    auto* const remove = new QPushButton(QIcon(":/lirka/auxiliaries/gui/clear_white.svg"), "", mTree);
-    remove->setToolTip("Remove this object");
-    remove->setFlat(true);
+    QPushButton* const remove = makeRemoveButton(list, i);
     remove->setEnabled(!mIsReadOnly);
-    connect(remove, &QPushButton::clicked, this, [this, list, i] { undoRedo::commands::removeObject(*list, i, this); });
     mTree->setItemWidget(heading, 1, remove);
     append(object, heading);
   }

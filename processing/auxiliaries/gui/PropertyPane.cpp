@@ -1,10 +1,13 @@
 #include "processing/auxiliaries/gui/PropertyPane.h"
 
+#include "auxiliaries/ObjectListParameter.h"
 #include "auxiliaries/stringFunctions.h"
 #include "processing/auxiliaries/gui/Parameter.h"
+#include "processing/auxiliaries/gui/editors.h"
 
 #include <QCheckBox>
 #include <QHeaderView>
+#include <QPushButton>
 #include <QScrollBar>
 
 namespace lirka::proc::aux::gui
@@ -174,8 +177,15 @@ void PropertyPane::appendObjects(const lirka::aux::ParameterPtr& parameter)
 {
   if (parameter->hasSingleConfigurableChild())
     return append(parameter->getSingleConfigurableChild()->getParameters());
-  for (size_t i = 0; i < parameter->getNumberOfConfigurableChildren(); ++i)
-    append(parameter->getName() + "[" + std::to_string(i) + "]", parameter->getConfigurableChild(i));
+  const auto list = boost::dynamic_pointer_cast<lirka::aux::ObjectListParameter>(parameter);
+  for (size_t i = 0; list && i < list->size(); ++i)
+  {
+    const int heading = rowCount();
+    append(list->getName() + "[" + std::to_string(i) + "]", list->getConfigurableChild(i));
+    auto* const layout = new QHBoxLayout(cellWidget(heading, 0));
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->addWidget(makeRemoveButton(list, i), 0, Qt::AlignRight);
+  }
 }
 }
 

@@ -1,10 +1,12 @@
 #include "processing/auxiliaries/gui/editors.h"
 
-#include "auxiliaries/ObjectHoldingParameter.h"
+#include "auxiliaries/ObjectListParameter.h"
+#include "processing/undoRedo/commands/ChangeObjectListParameterValue.h"
 
 #include <QComboBox>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QPushButton>
 #include <QSpinBox>
 
 namespace lirka::proc::aux::gui
@@ -79,6 +81,16 @@ void offerTypes(QComboBox& box, const lirka::aux::ObjectHoldingParameter& parame
     box.addItem(QString::fromStdString(type.substr(type.rfind('.') + 1)), QString::fromStdString(type));
     box.setItemData(box.count() - 1, QString::fromStdString(type), Qt::ToolTipRole);
   }
+}
+
+QPushButton* makeRemoveButton(const boost::intrusive_ptr<lirka::aux::ObjectListParameter>& list, size_t index)
+{
+  auto* const button = new QPushButton(QIcon(":/lirka/auxiliaries/gui/clear_white.svg"), "");
+  button->setToolTip("Remove this object");
+  button->setFlat(true);
+  QObject::connect(button, &QPushButton::clicked, button,
+                   [=] { undoRedo::commands::removeObject(*list, index, button); });
+  return button;
 }
 
 void ignoreAccidentalInput(QWidget* control)

@@ -4,13 +4,16 @@
 
 #include <QHBoxLayout>
 #include <QWidget>
+#include <boost/smart_ptr/intrusive_ptr.hpp>
 
 class QAbstractSpinBox;
 class QComboBox;
+class QPushButton;
 
 namespace lirka::aux
 {
 class ObjectHoldingParameter;
+class ObjectListParameter;
 }
 
 namespace lirka::proc::aux::gui
@@ -20,6 +23,9 @@ template<class Control> Control* addControl(QWidget* editor, Control* control);
 
 /// Short names of the classes that a parameter can hold, with their identifiers.
 void offerTypes(QComboBox& box, const lirka::aux::ObjectHoldingParameter& parameter);
+
+/// Takes an object out of a list.
+QPushButton* makeRemoveButton(const boost::intrusive_ptr<lirka::aux::ObjectListParameter>& list, size_t index);
 
 /// Lets nothing change a control but what users mean for it: neither the wheel while they scroll a pane, nor Return in
 /// a number that they have not touched. Ctrl+Z takes back edits of the architecture there, too, and Space pauses it.

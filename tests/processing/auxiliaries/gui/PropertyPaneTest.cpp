@@ -8,6 +8,7 @@
 
 #include <QCheckBox>
 #include <QLabel>
+#include <QPushButton>
 #include <QScrollBar>
 
 using namespace lirka;
@@ -84,4 +85,9 @@ TEST(PropertyPane, followsListsOfObjectsAndKeepsItsPlace)
   kernels->pushBack("lirka.aux.kernel.Box");
   EXPECT_TRUE(waitWithEvents([&] { return findLabel(pane, "lateral kernels[1]") != nullptr; }));
   EXPECT_EQ(150, pane.verticalScrollBar()->value());
+
+  ASSERT_TRUE(findLabel(pane, "lateral kernels[1]")->findChild<QPushButton*>());
+  findLabel(pane, "lateral kernels[1]")->findChild<QPushButton*>()->click();
+  EXPECT_TRUE(waitWithEvents([&] { return !findLabel(pane, "lateral kernels[1]"); }));
+  EXPECT_EQ(1, kernels->size());
 }
