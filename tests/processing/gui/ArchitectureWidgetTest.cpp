@@ -177,3 +177,17 @@ TEST_F(ArchitectureWidgetTest, triggersActionsOnceTheyAreConfirmed)
   EXPECT_EQ(2, counter->count);
   EXPECT_EQ(std::vector<std::string>{"Invalid entry in step action list."}, log.warnings());
 }
+
+TEST_F(ArchitectureWidgetTest, tellsWhyItCannotTriggerActions)
+{
+  read(R"({"type": "step action", "actions": [{"counter": "count"}, {"value": "count"}, {"counter": "count"}]})");
+  QString message;
+  QTimer::singleShot(0, [&] {
+    for (const QLabel* label : QApplication::activeModalWidget()->findChildren<QLabel*>())
+      message += label->text();
+    QApplication::activeModalWidget()->close();
+  });
+  static_cast<QWidget&>(dashboard).findChild<QPushButton*>()->click();
+  EXPECT_TRUE(message.contains("Step \"value\" has no action called \"count\".")) << message.toStdString();
+  EXPECT_EQ(1, counter->count);
+}
