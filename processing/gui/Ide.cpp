@@ -77,6 +77,7 @@ Ide::~Ide()
   mpLog->uninstallHandlers();
   delete mpPropertyTable; // It may edit an object that ends before it.
   delete mpProcessingDrawer;
+  pUndoStack->disconnect(this); // It ends with the window's other children, when this is no main window any more.
   pUndoStack = nullptr;
 }
 

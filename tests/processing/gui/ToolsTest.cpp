@@ -322,7 +322,8 @@ TEST_F(ToolsTest, presetsHideStepsUntilUsersChooseThemselves)
   choose("all");
   EXPECT_EQ(std::vector<std::string>{"a group template"}, settings.getHiddenElements());
   int signals = 0;
-  QObject::connect(&settings, &gui::Settings::hiddenElementsChanged, [&] { ++signals; });
+  QObject counter; // The settings outlive this test.
+  QObject::connect(&settings, &gui::Settings::hiddenElementsChanged, &counter, [&] { ++signals; });
   manager.findChild<QTableWidget*>()->item(1, 2)->setCheckState(Qt::Unchecked);
   EXPECT_EQ(2, settings.getHiddenElements().size());
   EXPECT_EQ("custom", presets.currentText().toStdString());
