@@ -131,7 +131,7 @@ BENCHMARK_DEFINE_F(Scene, deleteHundredAndUndo)(benchmark::State& state)
     QList<QGraphicsItem*> chosen;
     std::copy_n(items.begin(), 100, std::back_inserter(chosen));
     view->getScene()->deleteElements(chosen, true);
-    stack.undo();
+    undoRedo::UndoStack::current()->undo(); // All fixtures exist at once, and one of them has the stack in use.
   }
 }
 
