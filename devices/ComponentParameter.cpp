@@ -12,17 +12,15 @@ namespace lirka::dev
 {
 namespace
 {
-boost::shared_ptr<RobotManager> manager() { return aux::Singleton<RobotManager>::getInstance(); }
-
 bool isWellFormed(const std::string& path) { return std::count(path.begin(), path.end(), '.') == 1; }
 }
 
 ComponentParameter::ComponentParameter(aux::Configurable* owner, const std::string& name)
   : Parameter(owner, name, true),
     mSlot(this, ComponentSlotWeakPtr()),
-    mConfigurationChangedConnection(manager()->connectToConfigurationChangedSignal([this] { doReselect(); })),
+    mConfigurationChangedConnection(robotManager()->connectToConfigurationChangedSignal([this] { doReselect(); })),
     mRobotNameChangedConnection(
-      manager()->connectToRobotNameChangedSignal([this](const std::string& oldName, const std::string& newName) {
+      robotManager()->connectToRobotNameChangedSignal([this](const std::string& oldName, const std::string& newName) {
         if (mRobotName == oldName)
           mRobotName = newName;
       }))
@@ -51,14 +49,14 @@ void ComponentParameter::select(const ComponentSlotPtr& slot, const std::string&
 
 void ComponentParameter::setValue(const ComponentSlotPtr& slot)
 {
-  const std::string* robotName = slot ? manager()->findRobotName(slot->getRobot()) : nullptr;
+  const std::string* robotName = slot ? robotManager()->findRobotName(slot->getRobot()) : nullptr;
   select(slot, robotName ? *robotName : "", slot ? slot->getName() : "");
   emitChangedSignal();
 }
 
 void ComponentParameter::setValue(const std::string& path)
 {
-  setValue(path.empty() ? ComponentSlotPtr() : manager()->findComponentSlot(path));
+  setValue(path.empty() ? ComponentSlotPtr() : robotManager()->findComponentSlot(path));
 }
 
 void ComponentParameter::makeDefault() { select({}, "", ""); }
@@ -75,11 +73,11 @@ ComponentSlotPtr ComponentParameter::findOrWarn(const std::string& robotName, co
 {
   try
   {
-    return manager()->getRobot(robotName)->getComponentSlot(slotName);
+    return robotManager()->getRobot(robotName)->getComponentSlot(slotName);
   }
   catch (const aux::UnknownNameException&)
   {
-    manager()->reportMissingRobot(robotName);
+    robotManager()->reportMissingRobot(robotName);
   }
   catch (const ResourceNotAvailableException& error)
   {

@@ -3,11 +3,11 @@
 #include "auxiliaries/Log.h"
 #include "auxiliaries/describeCurrentException.h"
 #include "auxiliaries/lockedValue.h"
+#include "auxiliaries/partOf.h"
 #include "devices/Component.h"
 #include "devices/ComponentDeclaration.h"
 #include "devices/Robot.h"
 #include "devices/RobotManager.h"
-#include "devices/partOf.h"
 
 namespace lirka::dev
 {
@@ -142,10 +142,10 @@ void ComponentSlot::connectToChannel(const std::string& channelName)
 
 void ComponentSlot::readConfiguration(const aux::ConfigurationNode& node)
 {
-  mSharedComponentParameters = partOf(node, "shared component parameters");
+  mSharedComponentParameters = aux::partOf(node, "shared component parameters");
   mComponentTypeIds.clear();
   _mComponentConfigurations.clear();
-  for (const auto& [channel_name, channel_node] : partOf(node, "available components"))
+  for (const auto& [channel_name, channel_node] : aux::partOf(node, "available components"))
   {
     LIRKA_ASSERT(channel_node.size() == 1);
     LIRKA_ASSERT(this->_mComponentConfigurations.find(channel_name) == this->_mComponentConfigurations.end());

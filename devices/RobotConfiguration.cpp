@@ -7,11 +7,11 @@
 #include "auxiliaries/UnreadKeys.h"
 #include "auxiliaries/jsonFile.h"
 #include "auxiliaries/numberText.h"
+#include "auxiliaries/partOf.h"
 #include "auxiliaries/systemFunctions.h"
 #include "devices/Channel.h"
 #include "devices/ComponentSlot.h"
 #include "devices/KinematicChain.h"
-#include "devices/partOf.h"
 
 namespace lirka::dev
 {
@@ -65,7 +65,7 @@ void Robot::readParts(const ConfigurationNode& node)
   readChannels(node);
   readComponentSlotInstantiations(node);
   readVisualisation(description);
-  mComponentConnections = partOf(description, "component connections");
+  mComponentConnections = aux::partOf(description, "component connections");
   connectComponents();
   readSaveZone(description);
 }
@@ -75,8 +75,8 @@ void Robot::readDescription(const ConfigurationNode& description)
   if (description.count("component slots") == 0)
     logInfo("Robot has no component slots in its description file.",
             "void lirka::dev::Robot::readDescription(const lirka::aux::ConfigurationNode&)");
-  readComponentSlots(partOf(description, "component slots"));
-  readAvailableChannels(partOf(description, "available channels"));
+  readComponentSlots(aux::partOf(description, "component slots"));
+  readAvailableChannels(aux::partOf(description, "available channels"));
 }
 
 void Robot::readComponentSlots(const ConfigurationNode& slots)
@@ -109,7 +109,7 @@ void Robot::appendChannelConfiguration(const std::string& channelName, const Con
 
 void Robot::readChannels(const ConfigurationNode& node)
 {
-  for (const auto& [name, parameters] : partOf(node, "channel parameters"))
+  for (const auto& [name, parameters] : aux::partOf(node, "channel parameters"))
     appendChannelConfiguration(name, parameters);
 }
 
@@ -119,7 +119,7 @@ void Robot::readComponentSlotInstantiations(const ConfigurationNode& node)
     LIRKA_THROW(aux::MalformedConfigurationTreeException,
                 "No node \"component instantiations\" found in the configuration file for robot \"" + getName()
                   + "\".");
-  const ConfigurationNode& instantiations = partOf(node, "component instantiations");
+  const ConfigurationNode& instantiations = aux::partOf(node, "component instantiations");
   for (const auto& [name, slot] : mComponentSlots)
   {
     const auto configuration = instantiations.find(name);
@@ -133,7 +133,7 @@ void Robot::readComponentSlotInstantiations(const ConfigurationNode& node)
 
 void Robot::readVisualisation(const ConfigurationNode& description)
 {
-  const std::string& type = partOf(description, "GL visualisation class").data();
+  const std::string& type = aux::partOf(description, "GL visualisation class").data();
   if (type.empty() || type == "none")
     return;
   mVisualisation = aux::Singleton<gl::RobotVisualisationFactory>::getInstance()->allocate(type);
@@ -166,9 +166,9 @@ void Robot::connectComponents() const
 
 void Robot::readSaveZone(const ConfigurationNode& description)
 {
-  const auto readCorner = [&zone = partOf(description, "save zone")](const std::string& key,
-                                                                     std::vector<float>& corner) {
-    for (const auto& entry : partOf(zone, key))
+  const auto readCorner = [&zone = aux::partOf(description, "save zone")](const std::string& key,
+                                                                          std::vector<float>& corner) {
+    for (const auto& entry : aux::partOf(zone, key))
       corner.push_back(aux::numberFromText<float>(entry.second.data()));
   };
   readCorner("lower", mLowerSaveZone);

@@ -15,7 +15,7 @@ using ConfigurationNode = boost::property_tree::ptree;
 
 namespace lirka::dev
 {
-/// All robots of the process by their names: Singleton<RobotManager>::getInstance(). It belongs to the main thread.
+/// All robots of the process by their names, reached through robotManager(). It belongs to the main thread.
 ///
 /// The constructor reads the user's robots and with them builds components. None of these may ask for the manager while
 /// it is constructed or configured.
@@ -152,6 +152,8 @@ private:
   std::map<std::string, Template> mRobotTemplates;
   std::set<std::string> mReportedRobots;
 };
+
+inline boost::shared_ptr<RobotManager> robotManager() { return aux::Singleton<RobotManager>::getInstance(); }
 }
 
 extern template class lirka::aux::Singleton<lirka::dev::RobotManager>;

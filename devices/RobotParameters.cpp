@@ -1,11 +1,11 @@
 // What architectures keep of the parameters that users change in a robot's parts. Everything else follows its files.
 #include "auxiliaries/FirstFailure.h"
+#include "auxiliaries/partOf.h"
 #include "devices/Channel.h"
 #include "devices/Component.h"
 #include "devices/ComponentDeclaration.h"
 #include "devices/ComponentSlot.h"
 #include "devices/Robot.h"
-#include "devices/partOf.h"
 
 namespace lirka::dev
 {
@@ -52,12 +52,6 @@ void change(aux::Configurable& part, const ConfigurationNode& changes)
   part.resetChangedStates(false); // Editors show what users change from now on.
 }
 
-ConfigurationNode& retrieve(ConfigurationNode& node, const std::string& key)
-{
-  const auto entry = node.find(key);
-  return entry == node.not_found() ? node.push_back({key, {}})->second : node.to_iterator(entry)->second;
-}
-
 template<class P> std::string typeOf(const P& part)
 {
   return aux::Singleton<aux::FactoryManager<P>>::getInstance()->getTypeId(part);
@@ -79,7 +73,7 @@ void Robot::rememberParametersFromFiles()
 {
   mParametersFromFiles.clear();
   for (const Part& part : listParts())
-    retrieve(mParametersFromFiles, part.kind).push_back({part.name, parametersOf(*part.object)});
+    aux::retrievePart(mParametersFromFiles, part.kind).push_back({part.name, parametersOf(*part.object)});
 }
 
 ConfigurationNode Robot::listChangedParameters() const
@@ -88,9 +82,9 @@ ConfigurationNode Robot::listChangedParameters() const
   for (const Part& part : listParts())
   {
     const ConfigurationNode changed =
-      differences(parametersOf(*part.object), partOf(partOf(mParametersFromFiles, part.kind), part.name));
+      differences(parametersOf(*part.object), aux::partOf(aux::partOf(mParametersFromFiles, part.kind), part.name));
     if (!changed.empty())
-      retrieve(retrieve(changes, part.kind), part.name).push_back({part.type, changed});
+      aux::retrievePart(aux::retrievePart(changes, part.kind), part.name).push_back({part.type, changed});
   }
   return changes;
 }
@@ -113,7 +107,7 @@ void Robot::readChangedParameters(const ConfigurationNode& node)
         if (const aux::ConfigurablePtr part = findPart(kind, name, type))
           failure.attempt([&part, &parameters = changes] { change(*part, parameters); });
         else
-          retrieve(retrieve(mChangedParametersOfMissingParts, kind), name).push_back({type, changes});
+          aux::retrievePart(aux::retrievePart(mChangedParametersOfMissingParts, kind), name).push_back({type, changes});
   failure.rethrow();
 }
 }

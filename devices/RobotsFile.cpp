@@ -5,11 +5,11 @@
 #include "auxiliaries/Log.h"
 #include "auxiliaries/describeCurrentException.h"
 #include "auxiliaries/jsonFile.h"
+#include "auxiliaries/partOf.h"
 #include "auxiliaries/stringFunctions.h"
 #include "devices/KinematicChain.h"
 #include "devices/Robot.h"
 #include "devices/exceptions.h"
-#include "devices/partOf.h"
 
 namespace lirka::dev
 {
@@ -81,7 +81,7 @@ void RobotManager::readRobot(const std::string& name, const ConfigurationNode& n
     addRobotName(name);
     failure.attempt([&] { readRobotInfo(name, node); });
   }
-  failure.attempt([&] { getRobot(name)->readChangedParameters(partOf(node, CHANGED_PARAMETERS)); });
+  failure.attempt([&] { getRobot(name)->readChangedParameters(aux::partOf(node, CHANGED_PARAMETERS)); });
   failure.attempt([&] { readKinematicChainConfigurations(name, node); });
   failure.rethrow();
 }

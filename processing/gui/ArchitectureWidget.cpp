@@ -4,6 +4,7 @@
 #include "auxiliaries/Log.h"
 #include "auxiliaries/gui/MultiPlotInterface.h"
 #include "auxiliaries/gui/PlotManager.h"
+#include "auxiliaries/partOf.h"
 #include "auxiliaries/stringFunctions.h"
 #include "processing/DataPath.h"
 #include "processing/DataRole.h"
@@ -18,6 +19,7 @@
 namespace lirka::proc::gui
 {
 using lirka::aux::ConfigurationNode;
+using lirka::aux::partOf;
 using lirka::aux::gui::MultiPlotInterface;
 using lirka::aux::gui::PlotInterface;
 using lirka::aux::gui::PlotManager;
@@ -33,13 +35,6 @@ void warn(const std::string& message)
 void reportError(const std::string& message)
 {
   lirka::aux::Singleton<lirka::aux::Log>::getInstance()->error(message, "lirka::proc::gui::ArchitectureWidget");
-}
-
-const ConfigurationNode& childOf(const ConfigurationNode& node, const char* key)
-{
-  static const ConfigurationNode nothing;
-  const auto child = node.find(key);
-  return child == node.not_found() ? nothing : child->second;
 }
 
 /// Throws for a value of another kind, which the tree's own get() would hide.
@@ -70,10 +65,10 @@ void ArchitectureWidget::readConfiguration(const ConfigurationNode& node)
 {
   if (node.count("entries") == 0)
     return warn("Could not entries for architecture widget.");
-  readTemplates(childOf(node, "templates"));
-  for (const auto& [key, entry] : childOf(node, "entries"))
+  readTemplates(partOf(node, "templates"));
+  for (const auto& [key, entry] : partOf(node, "entries"))
     addEntry(entry, 0, 0, {});
-  readConfig(childOf(node, "configuration"));
+  readConfig(partOf(node, "configuration"));
 }
 
 void ArchitectureWidget::readTemplates(const ConfigurationNode& templates)
@@ -85,7 +80,7 @@ void ArchitectureWidget::readTemplates(const ConfigurationNode& templates)
 
 void ArchitectureWidget::readConfig(const ConfigurationNode& configuration)
 {
-  const ConfigurationNode& size = childOf(configuration, "default size");
+  const ConfigurationNode& size = partOf(configuration, "default size");
   if (size.count("width") > 0 && size.count("height") > 0)
     resize(valueOf(size, "width", 0), valueOf(size, "height", 0));
 }
@@ -111,13 +106,13 @@ void ArchitectureWidget::addEntry(const ConfigurationNode& entry, int rowOffset,
     return addTemplate(row, column, entry, cell);
   QWidget* const widget = readCell(type, entry, row, column);
   mpLayout->addWidget(widget, row, column, cell.rowSpan, cell.columnSpan);
-  if (const std::string& style = childOf(entry, "style sheet").data(); !style.empty())
+  if (const std::string& style = partOf(entry, "style sheet").data(); !style.empty())
     widget->setStyleSheet(QString::fromStdString(style));
 }
 
 void ArchitectureWidget::addTemplate(int row, int column, const ConfigurationNode& cell, const BaseCellAttributes& base)
 {
-  const std::string& name = childOf(cell, "template name").data();
+  const std::string& name = partOf(cell, "template name").data();
   if (name.empty())
     return reportError("Could not read template: template name is empty.");
   const auto found = mTemplates.find(name);
@@ -127,7 +122,7 @@ void ArchitectureWidget::addTemplate(int row, int column, const ConfigurationNod
     return reportError("Could not read template: template \"" + name + "\" contains itself.");
   const lirka::aux::CallOnScopeExit leave([&] { mExpandedTemplates.erase(name); });
   ConfigurationNode entries = found->second;
-  applySubstitutions(entries, childOf(cell, "substitutions"));
+  applySubstitutions(entries, partOf(cell, "substitutions"));
   for (const auto& [key, entry] : entries)
     addEntry(entry, row, column, base);
 }
@@ -147,7 +142,7 @@ QWidget* ArchitectureWidget::readCell(const std::string& type, const Configurati
   if (type == "plot")
     return readPlot(entry, row, column);
   if (type == "label")
-    return new QLabel(QString::fromStdString(childOf(entry, "text").data()));
+    return new QLabel(QString::fromStdString(partOf(entry, "text").data()));
   if (type == "step action")
     return readStepAction(entry);
   return makeMessage("Unknown cell type: \"" + type + "\".");
@@ -184,7 +179,7 @@ QWidget* ArchitectureWidget::readPlot(const ConfigurationNode& entry, int row, i
 {
   if (entry.count("data") == 0)
     LIRKA_THROW(lirka::aux::NotFoundException, "Could not read plot: no data specified.");
-  const ConfigurationNode& data = childOf(entry, "data");
+  const ConfigurationNode& data = partOf(entry, "data");
   const bool isList = !data.empty() && data.front().first.empty();
   const DataItem first = readDataNode(isList ? data.front().second : data);
   const lirka::aux::ConstDataPtr firstData = findData(first.path);
@@ -207,7 +202,7 @@ QWidget* ArchitectureWidget::readPlot(const ConfigurationNode& entry, int row, i
   }
   plot->plot(firstData, first.title);
   if (entry.count("plot configuration") > 0)
-    plot->readConfiguration(childOf(entry, "plot configuration"));
+    plot->readConfiguration(partOf(entry, "plot configuration"));
   if (isList && data.size() > 1)
     appendData(*plot, data, row, column);
   return plot.release();
@@ -238,7 +233,7 @@ QWidget* ArchitectureWidget::readStepAction(const ConfigurationNode& entry)
 {
   StepActionParameters parameters;
   parameters.confirm = valueOf(entry, "confirm", false);
-  for (const auto& [key, action] : childOf(entry, "actions"))
+  for (const auto& [key, action] : partOf(entry, "actions"))
     if (action.size() == 1)
       parameters.actions.emplace_back(action.front().first, action.front().second.data());
     else

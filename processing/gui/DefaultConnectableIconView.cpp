@@ -62,10 +62,9 @@ QString iconPathOf(const aux::PluginDeclaration& declaration)
 
 void DefaultConnectableIconView::connectableChanged()
 {
-  const ElementPtr element = boost::const_pointer_cast<Connectable>(getConnectable());
+  const ConnectablePtr element = boost::const_pointer_cast<Connectable>(getConnectable());
   setIconPath(iconPathOf(*aux::Singleton<ElementDeclarationManager>::getInstance()->getDeclarationOf(element)));
-  followIcon(boost::const_pointer_cast<Connectable>(getConnectable()), &mFollower,
-             [this](const QString& path) { setIconPath(path); });
+  followIcon(element, &mFollower, [this](const QString& path) { setIconPath(path); });
 }
 
 void DefaultConnectableIconView::setIconPath(const QString& path)

@@ -14,6 +14,7 @@
 #include "processing/gui/Scene.h"
 #include "processing/gui/Settings.h"
 #include "processing/gui/View.h"
+#include "processing/gui/completedFileName.h"
 #include "ui_ExperimentDialog.h"
 
 #include <QDir>
@@ -165,14 +166,7 @@ void ExperimentDialog::save()
 void ExperimentDialog::saveAs()
 {
   const QString chosen = QFileDialog::getSaveFileName(this, "Save Experiment", absolutePathOf(*lastDirectory()), FILES);
-  if (chosen.isEmpty())
-    return;
-  const QString fileName = chosen.endsWith(".json") ? chosen : chosen + ".json";
-  // The file dialog asks only about the name that was typed.
-  if (fileName == chosen || !QFileInfo::exists(fileName)
-      || QMessageBox::question(this, "Save Experiment",
-                               "\"" + fileName + "\" already exists. Do you want to replace it?")
-           == QMessageBox::Yes)
+  if (const QString fileName = completedFileName(this, chosen, ".json"); !fileName.isEmpty())
     saveFile(fileName);
 }
 

@@ -1,5 +1,6 @@
 #include "auxiliaries/Recorder.h"
 #include "auxiliaries/jsonFile.h"
+#include "auxiliaries/partOf.h"
 #include "auxiliaries/xmlFile.h"
 #include "devices/RobotManager.h"
 #include "processing/exceptions.h"
@@ -205,8 +206,7 @@ ConfigurationNode& Group::nodeOfGroup(ConfigurationNode& node, const std::string
   if (groups == node.not_found())
     groups = node.find("networks");
   ConfigurationNode& all = groups == node.not_found() ? node.push_back({"groups", {}})->second : groups->second;
-  const auto group = all.find(name); // which may hold blanks, but is no path
-  return group == all.not_found() ? all.push_back({name, {}})->second : group->second;
+  return lirka::aux::retrievePart(all, name);
 }
 
 void Group::writeView(ConfigurationNode& node) const

@@ -1,4 +1,5 @@
 #include "auxiliaries/Log.h"
+#include "auxiliaries/partOf.h"
 #include "auxiliaries/stringFunctions.h"
 #include "processing/Trigger.h"
 #include "processing/gui/Group.h"
@@ -14,22 +15,12 @@
 namespace lirka::proc::gui
 {
 using lirka::aux::ConfigurationNode;
-
-namespace
-{
-const ConfigurationNode NOTHING;
-
-const ConfigurationNode& childOf(const ConfigurationNode& node, const std::string& name)
-{
-  const auto child = node.find(name);
-  return child == node.not_found() ? NOTHING : child->second;
-}
-}
+using lirka::aux::partOf;
 
 /// What has been read just now may come from another file, such as a template, and tells the look of the whole.
 void Group::lastReadConfigurationChanged()
 {
-  const ConfigurationNode& generic = childOf(mGroup->getLastReadConfiguration(), "ui generic");
+  const ConfigurationNode& generic = partOf(mGroup->getLastReadConfiguration(), "ui generic");
   if (generic.empty() || (isRootGroup() && !mGroup->isRoot())) // The item of a container has no look.
     return;
   const QPointF place = pos();
@@ -44,7 +35,7 @@ void Group::lastReadConfigurationChanged()
 
 void Group::readConfiguration(const ConfigurationNode& node)
 {
-  const ConfigurationNode& generic = childOf(node, "ui generic");
+  const ConfigurationNode& generic = partOf(node, "ui generic");
   if (!generic.empty())
     readGeneric(generic);
   ConfigurationNode copy = node;
@@ -53,12 +44,12 @@ void Group::readConfiguration(const ConfigurationNode& node)
   updateCollapsedness();
   if (!mGroup->isRoot())
     return;
-  readNotesAndLines(childOf(node, "ui"));
-  readView(childOf(node, "ui view"));
-  mPlotGroupsNode = childOf(generic, "plot groups");
-  ConfigurationNode windows = childOf(generic, "open plots");
+  readNotesAndLines(partOf(node, "ui"));
+  readView(partOf(node, "ui view"));
+  mPlotGroupsNode = partOf(generic, "plot groups");
+  ConfigurationNode windows = partOf(generic, "open plots");
   togglePlotGroupVisibility(false, windows, "open plots");
-  if (childOf(node, "ui").empty()) // as in a file that no editor has seen
+  if (partOf(node, "ui").empty()) // as in a file that no editor has seen
     arrange();
 }
 
@@ -113,7 +104,7 @@ void Group::readGeneric(const ConfigurationNode& generic)
   GraphicsBase::readConfiguration(generic);
   if (const auto style = generic.get_optional<std::string>("display style"))
     setDisplayMode(DisplayMode::type().get(*style).id(), false);
-  for (const auto& [name, file] : childOf(generic, "architecture widgets"))
+  for (const auto& [name, file] : partOf(generic, "architecture widgets"))
     mArchitectureWidgets[name] = lirka::aux::Path(file.data());
   std::vector<std::string> color;
   lirka::aux::split(generic.get("background color", ""), ",", color);
@@ -157,7 +148,7 @@ void Group::showMissingSteps()
     delete item;
   if (mpScene->getMainScene() != mpScene)
     return;
-  const ConfigurationNode& places = childOf(mGroup->getLastReadConfiguration(), "ui");
+  const ConfigurationNode& places = partOf(mGroup->getLastReadConfiguration(), "ui");
   for (const auto& [classId, step] : getMissingSteps(*mGroup))
   {
     const auto name = step.get<std::string>("name");
@@ -186,8 +177,8 @@ void Group::restoreElement(ConfigurationNode& node, Element& item)
   const std::string name = item.getElement()->getName();
   if (auto* const group = dynamic_cast<Group*>(&item))
   {
-    const ConfigurationNode& groups = childOf(node, "groups");
-    if (const ConfigurationNode& own = childOf(groups.empty() ? childOf(node, "networks") : groups, name); !own.empty())
+    const ConfigurationNode& groups = partOf(node, "groups");
+    if (const ConfigurationNode& own = partOf(groups.empty() ? partOf(node, "networks") : groups, name); !own.empty())
       group->readConfiguration(own);
     return;
   }

@@ -161,8 +161,6 @@ private:
   QString chooseFile(bool isSaved, const QString& title, const QString& kind, const QString& suffix);
   QString chooseFile(bool isSaved, const QString& title, const QString& kind, const QString& suffix,
                      lirka::aux::DirectoryParameter& folder);
-  /// Adds the suffix that the dialog adds only to names without a dot. Empty when users keep the file of that name.
-  QString completed(const QString& path, const QString& suffix);
   std::string findBackupFile() const;
 
   void paste(const std::string& text, const GroupPtr& group);

@@ -18,6 +18,7 @@
 #include "processing/gui/Ide.h"
 #include "processing/gui/Settings.h"
 #include "processing/gui/View.h"
+#include "processing/gui/completedFileName.h"
 #include "processing/gui/showException.h"
 #include "processing/undoRedo/UndoStack.h"
 
@@ -337,15 +338,6 @@ QString Ide::chooseFile(bool isSaved, const QString& title, const QString& kind,
   return path;
 }
 
-QString Ide::completed(const QString& path, const QString& suffix)
-{
-  if (path.isEmpty() || path.endsWith(suffix))
-    return path;
-  const QString whole = path + suffix;
-  const QString question = whole + " already exists.\nDo you want to replace it?";
-  return !QFileInfo::exists(whole) || QMessageBox::question(this, "Save", question) == QMessageBox::Yes ? whole : "";
-}
-
 bool Ide::save()
 {
   if (!mMayOverwrite || mGroup->getFileName().empty())
@@ -396,9 +388,10 @@ bool Ide::exportXML()
 
 void Ide::exportSvg()
 {
-  const QString path = completed(chooseFile(true, "Select where to export", "svg (*.svg)", "svg",
-                                            *settings()->lastArchitectureExportDialogDirectory()),
-                                 ".svg");
+  const QString path = completedFileName(this,
+                                         chooseFile(true, "Select where to export", "svg (*.svg)", "svg",
+                                                    *settings()->lastArchitectureExportDialogDirectory()),
+                                         ".svg");
   if (!path.isEmpty())
     mpProcessingDrawer->getScene()->exportSvg(path);
 }
@@ -412,8 +405,8 @@ void Ide::loadSerializableData()
 
 void Ide::saveSerializableDataAs()
 {
-  const QString path =
-    completed(chooseFile(true, "Select where to save serializable data", "data (*.data)", "data"), ".data");
+  const QString path = completedFileName(
+    this, chooseFile(true, "Select where to save serializable data", "data (*.data)", "data"), ".data");
   if (!path.isEmpty())
     mGroup->getGroup()->writeDataFile(lirka::aux::Path(path.toStdString()));
 }

@@ -61,7 +61,7 @@ void WidgetContainerItem::followContent()
   const QSizeF size = mProxy->size().expandedTo(boundingRect().size());
   if (size == boundingRect().size())
     return;
-  setMinimumSize(size.boundedTo(mProxy->size()).expandedTo(getMinimumSize()));
+  setMinimumSize(mProxy->size().expandedTo(getMinimumSize()));
   setSize(size.width(), size.height());
 }
 

@@ -43,10 +43,7 @@ ConfigurationNode describeAnchors(const Connection& line)
   }
   return anchors;
 }
-}
 
-namespace
-{
 /// By the present names, which may not be those from when the line was drawn
 ConfigurationNode describeEnds(const DataSlot& source, const DataSlot& target)
 {

@@ -1,28 +1,18 @@
 #include "processing/gui/missingSteps.h"
 
+#include "auxiliaries/partOf.h"
 #include "processing/Group.h"
 #include "processing/exceptions.h"
 
 namespace lirka::proc::gui
 {
 using lirka::aux::ConfigurationNode;
+using lirka::aux::partOf;
+using lirka::aux::retrievePart;
 
 namespace
 {
 const char* const MISSING = "missing steps";
-const ConfigurationNode NOTHING;
-
-const ConfigurationNode& childOf(const ConfigurationNode& node, const std::string& name)
-{
-  const auto child = node.find(name);
-  return child == node.not_found() ? NOTHING : child->second;
-}
-
-ConfigurationNode& madeChildOf(ConfigurationNode& node, const std::string& name)
-{
-  const auto child = node.find(name);
-  return child == node.not_found() ? node.push_back({name, {}})->second : child->second;
-}
 
 /// Puts the steps of one group back among its other elements.
 class Returner
@@ -36,11 +26,11 @@ public:
 
   void addAll()
   {
-    for (const auto& step : childOf(mRead, MISSING))
+    for (const auto& step : partOf(mRead, MISSING))
       if (const auto name = step.second.get<std::string>("name"); !mGroup.contains(name)) // Nothing has replaced it.
       {
         mNames.insert(name);
-        madeChildOf(mNode, "steps").push_back(step);
+        retrievePart(mNode, "steps").push_back(step);
       }
     if (mNames.empty())
       return;
@@ -53,14 +43,14 @@ public:
 private:
   void addPlaces()
   {
-    for (const auto& entry : childOf(mRead, "ui"))
+    for (const auto& entry : partOf(mRead, "ui"))
       if (mNames.count(entry.second.get("step", "")))
-        madeChildOf(mNode, "ui").push_back(entry);
+        retrievePart(mNode, "ui").push_back(entry);
   }
 
   void addConnections()
   {
-    for (const auto& entry : childOf(mRead, "connections"))
+    for (const auto& entry : partOf(mRead, "connections"))
     {
       const auto ownerOf = [&](const char* end) {
         const std::string slot = entry.second.get(end, "");
@@ -69,25 +59,25 @@ private:
       const std::string source = ownerOf("source"), target = ownerOf("target");
       const auto isThere = [&](const std::string& name) { return mNames.count(name) || mGroup.contains(name); };
       if ((mNames.count(source) || mNames.count(target)) && isThere(source) && isThere(target))
-        madeChildOf(mNode, "connections").push_back(entry);
+        retrievePart(mNode, "connections").push_back(entry);
     }
   }
 
   void addListeners()
   {
-    for (const auto& [classId, trigger] : childOf(mRead, "triggers"))
-      for (const auto& listener : childOf(trigger, "listeners"))
+    for (const auto& [classId, trigger] : partOf(mRead, "triggers"))
+      for (const auto& listener : partOf(trigger, "listeners"))
         if (mNames.count(listener.second.data()))
-          for (auto& [sameId, written] : madeChildOf(mNode, "triggers"))
+          for (auto& [sameId, written] : retrievePart(mNode, "triggers"))
             if (written.get("name", "") == trigger.get("name", ""))
-              madeChildOf(written, "listeners").push_back(listener);
+              retrievePart(written, "listeners").push_back(listener);
   }
 
   void addPlugins()
   {
-    for (const auto& plugin : childOf(childOf(mRead, "meta"), "required plugins"))
+    for (const auto& plugin : partOf(partOf(mRead, "meta"), "required plugins"))
     {
-      ConfigurationNode& written = madeChildOf(madeChildOf(mNode, "meta"), "required plugins");
+      ConfigurationNode& written = retrievePart(retrievePart(mNode, "meta"), "required plugins");
       if (std::find(written.begin(), written.end(), plugin) == written.end())
         written.push_back(plugin);
     }
@@ -104,10 +94,10 @@ void keepMissingSteps(proc::Group& group)
 {
   ConfigurationNode missing;
   ConfigurationNode& read = group.getLastReadConfiguration();
-  for (const auto& step : childOf(read, "steps"))
+  for (const auto& step : partOf(read, "steps"))
     if (const std::string name = step.second.get("name", ""); !name.empty() && !group.contains(name))
       missing.push_back(step);
-  madeChildOf(read, MISSING) = missing;
+  retrievePart(read, MISSING) = missing;
   for (const GroupPtr& inner : group.findAll<proc::Group>())
     if (!inner->isLinked()) // whose own file keeps them
       keepMissingSteps(*inner);
@@ -115,7 +105,7 @@ void keepMissingSteps(proc::Group& group)
 
 ConfigurationNode& getMissingSteps(proc::Group& group)
 {
-  return madeChildOf(group.getLastReadConfiguration(), MISSING);
+  return retrievePart(group.getLastReadConfiguration(), MISSING);
 }
 
 void addMissingSteps(proc::Group& group, ConfigurationNode& node)

@@ -15,11 +15,6 @@ namespace
 {
 const QString ICONS = ":/lirka/dev/gui/icons/";
 
-boost::shared_ptr<lirka::dev::RobotManager> manager()
-{
-  return lirka::aux::Singleton<lirka::dev::RobotManager>::getInstance();
-}
-
 boost::shared_ptr<lirka::aux::Log> log() { return lirka::aux::Singleton<lirka::aux::Log>::getInstance(); }
 
 QPushButton* makeButton(const QString& icon, int iconSize, int size, const QString& toolTip)
@@ -33,7 +28,7 @@ QPushButton* makeButton(const QString& icon, int iconSize, int size, const QStri
 }
 
 RobotCard::RobotCard(const QString& robotName)
-  : mRobot(manager()->getRobot(robotName.toStdString())),
+  : mRobot(robotManager()->getRobot(robotName.toStdString())),
     mRobotName(robotName.toStdString()),
     mRemove(makeButton(":/lirka/auxiliaries/gui/trashcan.svg", 16, 24, "Remove this robot")),
     mConnect(makeButton(ICONS + "not_connected.svg", 64, 64, "Click to connect the selected instance")),
@@ -80,28 +75,28 @@ void RobotCard::connectWidgets()
   connect(mRemove, &QPushButton::clicked, this, &RobotCard::deleteClicked);
   connect(mName, &QLineEdit::editingFinished, this, &RobotCard::robotNameEditValueChanged);
   connect(mConnectOnPlay, &QCheckBox::toggled, this, [this](bool isChecked) {
-    manager()->setAutomaticallyConnect(mRobotName, isChecked);
+    robotManager()->setAutomaticallyConnect(mRobotName, isChecked);
     Q_EMIT connectOnPlayChanged();
   });
 }
 
 void RobotCard::followManager()
 {
-  mRelay.keep(manager()->connectToRobotRemovedSignal(mRelay.each([this](const std::string& name) {
+  mRelay.keep(robotManager()->connectToRobotRemovedSignal(mRelay.each([this](const std::string& name) {
     if (name != mRobotName)
       return;
     mRelay.dropConnections(); // Another robot may get the name before the card is gone.
     hide();
     deleteLater();
   })));
-  mRelay.keep(manager()->connectToRobotNameChangedSignal(
+  mRelay.keep(robotManager()->connectToRobotNameChangedSignal(
     mRelay.each([this](const std::string& oldName, const std::string& newName) {
       if (oldName != mRobotName)
         return;
       mRobotName = newName;
       mName->setText(QString::fromStdString(newName));
     })));
-  mRelay.keep(manager()->connectToRobotConfigurationChangedSignal(mRelay.each([this](const std::string& name) {
+  mRelay.keep(robotManager()->connectToRobotConfigurationChangedSignal(mRelay.each([this](const std::string& name) {
     if (name != mRobotName)
       return;
     followComponents();
@@ -130,7 +125,7 @@ void RobotCard::showTemplate()
 {
   try
   {
-    setRobotTemplate(manager()->getRobotTemplateName(mRobotName));
+    setRobotTemplate(robotManager()->getRobotTemplateName(mRobotName));
     updateConnectionIcon();
   }
   catch (const lirka::dev::TemplateNotFoundException&)
@@ -140,13 +135,13 @@ void RobotCard::showTemplate()
 void RobotCard::robotDropped(const QString& templateName)
 {
   const bool wasBlank = mConfigurations->count() == 0;
-  manager()->setRobotTemplateName(mRobotName, templateName.toStdString());
+  robotManager()->setRobotTemplateName(mRobotName, templateName.toStdString());
   setRobotTemplate(templateName.toStdString());
   // Else a robot of the former kind would be shown, connected and saved as one of the new kind.
   if (mConfigurations->currentIndex() > 0)
     selectedConfigurationChanged(mConfigurations->currentIndex());
   else
-    manager()->unloadRobotConfiguration(mRobotName);
+    robotManager()->unloadRobotConfiguration(mRobotName);
   if (wasBlank)
     Q_EMIT addBlankCard();
 }
@@ -156,7 +151,7 @@ void RobotCard::setRobotTemplate(const std::string& templateName)
   listConfigurations(templateName);
   mIcon->setIconFromTemplate(templateName);
   const QSignalBlocker blocker(mConnectOnPlay);
-  mConnectOnPlay->setChecked(manager()->isAutomaticallyConnecting(mRobotName));
+  mConnectOnPlay->setChecked(robotManager()->isAutomaticallyConnecting(mRobotName));
   for (QWidget* const widget : std::initializer_list<QWidget*>{mRemove, mConfigurations, mName})
     widget->setEnabled(true);
   setStyleSheet("");
@@ -164,20 +159,20 @@ void RobotCard::setRobotTemplate(const std::string& templateName)
 
 void RobotCard::listConfigurations(const std::string& templateName)
 {
-  const std::vector<std::string> names = manager()->getTemplate(templateName).getConfigurationNames();
+  const std::vector<std::string> names = robotManager()->getTemplate(templateName).getConfigurationNames();
   const QSignalBlocker blocker(mConfigurations);
   mConfigurations->clear();
   mConfigurations->addItem("-- select to instantiate --");
   for (const std::string& name : names)
     mConfigurations->addItem(QString::fromStdString(name));
-  const std::string loaded = manager()->getRobotTemplateConfiguration(mRobotName);
+  const std::string loaded = robotManager()->getRobotTemplateConfiguration(mRobotName);
   mConfigurations->setCurrentIndex(std::max(0, mConfigurations->findText(QString::fromStdString(loaded))));
 }
 
 void RobotCard::selectedConfigurationChanged(int index)
 {
   if (index > 0)
-    manager()->loadRobotTemplateConfiguration(mRobotName, mConfigurations->itemText(index).toStdString());
+    robotManager()->loadRobotTemplateConfiguration(mRobotName, mConfigurations->itemText(index).toStdString());
   else
     lirka::aux::Singleton<lirka::aux::gl::GlobalScene>::getInstance()->deleteObjectVisualization(mRobotName);
   updateConnectionIcon();
@@ -245,7 +240,7 @@ void RobotCard::deleteClicked()
 {
   const QString question = "Are you sure you want to delete the robot \"" + QString::fromStdString(mRobotName) + "\"?";
   if (QMessageBox::question(this, "Delete robot?", question) == QMessageBox::Yes)
-    manager()->removeRobot(mRobotName);
+    robotManager()->removeRobot(mRobotName);
 }
 
 void RobotCard::robotNameEditValueChanged()
@@ -258,7 +253,7 @@ void RobotCard::robotNameEditValueChanged()
     return;
   try
   {
-    manager()->renameRobot(oldName, newName);
+    robotManager()->renameRobot(oldName, newName);
     log()->message("\"" + oldName + "\" was renamed to \"" + newName + "\"",
                    "lirka::dev::gui::RobotCard::robotNameEditValueChanged()");
   }

@@ -10,11 +10,6 @@ namespace lirka::proc::dev::gui
 {
 namespace
 {
-boost::shared_ptr<lirka::dev::RobotManager> manager()
-{
-  return lirka::aux::Singleton<lirka::dev::RobotManager>::getInstance();
-}
-
 /// Empty for all that is no template.
 QString templateIn(const QDropEvent& event)
 {
@@ -26,7 +21,7 @@ QString templateIn(const QDropEvent& event)
   QDataStream(rows) >> row;
   const QListWidgetItem* const item = list->item(row);
   const QString name = item ? item->data(Qt::UserRole).toString() : "";
-  const std::vector<std::string> known = manager()->getRobotTemplateNames();
+  const std::vector<std::string> known = robotManager()->getRobotTemplateNames();
   return std::count(known.begin(), known.end(), name.toStdString()) > 0 ? name : "";
 }
 }
@@ -42,7 +37,7 @@ RobotCardIconHolder::RobotCardIconHolder()
 
 void RobotCardIconHolder::setIconFromTemplate(const std::string& templateName)
 {
-  const std::string path = manager()->getTemplate(templateName).getIconPath();
+  const std::string path = robotManager()->getTemplate(templateName).getIconPath();
   setPixmap(QIcon(QString::fromStdString(path)).pixmap(200, 200));
 }
 

@@ -12,11 +12,6 @@ namespace lirka::proc::dev::gui
 {
 namespace
 {
-boost::shared_ptr<lirka::dev::RobotManager> manager()
-{
-  return lirka::aux::Singleton<lirka::dev::RobotManager>::getInstance();
-}
-
 QListWidget* listTemplates()
 {
   auto* const list = new QListWidget;
@@ -28,10 +23,10 @@ QListWidget* listTemplates()
   list->setTextElideMode(Qt::ElideMiddle);
   list->setVerticalScrollMode(QListView::ScrollPerPixel);
   list->setDragEnabled(true);
-  for (const std::string& templateName : manager()->getRobotTemplateNames())
+  for (const std::string& templateName : robotManager()->getRobotTemplateNames())
   {
     const QString name = QString::fromStdString(templateName);
-    const QString icon = QString::fromStdString(manager()->getTemplate(templateName).getIconPath());
+    const QString icon = QString::fromStdString(robotManager()->getTemplate(templateName).getIconPath());
     (new QListWidgetItem(QIcon(icon), name, list))->setData(Qt::UserRole, name);
   }
   return list;
@@ -48,7 +43,7 @@ bool isBlank(const std::string& robot)
 {
   try
   {
-    manager()->getTemplate(manager()->getRobotTemplateName(robot));
+    robotManager()->getTemplate(robotManager()->getRobotTemplateName(robot));
     return false;
   }
   catch (const lirka::dev::TemplateNotFoundException&)
@@ -72,7 +67,7 @@ RobotManager::RobotManager() : mCards(new QHBoxLayout)
   layout->addWidget(modes);
   layout->addWidget(done, 0, Qt::AlignRight);
 
-  for (const std::string& name : manager()->getRobotNames())
+  for (const std::string& name : robotManager()->getRobotNames())
     addRobotName(name);
   followManager();
   addBlankRobotIfNeeded();
@@ -81,12 +76,12 @@ RobotManager::RobotManager() : mCards(new QHBoxLayout)
 void RobotManager::followManager()
 {
   const auto changed = mRelay.each([this](const auto&...) { Q_EMIT robotsChanged(); });
-  mRelay.keep(
-    manager()->connectToRobotNameAddedSignal(mRelay.each([this](const std::string& name) { addRobotName(name); })));
-  mRelay.keep(manager()->connectToRobotNameChangedSignal(changed));
-  mRelay.keep(manager()->connectToRobotRemovedSignal(changed));
-  mRelay.keep(manager()->connectToRobotConfigurationChangedSignal(mRelay.each([this](const std::string&) {
-    manager()->emitConfigurationChanged();
+  mRelay.keep(robotManager()->connectToRobotNameAddedSignal(
+    mRelay.each([this](const std::string& name) { addRobotName(name); })));
+  mRelay.keep(robotManager()->connectToRobotNameChangedSignal(changed));
+  mRelay.keep(robotManager()->connectToRobotRemovedSignal(changed));
+  mRelay.keep(robotManager()->connectToRobotConfigurationChangedSignal(mRelay.each([this](const std::string&) {
+    robotManager()->emitConfigurationChanged();
     Q_EMIT robotsChanged();
   })));
 }
@@ -122,9 +117,9 @@ void RobotManager::addRobotName(const std::string& name)
 
 void RobotManager::addBlankRobotIfNeeded()
 {
-  const std::vector<std::string> names = manager()->getRobotNames();
+  const std::vector<std::string> names = robotManager()->getRobotNames();
   if (std::none_of(names.begin(), names.end(), isBlank))
-    manager()->addRobotName(manager()->getNewRobotName());
+    robotManager()->addRobotName(robotManager()->getNewRobotName());
 }
 }
 

@@ -20,11 +20,6 @@ namespace
 {
 const QString COMPONENTS = "components", CHANNELS = "channels";
 
-boost::shared_ptr<lirka::dev::RobotManager> manager()
-{
-  return lirka::aux::Singleton<lirka::dev::RobotManager>::getInstance();
-}
-
 /// Null for a part that does not exist so far.
 lirka::dev::ComponentPtr findComponent(const lirka::dev::Robot& robot, const std::string& slot)
 {
@@ -68,11 +63,11 @@ RobotParts::RobotParts()
   mpRobotTree->setHeaderLabels({"Part", "Info"});
   buildLayout();
 
-  connect(mpRemoveButton, &QPushButton::clicked, this, [this] { manager()->removeRobot(getSelectedRobot()); });
+  connect(mpRemoveButton, &QPushButton::clicked, this, [this] { robotManager()->removeRobot(getSelectedRobot()); });
   connect(mpRobotSelector, qOverload<int>(&QComboBox::currentIndexChanged), this, &RobotParts::showSelectedRobot);
   connect(mpRobotTree, &QTreeWidget::currentItemChanged, this, &RobotParts::showSelectedPart);
   connect(mpPropertyPane, &proc::aux::gui::PropertyPane::settingsChanged, this, &RobotParts::parametersChanged);
-  for (const std::string& name : manager()->getRobotNames())
+  for (const std::string& name : robotManager()->getRobotNames())
     mpRobotSelector->addItem(QString::fromStdString(name));
   selectRobotWithParts();
   followManager();
@@ -101,15 +96,15 @@ void RobotParts::followManager()
   const auto entryOf = [this](const std::string& name) {
     return mpRobotSelector->findText(QString::fromStdString(name), Qt::MatchExactly | Qt::MatchCaseSensitive);
   };
-  mRelay.keep(manager()->connectToRobotNameAddedSignal(
+  mRelay.keep(robotManager()->connectToRobotNameAddedSignal(
     mRelay.each([this](const std::string& name) { mpRobotSelector->addItem(QString::fromStdString(name)); })));
-  mRelay.keep(manager()->connectToRobotRemovedSignal(
+  mRelay.keep(robotManager()->connectToRobotRemovedSignal(
     mRelay.each([=](const std::string& name) { mpRobotSelector->removeItem(entryOf(name)); })));
-  mRelay.keep(
-    manager()->connectToRobotNameChangedSignal(mRelay.each([=](const std::string& oldName, const std::string& newName) {
+  mRelay.keep(robotManager()->connectToRobotNameChangedSignal(
+    mRelay.each([=](const std::string& oldName, const std::string& newName) {
       mpRobotSelector->setItemText(entryOf(oldName), QString::fromStdString(newName));
     })));
-  mRelay.keep(manager()->connectToRobotConfigurationChangedSignal(mRelay.each([this](const std::string& name) {
+  mRelay.keep(robotManager()->connectToRobotConfigurationChangedSignal(mRelay.each([this](const std::string& name) {
     if (name == getSelectedRobot())
       showSelectedRobot();
   })));
@@ -121,8 +116,8 @@ std::string RobotParts::getSelectedRobot() const { return mpRobotSelector->curre
 
 void RobotParts::selectRobotWithParts()
 {
-  for (const std::string& name : manager()->getRobotNames())
-    if (!manager()->getRobot(name)->listComponentSlots().empty())
+  for (const std::string& name : robotManager()->getRobotNames())
+    if (!robotManager()->getRobot(name)->listComponentSlots().empty())
       return mpRobotSelector->setCurrentText(QString::fromStdString(name));
 }
 
@@ -133,7 +128,7 @@ void RobotParts::addRobotClicked()
     return;
   try
   {
-    manager()->addRobotName(name.toStdString());
+    robotManager()->addRobotName(name.toStdString());
     mpRobotSelector->setCurrentText(name);
   }
   catch (const lirka::aux::DuplicateNameException& error)
@@ -171,7 +166,7 @@ void RobotParts::loadConfiguration(const lirka::aux::Path& path)
   const std::string source = "void lirka::proc::dev::gui::RobotManager::loadConfigurationFromResourceTriggered()";
   try
   {
-    manager()->loadRobotConfiguration(getSelectedRobot(), path);
+    robotManager()->loadRobotConfiguration(getSelectedRobot(), path);
     return;
   }
   catch (const lirka::aux::ResourceNotFoundException& error)
@@ -196,7 +191,7 @@ void RobotParts::showSelectedRobot()
   mpPropertyPane->resetContents();
   if (!isSelected)
     return;
-  const lirka::dev::RobotPtr robot = manager()->getRobot(getSelectedRobot());
+  const lirka::dev::RobotPtr robot = robotManager()->getRobot(getSelectedRobot());
   addParts(mpRobotTree, COMPONENTS, robot->listComponentSlots(),
            [&](const std::string& slot) { return findComponent(*robot, slot); });
   addParts(mpRobotTree, CHANNELS, robot->listChannels(),
@@ -210,7 +205,7 @@ void RobotParts::showSelectedPart()
   lirka::aux::ConfigurablePtr part;
   if (item && item->parent())
   {
-    const lirka::dev::RobotPtr robot = manager()->getRobot(getSelectedRobot());
+    const lirka::dev::RobotPtr robot = robotManager()->getRobot(getSelectedRobot());
     const std::string name = item->text(0).toStdString();
     if (item->parent()->text(0) == COMPONENTS)
       part = findComponent(*robot, name);
