@@ -52,11 +52,7 @@ void Recorder::registerData(ConstDataPtr data, const unit::Time& recordInterval,
     if (mSpectators.count(name) > 0)
       LIRKA_THROW(DuplicateNameException, "The data with name " + name + " is already registered");
     const DataSpectatorPtr spectator(new DataSpectator(data, recordInterval, name, findFreeFileName(name)));
-    if (mIsRecording)
-    {
-      createOutputDirectoryOnce();
-      spectator->startRecording(mOutputDirectory, getSerializationMode());
-    }
+    startDuringRecording(*spectator);
     mSpectators.emplace(name, spectator);
   }
   Q_EMIT recordedDataChanged();
@@ -120,6 +116,30 @@ DataSpectatorPtr Recorder::end(const std::function<Spectators::const_iterator()>
   }
   spectator->stop();
   return spectator;
+}
+
+void Recorder::exchangeData(const std::string& name, const ConstDataPtr& former, const ConstDataPtr& data)
+{
+  DataSpectatorPtr ended, next;
+  {
+    QWriteLocker locker(&mLock);
+    const auto entry = mSpectators.find(name);
+    if (entry == mSpectators.end() || entry->second->getData() != former)
+      return;
+    ended = entry->second;
+    next.reset(new DataSpectator(data, ended->getRecordIntervalTime(), name, ended->getFileName()));
+    entry->second = next;
+  }
+  ended->stop(); // Both write into the same file.
+  try
+  {
+    QWriteLocker locker(&mLock);
+    startDuringRecording(*next);
+  }
+  catch (const NotImplementedException&)
+  {
+    // The log tells it. A connector that is being connected anew shows such data for a moment.
+  }
 }
 
 void Recorder::renameRegisteredData(ConstDataPtr data, const std::string& newName)
@@ -271,12 +291,16 @@ void Recorder::startAllRecordings()
 {
   const std::lock_guard<std::mutex> untilAllHaveStopped(mStartStopAllMutex);
   QWriteLocker locker(&mLock);
-  if (!mIsRecording || mSpectators.empty())
+  for (const auto& [name, spectator] : mSpectators)
+    startDuringRecording(*spectator);
+}
+
+void Recorder::startDuringRecording(DataSpectator& spectator)
+{
+  if (!mIsRecording || spectator.isRunning())
     return;
   createOutputDirectoryOnce();
-  for (const auto& [name, spectator] : mSpectators)
-    if (!spectator->isRunning())
-      spectator->startRecording(mOutputDirectory, getSerializationMode());
+  spectator.startRecording(mOutputDirectory, getSerializationMode());
 }
 
 void Recorder::stopAllRecordings()

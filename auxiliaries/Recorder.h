@@ -27,6 +27,9 @@ public:
   void unregisterData(ConstDataPtr data);
   /// Allowed during a recording, too: what was recorded under the name is about to go. Returns its record interval.
   std::optional<unit::Time> endRecording(const std::string& name);
+  /// What was recorded under the name comes from another object from now on, also during a recording. Does nothing when
+  /// the name does not stand for the former one.
+  void exchangeData(const std::string& name, const ConstDataPtr& former, const ConstDataPtr& data);
   void renameRegisteredData(ConstDataPtr data, const std::string& newName);
   void removeAllRecordings();
   void clear();
@@ -75,6 +78,7 @@ private:
   DataSpectatorPtr getSpectator(const std::string& name) const;
   // The caller of these holds the lock.
   void createOutputDirectoryOnce();
+  void startDuringRecording(DataSpectator& spectator);
   void refuseWhileRecording(const std::string& message) const;
   std::string findFreeFileName(const std::string& name) const;
   Spectators::const_iterator find(const ConstDataPtr& data) const;

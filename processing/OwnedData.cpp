@@ -17,19 +17,30 @@ OwnedData::OwnedData(unsigned int role, const std::string& name, Connectable* pa
     mIsShared(isShared)
 {}
 
-OwnedData::~OwnedData()
+namespace
 {
+template<class Call> void callRecorder(const Call& call)
+{
+  boost::shared_ptr<aux::Recorder> recorder;
   try
   {
-    const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
-    const aux::ConstDataPtr own = mIsShared ? mOwnObject : mData;
-    while (own && recorder->isRegistered(own)) // perhaps also as the input of others
-      recorder->unregisterData(own);
+    recorder = aux::Singleton<aux::Recorder>::getInstance();
   }
   catch (const aux::DeadReferenceException&)
   {
-    // At the end of the process the recorder may be gone.
+    return; // At the end of the process it may be gone.
   }
+  call(*recorder);
+}
+}
+
+OwnedData::~OwnedData()
+{
+  callRecorder([this](aux::Recorder& recorder) {
+    const aux::ConstDataPtr own = mIsShared ? mOwnObject : mData;
+    while (own && recorder.isRegistered(own)) // perhaps also as the input of others
+      recorder.unregisterData(own);
+  });
 }
 
 aux::ConstDataPtr OwnedData::getData() const
@@ -67,6 +78,10 @@ void OwnedData::setData(aux::DataPtr data)
 {
   if (const aux::DataPtr former = exchange(data))
   {
+    callRecorder([&](aux::Recorder& recorder) {
+      if (recorder.isRegistered(former))
+        recorder.exchangeData(getDataPath().toString(), former, data);
+    });
     emitDataRemoved(former);
     emitDataChanged();
   }

@@ -99,9 +99,8 @@ protected:
   size_t countWarnings() const
   {
     const std::vector<std::string> warnings = log.warnings();
-    return std::count_if(warnings.begin(), warnings.end(), [](const std::string& text) {
-      return text.find("not fast enough") == std::string::npos;
-    });
+    return std::count_if(warnings.begin(), warnings.end(),
+                         [](const std::string& text) { return text.find("not fast enough") == std::string::npos; });
   }
 };
 }
@@ -175,6 +174,23 @@ TEST_F(RecorderTest, losesNothingWhenRecordingsAreStoppedAndStartedAtTheSameTime
   recorder->stop();
   const std::vector<std::string> written = lines(recorder->getOutputDirectory() + "/x.csv");
   EXPECT_EQ(data->count, std::count(written.begin(), written.end(), "0 s,0.5,2"));
+}
+
+TEST_F(RecorderTest, goesOnInTheSameFileWithDataThatTakesTheFormersPlace)
+{
+  const auto next = boost::make_shared<CountingData>();
+  const auto nothing = boost::make_shared<Data>(); // as a connector shows without a connection
+  recorder->registerData(data, SHORT, "x");
+  recorder->start();
+  data->waitFor(5);
+  recorder->exchangeData("x", next, nothing); // "x" does not stand for this one.
+  recorder->exchangeData("x", data, nothing);
+  EXPECT_EQ(1u, log.errors().size());
+  recorder->exchangeData("x", nothing, next);
+  next->waitFor(5);
+  EXPECT_EQ(SHORT, recorder->getRecordIntervalTime(next));
+  recorder->stop();
+  EXPECT_EQ(data->count + next->count + 2u, lines(recorder->getOutputDirectory() + "/x.csv").size());
 }
 
 TEST_F(RecorderTest, keepsToOneFolderThoughAllDataIsExchanged)

@@ -166,6 +166,25 @@ TEST_F(Groups, keepRecordingsOfWhatIsMovedOrRenamed)
   recorder->clear();
 }
 
+TEST_F(Groups, recordWhatTheirOutputsShowByThen)
+{
+  const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
+  recorder->clear();
+  const GroupPtr group = addGroup(root, "group");
+  group->addConnector("out", false);
+  const OwnedDataPtr output = group->getOutputSlot("out");
+  recorder->registerData(output->getData(), unit::Time::from_value(0.5), output->getDataPath().toString());
+  for (const char* name : {"first", "second"})
+  {
+    const StepPtr sum = addSum(group, name);
+    group->connectSlots(std::string(name) + ".sum", "out.input");
+    EXPECT_TRUE(recorder->isRegistered(sum->getOutput("sum"))) << name;
+    group->disconnectSlots(std::string(name) + ".sum", "out.input");
+  }
+  EXPECT_EQ(1u, recorder->getRegisteredData().size());
+  recorder->clear();
+}
+
 TEST_F(Groups, endTheRecordingsOfWhatGoesThoughItIsConnectedToNothing)
 {
   const auto recorder = aux::Singleton<aux::Recorder>::getInstance();

@@ -65,6 +65,17 @@ TEST_F(BufferReader, findsInFilesWhatIsReadAfterIt)
   EXPECT_TRUE(log.errors().empty());
 }
 
+TEST_F(BufferReader, isRecordedFromFilesWithTheBufferThatItFinds)
+{
+  setPath("field.activation");
+  const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
+  const OwnedDataPtr output = test::stepOf(root, "reader")->getOutputSlot("buffer value");
+  recorder->registerData(output->getData(), unit::Time::from_value(1), output->getDataPath().toString());
+  const GroupPtr copy = test::read(test::write(root));
+  EXPECT_TRUE(recorder->isRegistered(bufferOf(copy)));
+  recorder->clear();
+}
+
 TEST_F(BufferReader, letsTheStepsBehindFollowTheBuffer)
 {
   test::addSum(root, "sum");
