@@ -239,7 +239,16 @@ std::string Settings::getCurrentArchitectureFileName() const { return aux::getCu
 
 void Settings::setCurrentArchitectureFileName(std::string name)
 {
+  std::vector<std::pair<boost::intrusive_ptr<PathParameter>, std::string>> relativePaths;
+  for (const boost::intrusive_ptr<PathParameter>& parameter :
+       {boost::intrusive_ptr<PathParameter>(mRecorderOutputDirectory),
+        boost::intrusive_ptr<PathParameter>(mPythonInterpreterPath)})
+    if (parameter->getPathMode() == PathParameter::PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY)
+      relativePaths.emplace_back(parameter, parameter->getPath(false));
   aux::setCurrentArchitectureFileName(name);
+  // The settings outlive each architecture: the same way leads on from the next one, and after the next start.
+  for (const auto& [parameter, path] : relativePaths)
+    parameter->setValue(path);
   Q_EMIT currentArchitectureFileChanged();
 }
 
@@ -269,9 +278,6 @@ boost::intrusive_ptr<FileParameter> Settings::getPythonInterpreterPathParameter(
 {
   return mPythonInterpreterPath;
 }
-
-// Signals
-
 }
 
 #include "moc_Settings.cpp"

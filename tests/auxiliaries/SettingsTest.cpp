@@ -115,6 +115,24 @@ TEST_F(SettingsTest, canBeReadByStepsWhileSomebodyEditsThem)
   step.join();
 }
 
+TEST_F(SettingsTest, keepRecordingsBesideTheArchitectureThatIsOpenWhenAskedTo)
+{
+  const auto folder = settings()->getRecorderWorkspaceParameter();
+  const std::string former = folder->getPath(true);
+  // As after a start, when no architecture is open yet.
+  put("auxiliariesSettings", R"({ "recorder output directory": { "path": "../records", "isRelative": "true" } })");
+  settings()->load();
+  for (const char* model : {"/models/arm/", "/models/car/of mine/"})
+  {
+    settings()->setCurrentArchitectureFileName(std::string(model) + "x.json");
+    EXPECT_EQ(QDir::cleanPath(QString(model) + "../records").toStdString(), settings()->getRecorderOutputDirectory());
+    EXPECT_EQ("../records", folder->getPath(false)) << "or the next start would look elsewhere";
+  }
+  settings()->setCurrentArchitectureFileName("");
+  folder->setPathMode(DirectoryParameter::PATH_MODE_ABSOLUTE);
+  folder->setValue(former);
+}
+
 TEST_F(SettingsTest, announceChangesOfThePluginLists)
 {
   while (!settings()->getPluginSearchPaths().empty())
