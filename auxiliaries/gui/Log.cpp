@@ -133,8 +133,8 @@ void Log::postMessage(QTableWidget& pane, const QIcon& icon, const QString& titl
   pane.setItem(row, 0, createItem(icon, title));
   pane.setItem(row, 1, createItem({}, message));
   pane.resizeRowToContents(row);
-  const int mostRows = Singleton<Settings>::getInstance()->getMaximumNumberOfLogEntries();
-  while (pane.rowCount() > mostRows)
+  const unsigned int mostRows = Singleton<Settings>::getInstance()->getMaximumNumberOfLogEntries();
+  while (static_cast<unsigned int>(pane.rowCount()) > mostRows)
     pane.removeRow(0);
 }
 

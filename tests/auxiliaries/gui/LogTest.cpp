@@ -80,6 +80,9 @@ TEST_F(LogTest, keepsTheLatestMessagesOfOtherThreads)
   }).join();
   EXPECT_TRUE(waitWithEvents([&] { return messagesIn(ERROR) == QStringList({"3", "4", "5"}); }));
   EXPECT_EQ("error (3)", widget.tabText(ERROR));
+  maximum->setValue(maximum->getUpperLimit());
+  log.error("6", "source");
+  EXPECT_EQ(4, messagesIn(ERROR).size());
   maximum->setValue(200);
 }
 
