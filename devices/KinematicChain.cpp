@@ -1,6 +1,7 @@
 #include "devices/KinematicChain.h"
 
 #include "auxiliaries/CallOnScopeExit.h"
+#include "auxiliaries/FirstFailure.h"
 #include "auxiliaries/LocalCoordinateFrame.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/ObjectListParameterTemplate.h"
@@ -87,8 +88,13 @@ void KinematicChain::registerTransformations()
       return transform(time, command);
     };
   };
+  // Many devices measure angles only. What follows from these is the mean velocity of a step, not that at its end, so
+  // the whole step has to go at the new velocity: else the chain would gain half of what it was told.
+  const auto byWayOfVelocities = [=](const Time& time, const cv::Mat& accelerations) {
+    return velocitiesToAngles(time, accelerationsToVelocities(time, accelerations));
+  };
   registerCommandTransformationHook(JOINT_ACCELERATIONS, JOINT_VELOCITIES, fromWhereItIs(accelerationsToVelocities));
-  registerCommandTransformationHook(JOINT_ACCELERATIONS, JOINT_ANGLES, fromWhereItIs(accelerationsToAngles));
+  registerCommandTransformationHook(JOINT_ACCELERATIONS, JOINT_ANGLES, fromWhereItIs(byWayOfVelocities));
   registerCommandTransformationHook(JOINT_VELOCITIES, JOINT_ANGLES, fromWhereItIs(velocitiesToAngles));
 
   registerMeasurementTransformationHook(JOINT_ACCELERATIONS, JOINT_VELOCITIES, accelerationsToVelocities);
@@ -118,8 +124,9 @@ void KinematicChain::initializeFromJointList()
 
 void KinematicChain::followJointList()
 {
-  if (mIsReading)
-    return; // The frames may be new ones by then.
+  if (mIsReading) // The frames may be new ones by then.
+    return;
+  const auto pause = pauseCommunication(); // A step under way would publish values of the former joints afterwards.
   mForwardKinematics.returnEndEffector();
   initializeFromJointList();
 }
@@ -128,14 +135,16 @@ void KinematicChain::readConfiguration(const aux::ConfigurationNode& node)
 {
   const auto pause = pauseCommunication(); // Commands pass unchecked while there are no joints.
   mForwardKinematics.returnEndEffector();
-  {
+  aux::FirstFailure failure; // Users go on with the joints that there are.
+  failure.attempt([&] {
     mIsReading = true;
     const aux::CallOnScopeExit end([this] { mIsReading = false; });
     Component::readConfiguration(node);
-  }
+  });
   initializeFromJointList();
   readInitialConfigurations();
   getRootCoordinateFrame()->setName(getName());
+  failure.rethrow();
 }
 
 unsigned int KinematicChain::getNumberOfJoints() const { return mJoints->size(); }

@@ -1,5 +1,6 @@
 #include "devices/Vehicle.h"
 
+#include "auxiliaries/FirstFailure.h"
 #include "auxiliaries/ObjectListParameterTemplate.h"
 #include "auxiliaries/lockedValue.h"
 #include "devices/Wheel.h"
@@ -35,8 +36,10 @@ Vehicle::~Vehicle() { prepareComponentDestructAbsolutelyRequired(); }
 void Vehicle::readConfiguration(const aux::ConfigurationNode& node)
 {
   const auto pause = pauseCommunication();
-  Component::readConfiguration(node);
-  initializeFromWheelList();
+  aux::FirstFailure failure; // Users go on with the wheels that there are.
+  failure.attempt([&] { Component::readConfiguration(node); });
+  failure.attempt([this] { initializeFromWheelList(); });
+  failure.rethrow();
 }
 
 unsigned int Vehicle::getNumberOfWheels() const { return mWheels->size(); }

@@ -1,5 +1,7 @@
 #include "devices/SimulatedKinematicChain.h"
 
+#include "auxiliaries/ObjectListParameterTemplate.h"
+#include "devices/Joint.h"
 #include "devices/exceptions.h"
 #include "tests/LogRecorder.h"
 
@@ -214,6 +216,70 @@ TEST(SimulatedKinematicChain, canGetOtherJoints)
   chain->waitUntilCommunicated();
   EXPECT_EQ(chain->getJointAngles().rows, 2);
   EXPECT_TRUE(log.errors().empty());
+}
+
+/// A chain that takes its time, so that its joints can change while it measures.
+class SlowChain : public dev::KinematicChain
+{
+public:
+  SlowChain()
+  {
+    registerCommandHook(JOINT_ANGLES, [](const cv::Mat&) {});
+    registerMeasurementHook(JOINT_ANGLES, [this] { return measure(); });
+    setStepSize(unit::Time::from_value(0.001));
+  }
+  ~SlowChain() override { prepareComponentDestructAbsolutelyRequired(); }
+
+  std::atomic<bool> isMeasuring{false};
+
+private:
+  cv::Mat measure()
+  {
+    if (getNumberOfJoints() > 1)
+      return cv::Mat(); // It knows nothing of the new joint.
+    isMeasuring = true;
+    for (int i = 0; i < 100 && getCommandDimensionality(JOINT_ANGLES).front() == 1; ++i)
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    return column({1});
+  }
+};
+
+TEST(KinematicChain, canGetMoreJointsWhileItMeasures)
+{
+  const LogRecorder log;
+  const auto chain = boost::make_shared<SlowChain>();
+  chain->start();
+  chain->isMeasuring = false;
+  while (!chain->isMeasuring)
+    std::this_thread::yield();
+  chain->getParameterAs<aux::ObjectListParameterTemplate<dev::KinematicChain::Joint>>("joints")->pushBack(
+    boost::make_shared<dev::KinematicChain::Joint>());
+  chain->waitUntilCommunicated();
+  chain->waitUntilCommunicated();
+  EXPECT_EQ(chain->getJointAngles().rows, 2);
+  EXPECT_TRUE(log.errors().empty());
+}
+
+TEST(KinematicChain, hasAllJointsOfAFaultyConfiguration)
+{
+  const auto chain = boost::make_shared<Chain>();
+  aux::ConfigurationNode node;
+  chain->writeConfiguration(node);
+  aux::ConfigurationNode& joints = node.get_child("joints");
+  joints.push_back(joints.front());
+  joints.back().second.erase("axis");
+  EXPECT_ANY_THROW(chain->readConfiguration(node));
+  EXPECT_EQ(chain->getNumberOfJoints(), 2u);
+  EXPECT_EQ(chain->getJointAngles().rows, 2);
+}
+
+TEST(SimulatedKinematicChain, acceleratesAsItIsTold)
+{
+  const auto chain = boost::make_shared<Chain>();
+  chain->start();
+  chain->setJointAcceleration(0, 2);
+  EXPECT_TRUE(chain->waitFor([&] { return chain->getJointVelocity(0) > 0.02; }));
+  EXPECT_NEAR(chain->getJointAcceleration(0), 2, 0.1);
 }
 
 TEST(KinematicChain, isWhereItWasCommandedToBe)

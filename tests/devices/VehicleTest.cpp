@@ -60,6 +60,17 @@ TEST(Vehicle, knowsHowItsWheelsTurnIt)
   EXPECT_THROW(vehicle->standOn({{0.1, 0}}), dev::JointNumberMismatchException);
 }
 
+TEST(Vehicle, hasAllWheelsOfAFaultyConfiguration)
+{
+  const auto vehicle = boost::make_shared<Vehicle>();
+  vehicle->standOn({{0, 1, 0}});
+  aux::ConfigurationNode node;
+  vehicle->writeConfiguration(node);
+  node.get_child("wheels").push_back({"lirka.dev.Vehicle.Wheel", {}});
+  EXPECT_ANY_THROW(vehicle->readConfiguration(node));
+  EXPECT_EQ(vehicle->getWheelVelocities().rows, 2);
+}
+
 TEST(Vehicle, rollsAsItIsTold)
 {
   const LogRecorder log;
