@@ -194,6 +194,7 @@ private:
     // Each change of a parameter moves the camera, so both are read first.
     const qglviewer::Vec position = mViewer->camera()->position(), direction = mViewer->camera()->viewDirection();
     store({position.x, position.y, position.z}, *mPosition);
+    moveCamera(); // The parameter may have been at its limit before, and so have announced no change.
     const double z = std::clamp<double>(direction.z, -1, 1);
     store({std::asin(z)}, *mVertical);
     if (std::abs(z) < 1)

@@ -96,10 +96,13 @@ TEST_F(VirtualCameraTest, keepsItsParametersAndItsWindowTogether)
   const auto horizontal = parameter<aux::DoubleVectorParameter>("camera horizontal");
   horizontal->setValue(0, .5);
   viewer().changeCameraOrientation(1, -.25);
-  viewer().changeCameraPosition(14, 2, 3);
-  EXPECT_TRUE(film([&] { return viewer().camera()->position().x < 14; }));
-  EXPECT_EQ((std::vector<double>{10, 2, 3}), position->getValue()) << "This is as far as it goes.";
-  EXPECT_NEAR(10, viewer().camera()->position().x, 1e-6);
+  for (const double x : {14, 15}) // The user tries it again.
+  {
+    viewer().changeCameraPosition(x, 2, 3);
+    EXPECT_TRUE(film([&] { return viewer().camera()->position().x < x; }));
+    EXPECT_EQ((std::vector<double>{10, 2, 3}), position->getValue()) << "This is as far as it goes.";
+    EXPECT_NEAR(10, viewer().camera()->position().x, 1e-6);
+  }
   EXPECT_NEAR(1, horizontal->getValue()[0], 1e-6);
   EXPECT_NEAR(-.25, parameter<aux::DoubleVectorParameter>("camera vertical")->getValue()[0], 1e-6);
 }
