@@ -23,6 +23,7 @@ cv::Mat zerosForSumOf(const cv::Mat& term) { return zerosLike(asColumn(term)); }
 void Sum::sumSlot(const ExternalDataPtr& terms, cv::Mat& sum, bool lockInputs)
 {
   sum.setTo(0);
+  bool isFirst = true;
   double scalars = 0;
   for (unsigned int i = 0; i < terms->getDataCount(); ++i)
   {
@@ -38,8 +39,12 @@ void Sum::sumSlot(const ExternalDataPtr& terms, cv::Mat& sum, bool lockInputs)
       scalars += aux::math::getMatrixEntry(term, 0);
       continue;
     }
-    if (!aux::math::matrixSizesEqual(term, sum))
+    // The sum may still have the type of former terms.
+    if (!aux::math::matrixSizesEqual(term, sum) || (isFirst && term.channels() != sum.channels()))
       sum = zerosForSumOf(term);
+    else if (term.depth() >= CV_32F && sum.depth() < CV_32F)
+      sum.convertTo(sum, term.depth());
+    isFirst = false;
     cv::add(sum, asColumn(term), sum, cv::noArray(), sum.depth());
   }
   if (scalars != 0)

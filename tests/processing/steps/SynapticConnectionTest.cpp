@@ -63,6 +63,19 @@ TEST_F(SynapticConnection, convolvesTheSumOfItsInputs)
   EXPECT_TRUE(equalMatrices(peak * -6, tester.output("result")));
 }
 
+TEST_F(SynapticConnection, sumsWhatItGetsNowWhateverCameBefore)
+{
+  const cv::Mat numbers(6, 7, CV_32F, cv::Scalar(0.25));
+  for (const int former : {CV_8U, CV_8UC3})
+  {
+    tester.input("matrix", cv::Mat(6, 7, former, cv::Scalar::all(3))).disconnect("matrix").input("matrix", numbers);
+    EXPECT_TRUE(equalMatrices(numbers, tester.output("result"))) << former << tester->getStateAnnotation();
+    tester.disconnect("matrix");
+  }
+  tester.input("matrix", cv::Mat(5, 5, CV_8U, cv::Scalar(3))).input("matrix", cv::Mat(5, 5, CV_32F, cv::Scalar(0.25)));
+  EXPECT_TRUE(equalMatrices(cv::Mat(5, 5, CV_32F, cv::Scalar(3.25)), tester.output("result")));
+}
+
 TEST_F(SynapticConnection, followsItsInputIntoThreeDimensionsAndBack)
 {
   // The kernel has the same curve along each dimension.
