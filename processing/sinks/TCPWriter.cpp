@@ -103,7 +103,10 @@ void TCPWriter::communicate()
 bool TCPWriter::checkReaderStatus()
 {
   char reply[32768]; // Whatever it says, the peer lives.
-  if (mSocket.hasInput(100) && mSocket.receive(reply, sizeof reply) > 0)
+  const bool hasReplied = mSocket.hasInput(100) && mSocket.receive(reply, sizeof reply) > 0;
+  if (isInterrupted()) // by a reset, which a fault from before would undo
+    return true;
+  if (hasReplied)
   {
     setCurrentStateAndAnnotation(STATE_ACTIVE, "Connected");
     mLastReply = Clock::now();

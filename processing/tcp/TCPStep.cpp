@@ -18,12 +18,21 @@ void TCPStep::onStop()
   for (const aux::ParameterPtr& parameter : mConstantWhileStarted)
     parameter->setConstant(false);
   abortAndJoin();
-  // News that still wait for the step's own thread are out of date.
+  forgetNews();
+}
+
+void TCPStep::reset()
+{
+  mIsInterrupted = true;
+  forgetNews();
+}
+
+/// Those that still wait for the step's own thread are out of date.
+void TCPStep::forgetNews()
+{
   const std::lock_guard<std::mutex> guard(mStateMutex);
   mCurrentState = {STATE_CLEAR, ""};
 }
-
-void TCPStep::reset() { mIsInterrupted = true; }
 
 void TCPStep::startCommunicationThread()
 {

@@ -44,6 +44,7 @@ private:
   void communicationLoop();
   void callAndTellErrors(const boost::function<void()>& call) const;
   void updateState();
+  void forgetNews();
 
   std::thread mThread;
   std::atomic<bool> mIsRunning{false};

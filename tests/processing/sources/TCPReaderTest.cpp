@@ -12,9 +12,9 @@ using test::StepTester;
 
 namespace
 {
-template<class Condition> bool waitFor(Condition condition)
+template<class Condition> bool waitFor(Condition condition, int milliseconds = 10000)
 {
-  for (int i = 0; i < 10000; ++i)
+  for (int i = 0; i < milliseconds; ++i)
   {
     if (condition())
       return true;
@@ -141,6 +141,21 @@ TEST_F(Transport, givesUpAPeerThatNeitherReadsNorWrites)
   writer->callReset();
   writer->callOnStop();
   EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+}
+
+TEST_F(Transport, hearsNoOldNewsAfterAReset)
+{
+  writer.set("max timeouts", "0").set("timeout (ms)", "0").input("input", cv::Mat::ones(2, 2, CV_32F));
+  writer->callOnStart();
+  for (int i = 0; i < 5; ++i)
+  {
+    writer.advance(0.01);
+    ASSERT_TRUE(waitFor([&] { return writer->getState() == Triggerable::STATE_FAULT; }));
+    QThread::msleep(30 * i); // The thread may be anywhere in its round.
+    writer->callReset();
+    // Nothing is sent until the step computes, which it does not do in a fault.
+    EXPECT_FALSE(waitFor([&] { return writer->getState() == Triggerable::STATE_FAULT; }, 250)) << i;
+  }
 }
 
 TEST_F(Transport, neverConnectsToItself)
