@@ -19,21 +19,29 @@ DataSpectator::DataSpectator(ConstDataPtr data, const unit::Time& recordInterval
 
 DataSpectator::~DataSpectator() { stop(); }
 
+namespace
+{
+/// Some kinds of data have no form for files.
+template<class Write> void nameInFailure(const std::string& data, const Write& write)
+try
+{
+  write();
+}
+catch (const NotImplementedException& exception)
+{
+  Singleton<Log>::getInstance()->error("Cannot record \"" + data + "\": " + exception.getMessage(),
+                                       "lirka::aux::DataSpectator");
+  throw;
+}
+}
+
 void DataSpectator::startRecording(const std::string& directory, unsigned int mode)
 {
-  const std::string extension = mode == SerializationFormat::Compact ? ".data" : ".csv";
-  try
-  {
+  nameInFailure(mName, [&] {
     const std::lock_guard<std::mutex> guard(mFileMutex);
-    mFile.open(directory + "/" + mFileName + extension, mode);
+    mFile.open(directory + "/" + mFileName + (mode == SerializationFormat::Compact ? ".data" : ".csv"), mode);
     mFile.writeHeader(*mData);
-  }
-  catch (const NotImplementedException& exception)
-  {
-    Singleton<Log>::getInstance()->error("Cannot record \"" + mName + "\": " + exception.getMessage() + ".",
-                                         "lirka::aux::DataSpectator");
-    throw;
-  }
+  });
   start();
 }
 
@@ -71,9 +79,11 @@ void DataSpectator::processQuit()
 
 void DataSpectator::makeSnapshot(const std::string& directory) const
 {
-  const Sample sample = takeSample();
-  RecordingFile file;
-  file.open(directory + "/" + mFileName + ".csv", SerializationFormat::CSV);
-  file.write(sample.time, *sample.data);
+  nameInFailure(mName, [&] {
+    const Sample sample = takeSample();
+    RecordingFile file;
+    file.open(directory + "/" + mFileName + ".csv", SerializationFormat::CSV);
+    file.write(sample.time, *sample.data);
+  });
 }
 }

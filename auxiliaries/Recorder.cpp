@@ -1,5 +1,6 @@
 #include "auxiliaries/Recorder.h"
 
+#include "auxiliaries/FirstFailure.h"
 #include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/Path.h"
@@ -350,13 +351,15 @@ void Recorder::step(unit::Time)
 
 void Recorder::takeSnapshot()
 {
+  FirstFailure failure; // The others have values to keep.
   for (const auto& [name, spectator] : getSpectators())
   {
     const std::string directory = Singleton<Settings>::getInstance()->getRecorderOutputDirectory() + "/"
                                   + getRecorderProjectName() + "/Snapshots/snapshot_" + getTimeStamp();
     createDirectories(directory);
-    spectator->makeSnapshot(directory);
+    failure.attempt([&, &spectator = spectator] { spectator->makeSnapshot(directory); });
   }
+  failure.rethrow();
 }
 
 void Recorder::refuseWhileRecording(const std::string& message) const

@@ -244,6 +244,17 @@ TEST_F(RecorderTest, startsNothingWhenOneEntryCannotBeRecorded)
   EXPECT_EQ(0u, countWarnings());
 }
 
+TEST_F(RecorderTest, takesSnapshotsOfAllThatCanBeWrittenAndNamesTheRest)
+{
+  recorder->registerData(boost::make_shared<UnitData>(), SHORT, "a");
+  recorder->registerData(data, SHORT, "b");
+  EXPECT_THROW(recorder->takeSnapshot(), NotImplementedException);
+  ASSERT_EQ(1u, log.errors().size());
+  EXPECT_EQ(0u, log.errors()[0].find("Cannot record \"a\": "));
+  const Path folder = Path(workspace + "/Unnamed/Snapshots").listSubdirectories().back();
+  EXPECT_EQ(std::vector<std::string>{"b.csv"}, filesIn(folder.toString()));
+}
+
 TEST_F(RecorderTest, takesBackAStartThatFailsWhenTheDataIsRecordedAlready)
 {
   recorder->registerData(data, SHORT, "x");
