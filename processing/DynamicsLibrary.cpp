@@ -28,7 +28,7 @@ bool loadDynamicsLibrary()
   aux::Singleton<aux::Log>::getInstance()->error("Failed to load dynamics library. You may be missing some processing "
                                                  "steps. Windows says: \""
                                                    + aux::windows::getLastError() + "\".",
-                                                 __PRETTY_FUNCTION__);
+                                                 "lirka/processing/Network : declare()");
   return false;
 }
 

@@ -132,6 +132,9 @@ void Group::adopt(const TriggerablePtr& triggerable)
       connectTrigger(getDefaultThread(), triggerable);
   }
   triggerable->follow(mActivity);
+  const State state = triggerable->getState();
+  if (isErrorState(state) || state == STATE_CAUTION) // since before it came, as steps that were read without inputs
+    triggerableStateChanged(*triggerable);
 }
 
 void Group::followSignalsOf(const ElementPtr& element)

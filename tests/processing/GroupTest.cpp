@@ -463,6 +463,10 @@ TEST_F(Groups, countTheElementsInTrouble)
   EXPECT_EQ(1u, root->getTriggerablesInErrorStateCount());
   group->remove(sum);
   EXPECT_EQ(0u, root->getTriggerablesInErrorStateCount());
+  root->add(sum);
+  EXPECT_EQ(1u, root->getTriggerablesInErrorStateCount()) << "also of those that come in trouble";
+  const GroupPtr unconnected = read(R"({"steps": {"lirka.processing.MatrixMultiply": {"name": "product"}}})");
+  EXPECT_EQ(1u, unconnected->getTriggerablesInErrorStateCount());
 }
 
 TEST_F(Groups, mayEndWhileAnotherThreadChangesTheStatesOfTheirElements)
