@@ -86,10 +86,6 @@ void Group::passOnParameterLinks()
 
 aux::ParameterPtr Group::addCustomParameter(const std::string& kind, const std::string& name)
 {
-  for (const char* key : {"linked file", "linked group name", "linked group template"})
-    if (name == key) // Once saved, the group would count as one of another file.
-      LIRKA_THROW(aux::InvalidNameException,
-                  "A parameter of a group cannot be called \"" + name + "\", which stands for a link in its file.");
   const aux::ParameterPtr parameter =
     aux::Singleton<aux::FactoryManager<aux::ParameterPtr>>::getInstance()->allocate(kind);
   parameter->setName(getUniqueParameterName(name));

@@ -94,6 +94,17 @@ bool isList(const ConfigurationNode& node)
                      [](const auto& entry) { return entry.first.empty() && entry.second.empty(); });
 }
 
+/// Whether a key links the group to one of another file, rather than holding the value of a custom parameter.
+bool links(const ConfigurationNode& node, const std::string& key)
+{
+  const auto parameters = node.find("custom parameters");
+  const bool isParameter =
+    parameters != node.not_found()
+    && std::any_of(parameters->second.begin(), parameters->second.end(),
+                   [&](const auto& parameter) { return textOf(parameter.second, "name") == key; });
+  return has(node, key) && !isParameter;
+}
+
 std::string describe(const std::string& kind, const std::string& name, const std::string& classId)
 {
   return "Could not read " + kind + " \"" + name + "\" (" + classId + ")";
@@ -545,8 +556,8 @@ void Reader::readScripts(const ConfigurationNode& node)
 void GroupFileFormatV1::read(GroupPtr group, const ConfigurationNode& node, Errors& errors)
 {
   Reader reader(group, errors);
-  const bool isLinkedToFile = has(node, "linked file") && has(node, "linked group name");
-  const bool isLinkedToTemplate = has(node, "linked group template");
+  const bool isLinkedToFile = links(node, "linked file") && links(node, "linked group name");
+  const bool isLinkedToTemplate = links(node, "linked group template");
   const std::string description = "Could not read the linked group \"" + group->getName() + "\"";
   if (isLinkedToFile)
     readEntry(errors, description,

@@ -299,13 +299,16 @@ TEST(GroupFileFormatV1, keepsCustomParametersThatAreCalledLikeKeysOfTheFile)
 {
   const GroupPtr root = createGroup();
   root->setCommentString("about the group");
-  for (const char* name : {"comments", "stored data", "meta", "groups"})
-    root->addCustomParameter("lirka.aux.StringParameter", name)->readFromNode(aux::ConfigurationNode(name));
+  for (const char* name : {"comments", "stored data", "meta", "groups", "linked file", "linked group template"})
+  {
+    const aux::ParameterPtr parameter = root->addCustomParameter("lirka.aux.StringParameter", "new parameter");
+    parameter->setName(name); // as users do
+    parameter->readFromNode(aux::ConfigurationNode(name));
+  }
   const GroupPtr reread = read(write(root));
   EXPECT_EQ(write(root), write(reread));
   EXPECT_EQ("comments", reread->getParameterAs<aux::StringParameter>("comments")->getValue());
   EXPECT_EQ("about the group", reread->getCommentString());
-  EXPECT_THROW(root->addCustomParameter("lirka.aux.StringParameter", "linked file"), aux::InvalidNameException);
 }
 
 TEST(GroupFileFormatV1, warnsOnceOfEachPartOfAFileThatNothingReads)
