@@ -127,7 +127,10 @@ PluginProxyPtr PluginProxy::getPlugin(std::string name)
   return knownPlugins().emplace(plugin->getPluginName(), plugin).first->second;
 }
 
-bool PluginProxy::canFindPlugin(const std::string& name) { return !LibrarySearch(name).everywhere().empty(); }
+bool PluginProxy::canFindPlugin(const std::string& name)
+{
+  return knownPlugins().count(name) > 0 || !LibrarySearch(name).everywhere().empty();
+}
 
 std::string PluginProxy::findPlugin(const std::string& name)
 {

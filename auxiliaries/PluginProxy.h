@@ -22,6 +22,7 @@ public:
   /// The name may also be the path of a library; names without "/" are looked for on the settings' search paths only.
   /// Throws PluginNotFoundException. There is one proxy for each plug-in name.
   static PluginProxyPtr getPlugin(std::string name);
+  /// Whether getPlugin() succeeds: also for the name of a plug-in that was found by its path.
   static bool canFindPlugin(const std::string& name);
   /// The absolute path of the library. Throws PluginNotFoundException.
   static std::string findPlugin(const std::string& name);

@@ -72,6 +72,7 @@ TEST_F(PluginProxyTest, findsLibrariesInTheFoldersThatBuildsMakeAndNamesTheWorks
   put("/rebuild/libg.so");
   EXPECT_FALSE(PluginProxy::canFindPlugin("g"));
   EXPECT_EQ(workspace + "/rebuild", PluginProxy::getPlugin(workspace + "/rebuild/libg.so")->getNormalizedSearchPath());
+  EXPECT_TRUE(PluginProxy::canFindPlugin("g")) << "or editors miss what the settings load by its path";
 }
 
 TEST_F(PluginProxyTest, takesNothingButLibraryFilesOnTheSearchPaths)
