@@ -223,10 +223,13 @@ void CommandLineParser::readConfigFromFile(const Path& path)
   const CallOnScopeExit forget([&] { mFilesBeingRead.erase(file); });
   ConfigurationNode root;
   readJsonFile(path, root);
-  const auto included = root.find(M_CFG_FILE_INCLUDE_TAG);
-  if (included != root.not_found())
-    for (const auto& entry : included->second)
-      readConfigFromFile(path.getDirectory() + Path(entry.second.data()));
+  const ConfigurationNode included = root.get_child(M_CFG_FILE_INCLUDE_TAG, ConfigurationNode());
+  if (!included.data().empty())
+    Singleton<Log>::getInstance()->warning("The configuration file \"" + file + "\" includes nothing: \""
+                                             + included.data() + "\" stands where a list is expected.",
+                                           __PRETTY_FUNCTION__);
+  for (const auto& entry : included)
+    readConfigFromFile(path.getDirectory() + Path(entry.second.data()));
   readConfiguration(root);
 }
 

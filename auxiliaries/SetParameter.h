@@ -1,6 +1,7 @@
 #pragma once
 
 #include "auxiliaries/VectorParameter.h"
+#include "auxiliaries/warnOfTextForList.h"
 
 #include <set>
 
@@ -30,6 +31,7 @@ public:
 
   void readFromNode(const ConfigurationNode& node) override
   {
+    warnOfTextForList(*this, node);
     std::set<T> values;
     for (const std::string& text : VectorParameterDetails::textsIn(node))
       values.insert(valueFromText<T>(text));

@@ -110,6 +110,9 @@ TEST_F(CommandLineParserTest, readsIncludedFilesFirstAndNoneInCircles)
   EXPECT_EQ(1u, log.errors().size());
   EXPECT_EQ(1u, log.warnings().size());
   EXPECT_THROW(parser.readConfigFromFile(top + ".not"), boost::property_tree::json_parser_error);
+
+  parser.readConfigFromFile(put("single.json", R"({ "include": "top.json" })"));
+  EXPECT_EQ(2u, log.warnings().size()) << "A single file is no list.";
 }
 
 TEST_F(CommandLineParserTest, explainsEveryOption)

@@ -92,6 +92,14 @@ TEST_F(SettingsTest, areReadUnderTheOldNameAndKeptWhenNoFileCanBeRead)
   EXPECT_EQ(5u, settings()->getFFTWNumberOfThreads());
 }
 
+TEST_F(SettingsTest, tellOfASinglePluginWhereTheirFileNeedsAList)
+{
+  put("auxiliariesSettings", R"({ "plugins": { "load": "/home/me/libmySteps.so" } })");
+  settings()->load();
+  ASSERT_EQ(1u, log.warnings().size());
+  EXPECT_NE(std::string::npos, log.warnings()[0].find("\"/home/me/libmySteps.so\" stands where a list is expected."));
+}
+
 TEST_F(SettingsTest, canBeReadByStepsWhileSomebodyEditsThem)
 {
   const auto strategy = settings()->getParameterAs<EnumParameter>("FFTW planning strategy");
