@@ -1,5 +1,5 @@
 #!/usr/bin/env python3
-"""plot_recording.py: shows the newest recording below the working directory in a browser.
+"""plot_recording.py [FOLDER]: shows the newest recording below the folder in a browser.
 
 Each file becomes a picture over time: curves of few values, else an image with one row for each value.
 """
@@ -75,10 +75,18 @@ def describe(path):
     return "draw(" + ", ".join(map(json.dumps, arguments)).replace("<", "\\u003c") + ");\n"
 
 
+def find_recorded(workspace):
+    """The files of trials lie deeper. Snapshots are no recordings: they hold one moment."""
+    recordings = os.path.join(glob.escape(workspace), "*", "*")
+    files = glob.glob(os.path.join(recordings, "*.csv")) + glob.glob(os.path.join(recordings, "*", "*.csv"))
+    return [file for file in files if "/Snapshots/" not in file[len(workspace):]]
+
+
 def main():
-    files = glob.glob("*/*/*.csv") + glob.glob("*/*/*/*.csv")  # those of trials lie deeper
+    workspace = os.path.abspath(sys.argv[1] if len(sys.argv) > 1 else ".")
+    files = find_recorded(workspace)
     if not files:
-        sys.exit(f"There is no recording in {os.getcwd()}. Only those in the format CSV can be shown.")
+        sys.exit(f"There is no recording in {workspace}. Only those in the format CSV can be shown.")
     folder = os.path.dirname(max(files, key=os.path.getmtime))
     page = os.path.abspath(os.path.join(folder, "plots.html"))
     with open(page, "w") as file:

@@ -108,9 +108,9 @@ void Ide::showPlotRecordingTool()
     if (const QByteArray problem = process->readAllStandardError(); !problem.isEmpty())
       LIRKA_THROW(lirka::aux::NotFoundException, problem.toStdString());
   });
-  process->setWorkingDirectory(QString::fromStdString(settings->getRecorderOutputDirectory()));
   process->start(QString::fromStdString(python),
-                 {QCoreApplication::applicationDirPath() + "/../tools/plot_recording.py"});
+                 {QCoreApplication::applicationDirPath() + "/../tools/plot_recording.py",
+                  QString::fromStdString(settings->getRecorderOutputDirectory())});
   if (process->waitForStarted())
     return;
   process->deleteLater();

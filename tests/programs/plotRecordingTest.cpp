@@ -1,0 +1,43 @@
+#include <QDateTime>
+#include <QDir>
+#include <QFile>
+#include <QProcess>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+namespace
+{
+/// What the tool says of a folder where no browser can be found.
+std::string show(const QString& folder)
+{
+  QProcess tool;
+  QProcessEnvironment environment;
+  environment.insert("PATH", "");
+  tool.setProcessEnvironment(environment);
+  tool.start("/usr/bin/python3", {QString(getenv("LIRKA_SOURCE_DIR")) + "/tools/plot_recording.py", folder});
+  EXPECT_TRUE(tool.waitForFinished());
+  return tool.readAllStandardError().toStdString();
+}
+
+void put(const QString& folder, const QDateTime& time)
+{
+  QDir().mkpath(folder);
+  QFile file(folder + "/x.csv");
+  ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+  file.write("Mat,CV_32F,1,1\n0 s,1\n");
+  file.flush();
+  file.setFileTime(time, QFileDevice::FileModificationTime);
+}
+}
+
+TEST(PlotRecording, choosesTheNewestRecordingThoughThereAreSnapshots)
+{
+  const QTemporaryDir folder;
+  EXPECT_EQ(0u, show(folder.path() + "/missing").find("There is no recording in "));
+  const QDateTime time = QDateTime::currentDateTime();
+  put(folder.path() + "/model/recording_1", time.addSecs(-3));
+  put(folder.path() + "/model/experiment/Trial_0", time.addSecs(-2));
+  put(folder.path() + "/model/Snapshots/snapshot_1", time.addSecs(-1));
+  const std::string answer = show(folder.path());
+  EXPECT_NE(std::string::npos, answer.find("/model/experiment/Trial_0/plots.html")) << answer;
+}
