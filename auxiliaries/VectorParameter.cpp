@@ -110,7 +110,8 @@ template<class T> void VectorParameter<T>::resizeWithDefault(size_t size)
     if (size == state.values.size())
       return false;
     state.resize(size, fill);
-    state.setDefaultSize(size);
+    if (size > 0) // An empty default would have no value for entries that come later.
+      state.setDefaultSize(size);
     return true;
   });
   if (isNew)

@@ -53,6 +53,11 @@ TEST(VectorParameter, takesItsDefaultFromASizeOrAList)
   sized->makeDefault();
   EXPECT_EQ(Doubles({0.5, 0.5, 0.5}), sized->getValue());
 
+  sized->setValue(Doubles{1, 2, 3});
+  sized->resizeWithDefault(0);
+  sized->resizeWithDefault(4);
+  EXPECT_EQ(Doubles({1, 2, 3, 0.5}), sized->getValue());
+
   const DoublesPtr listed(new DoubleVectorParameter(nullptr, "sigmas", Doubles{3, 4}));
   EXPECT_EQ(3, listed->getDefaultValue());
   listed->setDefaultSize(3);
