@@ -1,9 +1,15 @@
 #include "processing/undoRedo/commands/ParameterCommand.h"
 
+#include "auxiliaries/MatData.h"
 #include "auxiliaries/NamedConfigurable.h"
+#include "processing/Connectable.h"
+#include "processing/DataRole.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/Settings.h"
+
+#include <QReadLocker>
+#include <QWriteLocker>
 
 namespace lirka::proc::undoRedo::commands
 {
@@ -58,7 +64,11 @@ void ParameterCommand::redoAction()
   const ElementPtr element = owner->getElement();
   if (mIsFirst)
     mBefore = snapshotOf(*owner);
+  mForgotten = memoryOf(*element);
   apply(findParameter(*owner));
+  for (const auto& [slot, matrix] : memoryOf(*element))
+    if (const auto before = mForgotten.find(slot); before != mForgotten.end() && before->second.size == matrix.size)
+      mForgotten.erase(before);
   mOwnerPath = element->getFullPath();
   if (!std::exchange(mIsFirst, false))
     select(*owner);
@@ -72,6 +82,7 @@ void ParameterCommand::undoAction()
   const ElementPtr element = owner->getElement();
   revert(findParameter(*owner));
   restoreOthers(*owner);
+  restoreMemory(*element);
   mOwnerPath = element->getFullPath();
   select(*owner);
 }
@@ -95,6 +106,40 @@ void ParameterCommand::restoreOthers(const gui::Element& owner) const
     parameter->readFromNode(before->second);
     parameter->emitChangedSignal();
   }
+}
+
+namespace
+{
+template<class Visit> void visitMemory(const proc::Element& element, const Visit& visit)
+{
+  const auto* const connectable = dynamic_cast<const Connectable*>(&element);
+  for (const unsigned int role : {DataRole::OUTPUT, DataRole::BUFFER})
+    if (connectable && connectable->hasSlotForRole(role))
+      for (const auto& [name, slot] : connectable->getDataSlots(role))
+        if (const auto data = boost::dynamic_pointer_cast<lirka::aux::MatData>(slot->getData());
+            data && slot->isSerializable())
+          visit(std::pair(role, name), *data);
+}
+}
+
+ParameterCommand::Memory ParameterCommand::memoryOf(const proc::Element& element)
+{
+  Memory memory;
+  visitMemory(element, [&](const auto& slot, const lirka::aux::MatData& data) {
+    const QReadLocker locker(&data.getLock());
+    memory[slot] = data.getData(); // Steps write into no matrix that others hold.
+  });
+  return memory;
+}
+
+void ParameterCommand::restoreMemory(const proc::Element& element) const
+{
+  visitMemory(element, [this](const auto& slot, lirka::aux::MatData& data) {
+    const auto forgotten = mForgotten.find(slot);
+    const QWriteLocker locker(&data.getLock());
+    if (forgotten != mForgotten.end() && forgotten->second.size == data.getData().size)
+      data.setData(forgotten->second);
+  });
 }
 
 void ParameterCommand::select(gui::Element& owner) const

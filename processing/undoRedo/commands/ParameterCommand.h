@@ -4,6 +4,8 @@
 #include "processing/undoRedo/UndoCommand.h"
 
 #include <boost/property_tree/ptree.hpp>
+#include <map>
+#include <opencv2/core/mat.hpp>
 
 namespace lirka::proc::gui
 {
@@ -13,7 +15,8 @@ class Element;
 namespace lirka::proc::undoRedo::commands
 {
 /// Base of edits of one parameter of an element. Taking one back also puts back what other parameters of the element
-/// became by it: a field with other dimensions, say, has other sizes.
+/// became by it: a field with other dimensions, say, has other sizes. So does what the element had learned, if that had
+/// no place in the new sizes.
 class ParameterCommand : public UndoCommand
 {
 public:
@@ -30,18 +33,24 @@ protected:
   void follow(const ParameterCommand& newer) { mOwnerPath = newer.mOwnerPath; }
 
 private:
+  /// The matrices that files store with an element, by role and slot.
+  using Memory = std::map<std::pair<unsigned int, std::string>, cv::Mat>;
+
   void redoAction() override;
   void undoAction() override;
   gui::Element* findOwner() const;
   lirka::aux::Parameter& findParameter(const gui::Element& owner) const;
   static lirka::aux::ConfigurationNode snapshotOf(const gui::Element& owner);
   void restoreOthers(const gui::Element& owner) const;
+  static Memory memoryOf(const proc::Element& element);
+  void restoreMemory(const proc::Element& element) const;
   void select(gui::Element& owner) const;
 
   const std::string mInitialOwnerPath;
   std::string mOwnerPath;
   const std::string mParameterPath;
   lirka::aux::ConfigurationNode mBefore;
+  Memory mForgotten;
   bool mIsFirst = true;
 };
 }

@@ -2,9 +2,11 @@
 
 #include "auxiliaries/CommandLineParser.h"
 #include "auxiliaries/FileParameter.h"
+#include "auxiliaries/MatData.h"
 #include "auxiliaries/ObjectListParameter.h"
 #include "auxiliaries/VectorParameter.h"
 #include "processing/Group.h"
+#include "processing/OwnedData.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Ide.h"
 #include "processing/gui/View.h"
@@ -76,6 +78,22 @@ TEST_F(ParameterPaneTest, bringsBackWhatFollowedFromAnEdit)
   EXPECT_EQ(1, sizes->size());
   stack().undo();
   EXPECT_EQ((std::vector<unsigned int>{50, 30}), sizes->getValue());
+}
+
+TEST_F(ParameterPaneTest, bringsBackWhatAnEditMadeAStepForget)
+{
+  scene()->getRootGroup()->getGroup()->create("lirka.dynamics.Preshape", "trace");
+  scene()->selectNone();
+  gui::Element* const trace = scene()->getElementByFullPath("trace");
+  trace->setSelected(true);
+  const auto data = boost::dynamic_pointer_cast<lirka::aux::MatData>(
+    boost::dynamic_pointer_cast<Connectable>(trace->getElement())->getOutputSlot("activation")->getData());
+  data->getData().setTo(1);
+  QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // The controls of the field go.
+  find<QSpinBox>("2")->setValue(1);
+  EXPECT_EQ(0, cv::countNonZero(data->getData()));
+  stack().undo();
+  EXPECT_EQ(2500, cv::countNonZero(data->getData()));
 }
 
 TEST_F(ParameterPaneTest, takesBackTheRoomOfEntriesThatEnd)
