@@ -1,5 +1,6 @@
 #include "dynamics/fields/Preshape.h"
 
+#include "auxiliaries/FirstFailure.h"
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/annotation/SizesRangeHint.h"
 #include "auxiliaries/annotation/ValueRangeHint.h"
@@ -79,7 +80,7 @@ void Preshape::eulerStep(const unit::Time& time)
   std::transform(trace.begin<float>(), trace.end<float>(), change.begin(), trace.begin<float>(), changedBy<float>);
 }
 
-void Preshape::resetMemory() { mActivation->getData().setTo(0); }
+void Preshape::resetMemory() { proc::writable(*mActivation).setTo(0); }
 
 void Preshape::updateMatrices()
 {
@@ -116,11 +117,16 @@ void Preshape::writeConfigurationXML(aux::ConfigurationNode& node) const
 
 void Preshape::readConfigurationXML(const aux::ConfigurationNode& node)
 {
-  Dynamics::readConfigurationXML(node);
-  GroupXMLFileFormatV1::Ranges ranges;
-  GroupXMLFileFormatV1::readDimensionsParameter(mDimensionality, _mSizes, ranges, node, "Dimensions");
-  changeData([&] { mActivation->setAnnotation(boost::make_shared<SizesRangeHint>(ranges)); });
-  GroupXMLFileFormatV1::readActivationFunctionParameter(mSigmoid.get(), node, "ActivationFunction");
+  aux::FirstFailure failure;
+  failure.attempt([&] { Dynamics::readConfigurationXML(node); });
+  failure.attempt([&] {
+    GroupXMLFileFormatV1::Ranges ranges;
+    GroupXMLFileFormatV1::readDimensionsParameter(mDimensionality, _mSizes, ranges, node, "Dimensions");
+    changeData([&] { mActivation->setAnnotation(boost::make_shared<SizesRangeHint>(ranges)); });
+  });
+  failure.attempt(
+    [&] { GroupXMLFileFormatV1::readActivationFunctionParameter(mSigmoid.get(), node, "ActivationFunction"); });
+  failure.rethrow();
 }
 
 namespace

@@ -1,4 +1,5 @@
 // A Hebbian connection in networks that are exchanged as XML.
+#include "auxiliaries/FirstFailure.h"
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/annotation/SizesRangeHint.h"
 #include "auxiliaries/math/TransferFunction.h"
@@ -62,13 +63,20 @@ void HebbianConnection::writeConfigurationXML(aux::ConfigurationNode& node) cons
 
 void HebbianConnection::readConfigurationXML(const aux::ConfigurationNode& node)
 {
-  Dynamics::readConfigurationXML(node);
-  Ranges source, target;
-  GroupXMLFileFormatV1::readDimensionsParameter(mSourceDimension, mSourceSizes, source, node, "SourceDimensions");
-  GroupXMLFileFormatV1::readDimensionsParameter(mTargetDimension, mTargetSizes, target, node, "TargetDimensions");
-  updateSizesRanges(source, target); // Setting the dimensions has reset them.
-  GroupXMLFileFormatV1::readActivationFunctionParameter(mSourceSigmoid.get(), node, "SourceFunction");
-  GroupXMLFileFormatV1::readActivationFunctionParameter(mRewardSigmoid.get(), node, "RewardFunction");
-  GroupXMLFileFormatV1::readActivationFunctionParameter(mTargetSigmoid.get(), node, "TargetFunction");
+  aux::FirstFailure failure;
+  failure.attempt([&] { Dynamics::readConfigurationXML(node); });
+  failure.attempt([&] {
+    Ranges source, target;
+    GroupXMLFileFormatV1::readDimensionsParameter(mSourceDimension, mSourceSizes, source, node, "SourceDimensions");
+    GroupXMLFileFormatV1::readDimensionsParameter(mTargetDimension, mTargetSizes, target, node, "TargetDimensions");
+    updateSizesRanges(source, target); // Setting the dimensions has reset them.
+  });
+  for (const auto& [function, name] :
+       {std::pair(mSourceSigmoid, "SourceFunction"), std::pair(mRewardSigmoid, "RewardFunction"),
+        std::pair(mTargetSigmoid, "TargetFunction")})
+    failure.attempt([&, function = function.get(), name = name] {
+      GroupXMLFileFormatV1::readActivationFunctionParameter(function, node, name);
+    });
+  failure.rethrow();
 }
 }

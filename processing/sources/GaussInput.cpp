@@ -1,5 +1,6 @@
 #include "processing/sources/GaussInput.h"
 
+#include "auxiliaries/FirstFailure.h"
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/annotation/SizesRangeHint.h"
 #include "auxiliaries/math/functions.h"
@@ -65,10 +66,14 @@ void GaussInput::writeConfigurationXML(aux::ConfigurationNode& node) const
 
 void GaussInput::readConfigurationXML(const aux::ConfigurationNode& node)
 {
-  Step::readConfigurationXML(node);
-  GroupXMLFileFormatV1::Ranges ranges;
-  GroupXMLFileFormatV1::readDimensionsParameter(mDimensionality, mSizes, ranges, node, "Dimensions");
-  changeData([&] { mOutput->setAnnotation(boost::make_shared<SizesRangeHint>(ranges)); });
+  aux::FirstFailure failure;
+  failure.attempt([&] { Step::readConfigurationXML(node); });
+  failure.attempt([&] {
+    GroupXMLFileFormatV1::Ranges ranges;
+    GroupXMLFileFormatV1::readDimensionsParameter(mDimensionality, mSizes, ranges, node, "Dimensions");
+    changeData([&] { mOutput->setAnnotation(boost::make_shared<SizesRangeHint>(ranges)); });
+  });
+  failure.rethrow();
 }
 
 namespace

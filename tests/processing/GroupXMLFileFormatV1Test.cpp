@@ -167,3 +167,37 @@ TEST(GroupXMLFileFormatV1, readsTheRestOfAFaultyDocument)
   }
   EXPECT_THROW(createArchitecture()->readConfigurationXML(aux::ConfigurationNode()), aux::FailedAssertionException);
 }
+
+TEST(GroupXMLFileFormatV1, readsTheRestOfAFaultyStep)
+{
+  const std::string size = R"(<Dimension lower="0" upper="9" size="10"/>)";
+  const std::string function = R"(Function type="ExpSigmoid"><Beta>7</Beta></)";
+  const struct
+  {
+    std::string component;
+    const char* parameter;
+    const char* value;
+  } rows[] = {
+    {R"(<GaussInput name="step"><Centers><CentersElem>left</CentersElem></Centers><Dimensions>)" + size
+       + "</Dimensions></GaussInput>",
+     "dimensionality", "1"},
+    {R"(<Preshape name="step"><Activation)" + function + "ActivationFunction></Preshape>", "sigmoid.beta", "7"},
+    {R"(<HebbianConnection name="step"><WeightCenters><WeightCentersElem>left</WeightCentersElem></WeightCenters>)"
+     "<SourceDimensions/><TargetDimensions>"
+       + size + "</TargetDimensions></HebbianConnection>",
+     "target dimension", "1"},
+    {R"(<HebbianConnection name="step"><Target)" + function + "TargetFunction></HebbianConnection>",
+     "h (target sigmoid).beta", "7"},
+  };
+  for (const auto& [component, parameter, value] : rows)
+  {
+    std::istringstream text("<DFTArchitecture><Components>" + component + "</Components></DFTArchitecture>");
+    aux::ConfigurationNode document;
+    read_xml(text, document);
+    const auto group = createArchitecture();
+    EXPECT_THROW(group->readConfigurationXML(document), proc::ArchitectureLoadingException) << component;
+    aux::ConfigurationNode written;
+    group->getElement(proc::GroupPath("step"))->getParameter(parameter)->writeToNode(written);
+    EXPECT_EQ(value, written.front().second.data()) << component;
+  }
+}
