@@ -61,6 +61,7 @@ HarmonicOscillator::HarmonicOscillator()
   onChangeOf({mK}, &HarmonicOscillator::updateDampingK);
   onChangeOf({mB}, &HarmonicOscillator::updateDampingB);
   onChangeOf({mDimensionality}, &HarmonicOscillator::updateDimensionality);
+  onChangeOf({mCyclicRestrictions}, &HarmonicOscillator::completeRestrictions);
   declareSizing({mDimensionality});
 }
 
@@ -136,6 +137,7 @@ void HarmonicOscillator::updateDimensionality()
 {
   for (const auto& parameter : {mInitialPosition, mK, mB})
     parameter->resizeWithDefault(mDimensionality->getValue());
+  completeRestrictions();
   changeData([this] {
     mPosition = cv::Mat_<float>(static_cast<int>(mDimensionality->getValue()), 1);
     mVelocity = mPosition.clone();
@@ -145,6 +147,16 @@ void HarmonicOscillator::updateDimensionality()
   });
   for (const char* input : {LAMBDA, OVERWRITE_INPUT})
     revalidateInputSlot(input);
+}
+
+/// Editors show no more entries than there are, so that users could not add the missing ones.
+void HarmonicOscillator::completeRestrictions()
+{
+  if (!mCyclicRestrictions->getValue())
+    return;
+  for (const auto& parameter : {mLowerRestrictions, mUpperRestrictions})
+    if (const size_t size = mDimensionality->getValue(); parameter->size() < size)
+      parameter->resize(size, parameter->size() > 0 ? parameter->getValue().front() : 0);
 }
 
 void HarmonicOscillator::updateDampingK() { follow(*mK, *mB, dampingOf, stiffnessOf); }

@@ -23,6 +23,7 @@ private:
   // Following the parameters
   void updateMatrixSize();
   void updateDimensionality();
+  void completeRestrictions();
   void updateDampingK();
   void updateDampingB();
   void follow(aux::DoubleVectorParameter& edited, aux::DoubleVectorParameter& follower,

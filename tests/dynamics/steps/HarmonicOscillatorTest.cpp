@@ -112,7 +112,12 @@ TEST(HarmonicOscillator, needsARangeForEachDimensionThatIsACircle)
 {
   const LogRecorder log;
   Oscillator oscillator;
-  oscillator.set("cyclic restrictions", "true").input("lambda", column({0, 0})).advance(0.01);
+  oscillator.set("upper restrictions", List{360}).set("cyclic restrictions", "true");
+  EXPECT_EQ((List{0, 0}), oscillator.list("lower restrictions").getValue());
+  EXPECT_EQ((List{360, 360}), oscillator.list("upper restrictions").getValue());
+  oscillator.set("dimensionality", "3").input("lambda", column({0, 0, 0})).advance(0.01);
+  EXPECT_EQ(Triggerable::STATE_CLEAR, oscillator->getState()) << oscillator->getStateAnnotation();
+  oscillator.set("upper restrictions", List{360}).advance(0.01);
   EXPECT_EQ(Triggerable::STATE_FAULT, oscillator->getState());
   EXPECT_NE(std::string::npos, oscillator->getStateAnnotation().find("restrictions"))
     << oscillator->getStateAnnotation();
