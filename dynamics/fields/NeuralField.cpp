@@ -172,6 +172,8 @@ void NeuralField::dimensionalityChanged()
   if (getDimensionality() > 2)
     for (const auto& convolution : {mLateralConvolution, mNoiseConvolution})
       convolution->setEngine(aux::ObjectTypes<aux::conv::Engine>::create("lirka.aux.conv.FFTW"));
+  // A node keeps the kernels of the field that it was, but files hold only the engine of the lateral interaction.
+  mNoiseConvolution->supportDimensionality(mNoiseCorrelation->getDimensionality());
   updateMatrices();
 }
 

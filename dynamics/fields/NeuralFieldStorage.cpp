@@ -9,6 +9,7 @@
 #include "auxiliaries/kernel/Box.h"
 #include "auxiliaries/kernel/Gauss.h"
 #include "auxiliaries/math/TransferFunction.h"
+#include "auxiliaries/numberText.h"
 #include "dynamics/fields/NeuralField.h"
 #include "processing/GroupXMLFileFormatV1.h"
 
@@ -53,7 +54,7 @@ void NeuralField::readConfiguration(const ConfigurationNode& node)
 void NeuralField::readLegacyKernels(const ConfigurationNode& node)
 {
   const auto count = node.find("numberOfKernels");
-  const unsigned int number = count == node.not_found() ? 0 : count->second.get_value<unsigned int>();
+  const unsigned int number = count == node.not_found() ? 0 : aux::numberFromText<unsigned int>(count->second.data());
   if (number == 0)
     return;
   const auto warn = [](const std::string& text) {

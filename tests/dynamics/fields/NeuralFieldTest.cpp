@@ -101,6 +101,22 @@ TEST(NeuralField, keepsItsShapeWhenTheNewOneIsTooLarge)
   EXPECT_EQ(field->getState(), proc::Triggerable::STATE_CLEAR) << field->getStateAnnotation();
 }
 
+TEST(NeuralField, canBeANodeForATime)
+{
+  StepTester field = quietField("3");
+  const auto sizes = field->getParameterAs<aux::UIntVectorParameter>("sizes");
+  sizes->setValue({20, 30, 40});
+  field.set("noise correlation kernel.amplitude", "1").set("dimensionality", "0");
+  aux::ConfigurationNode stored;
+  field->writeConfiguration(stored);
+  StepTester read("lirka.dynamics.NeuralField");
+  read->readConfiguration(stored);
+  read.advance(0.01);
+  EXPECT_EQ(read->getState(), proc::Triggerable::STATE_CLEAR) << read->getStateAnnotation();
+  field.set("dimensionality", "4");
+  EXPECT_EQ(sizes->getValue(), (std::vector<unsigned int>{20, 30, 40, 50}));
+}
+
 TEST(NeuralField, survivesStoredValuesOutsideTheirLimits)
 {
   StepTester field = quietField("1");
@@ -246,6 +262,8 @@ TEST(NeuralField, readsTheKernelsAndTheSigmoidOfOldFiles)
   EXPECT_EQ(written.get<double>("sigmoid.beta"), 7);
   const double amplitude = cv::sum(buffer(field, "lateral kernel"))[0];
   EXPECT_NEAR(amplitude, 3, 1e-3) << "the convolution should use the kernel that was read";
+  node.put("numberOfKernels", -1); // would be four billion
+  EXPECT_THROW(field->readConfiguration(node), aux::ConversionFailedException);
 }
 
 TEST(NeuralField, survivesTheWayThroughXML)
