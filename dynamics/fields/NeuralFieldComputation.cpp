@@ -8,6 +8,7 @@
 #include "processing/DataRole.h"
 #include "processing/ExternalData.h"
 #include "processing/gui/dynamicFieldIcons.h"
+#include "processing/matrices.h"
 #include "processing/matrixSnapshot.h"
 #include "processing/steps/Sum.h"
 
@@ -43,7 +44,7 @@ void NeuralField::eulerStep(const unit::Time& time)
     const QWriteLocker locker(&mActivation->getLock());
     integrate(time);
   }
-  mCurrentDeltaTime->getData().at<float>(0) = static_cast<float>(time.value());
+  proc::writable(*mCurrentDeltaTime).at<float>(0) = static_cast<float>(time.value());
 }
 
 cv::Mat NeuralField::computeOutput(double seconds)
@@ -67,7 +68,7 @@ void NeuralField::updateOutputState()
   cv::minMaxIdx(output, nullptr, &maximum, nullptr, location);
   if (output.dims == 2)
     for (int i = 0; i < 2; ++i)
-      mLocationOfMaximum->getData().at<float>(i) = static_cast<float>(location[i]);
+      proc::writable(*mLocationOfMaximum).at<float>(i) = static_cast<float>(location[i]);
   const double threshold = mIconThreshold->getValue();
   mIsActive = maximum > threshold || (mIsActive && maximum == threshold);
 }
@@ -75,7 +76,7 @@ void NeuralField::updateOutputState()
 /// Returns false when an input or the field got another shape a moment ago: the input is about to be judged anew.
 bool NeuralField::updateInputSum()
 {
-  proc::steps::Sum::sumSlot(mInput, mInputSum->getData(), true);
+  proc::steps::Sum::sumSlot(mInput, proc::writable(*mInputSum), true);
   const cv::Mat& activation = mActivation->getData();
   if (mInputSum->getData().size == activation.size)
     return true;
@@ -85,7 +86,7 @@ bool NeuralField::updateInputSum()
 
 void NeuralField::updateNoise()
 {
-  cv::Mat& noise = mNoise->getData();
+  cv::Mat& noise = proc::writable(*mNoise);
   cv::randn(noise, 0, 1);
   if (mMultiplicativeInputNoise->getValue())
     cv::multiply(noise, mInputSum->getData(), noise);
@@ -95,7 +96,7 @@ void NeuralField::updateNoise()
 
 void NeuralField::integrate(const unit::Time& time)
 {
-  cv::Mat& u = mActivation->getData();
+  cv::Mat& u = proc::writable(*mActivation);
   const cv::Mat& sigmoid_u = mSigmoidalActivation->getData();
   const cv::Mat& lateral_interaction = mLateralInteraction->getData();
   const cv::Mat& input_sum = mInputSum->getData();
@@ -123,10 +124,9 @@ void NeuralField::integrate(const unit::Time& time)
 void NeuralField::reset()
 {
   const aux::LockSetLocker locker(outputLocks());
-  mActivation->getData().setTo(mRestingLevel->getValue());
-  for (const aux::MatDataPtr& data : {mLateralInteraction, mSigmoidalActivation})
-    data->getData().setTo(0);
-  mNoise->getData().setTo(0);
+  proc::writable(*mActivation).setTo(mRestingLevel->getValue());
+  for (const aux::MatDataPtr& data : {mLateralInteraction, mSigmoidalActivation, mNoise})
+    proc::writable(*data).setTo(0);
   mCorrelatedNoise.setTo(0);
 }
 

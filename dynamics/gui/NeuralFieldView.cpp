@@ -1,6 +1,7 @@
 #include "dynamics/gui/NeuralFieldView.h"
 
 #include "auxiliaries/NumericParameter.h"
+#include "auxiliaries/lockedValue.h"
 #include "processing/Step.h"
 
 namespace lirka::dyn::gui
@@ -22,7 +23,7 @@ void NeuralFieldView::showIcon(bool isActive)
     boost::dynamic_pointer_cast<const aux::UIntParameter>(getConnectable()->getParameter("dimensionality"));
   if (!dimensionality)
     return;
-  const unsigned int number = dimensionality->getValue();
+  const unsigned int number = aux::lockedValue(dimensionality);
   const QString kind = number > 3 ? QString("n") : QString::number(number);
   setIconPath(":/lirka/dynamics/gui/steps/field_" + kind + (isActive ? "d_active.svg" : "d.svg"));
 }

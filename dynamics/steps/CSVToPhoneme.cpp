@@ -4,6 +4,7 @@
 #include "auxiliaries/stringFunctions.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/ExternalData.h"
+#include "processing/matrices.h"
 
 #include <QFileInfo>
 #include <charconv>
@@ -106,7 +107,7 @@ void CSVToPhoneme::eulerStep(const unit::Time& time)
   const bool isPlaying = mElapsedTime >= 0 && mElapsedTime < static_cast<float>(mLookupTable.size());
   const int phoneme = isPlaying ? mLookupTable[static_cast<size_t>(mElapsedTime)] : 0;
   for (size_t i = 0; i < mOutputs.size(); ++i)
-    mOutputs[i]->getData().setTo(static_cast<int>(i) + 1 == phoneme ? 1 : 0);
+    proc::writable(*mOutputs[i]).setTo(static_cast<int>(i) + 1 == phoneme ? 1 : 0);
 }
 
 void CSVToPhoneme::reset() { mElapsedTime = 0; }

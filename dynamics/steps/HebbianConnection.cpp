@@ -189,7 +189,7 @@ void HebbianConnection::toggleFixedTheta()
 
 void HebbianConnection::applyFixedTheta()
 {
-  changeData([this] { mTheta->getData().setTo(mFixedTheta->getValue()); });
+  changeData([this] { proc::writable(*mTheta).setTo(mFixedTheta->getValue()); });
 }
 
 // What the weights are made for
@@ -276,7 +276,7 @@ void HebbianConnection::reset()
 {
   // They keep their sizes, on which the steps behind rely.
   for (const aux::MatDataPtr& data : {mWeightOutput, mWeightedInput, mWeightedInputSum})
-    data->getData().setTo(0);
+    proc::writable(*data).setTo(0);
 }
 
 namespace

@@ -25,7 +25,7 @@ void HebbianConnection::eulerStep(const unit::Time& time)
   {
     const cv::Mat change = computeWeightChange(time, source, target, reward);
     if (!change.empty())
-      mConnectionWeights->getData() += change;
+      proc::writable(*mConnectionWeights) += change;
   }
   mWeightOutput->setData(source.empty() ? zeroOutput() : computeOutput(source));
   updateWeightedInput();
@@ -126,7 +126,7 @@ void HebbianConnection::updateTheta(double seconds, const cv::Mat& target)
 {
   const auto speed = static_cast<float>(seconds / (mTauTheta->getValue() * 0.001));
   const auto lowest = static_cast<float>(mMinThetaValue->getValue());
-  cv::Mat& thresholds = mTheta->getData();
+  cv::Mat& thresholds = proc::writable(*mTheta);
   const auto* y = target.ptr<float>();
   auto* theta = thresholds.ptr<float>();
   for (size_t i = 0; i < thresholds.total(); ++i)
@@ -177,7 +177,7 @@ void HebbianConnection::updateWeightedInput()
   const cv::Mat& weights = mConnectionWeights->getData();
   const bool areComparable = !target.empty() && weights.size == target.size;
   mWeightedInput->setData(areComparable ? weights.mul(target) : cv::Mat::zeros(100, 100, CV_32F));
-  mWeightedInputSum->getData().setTo(areComparable ? cv::sum(mWeightedInput->getData())[0] : 0);
+  proc::writable(*mWeightedInputSum).setTo(areComparable ? cv::sum(mWeightedInput->getData())[0] : 0);
 }
 
 // Inputs

@@ -5,6 +5,7 @@
 #include "auxiliaries/math/TransferFunction.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/ExternalData.h"
+#include "processing/matrices.h"
 #include "processing/typecheck/typecheck.h"
 
 #include <opencv2/core.hpp>
@@ -73,8 +74,8 @@ void SerialOrder::eulerStep(const unit::Time& time)
   const double satisfaction = getNumberInput(COS).value_or(0);
   const bool isCyclic = mCyclic->getValue();
   updateOutputs();
-  cv::Mat_<float> u = mOrdinalNodes->getData();
-  cv::Mat_<float> m = mMemoryNodes->getData();
+  cv::Mat_<float> u = proc::writable(*mOrdinalNodes);
+  cv::Mat_<float> m = proc::writable(*mMemoryNodes);
   const cv::Mat_<float> ordinal = mOrdinalNodeOutputs->getData();
   const cv::Mat_<float> memory = mMemoryNodeOutputs->getData();
   const double sum = cv::sum(ordinal)[0];
@@ -105,16 +106,16 @@ void SerialOrder::updateOutputs()
   mMemoryNodeOutputs->setData(sigmoid->compute(mMemoryNodes->getData()));
   // The outputs follow the number of positions a moment later than the nodes.
   for (size_t i = 0; i < std::min(mOutputs.size(), ordinal.total()); ++i)
-    mOutputs[i]->getData().at<float>(0) = ordinal.at<float>(static_cast<int>(i));
+    proc::writable(*mOutputs[i]).at<float>(0) = ordinal.at<float>(static_cast<int>(i));
 }
 
 void SerialOrder::reset()
 {
-  mOrdinalNodes->getData().setTo(mOrdinalRestingLevel->getValue());
-  mMemoryNodes->getData().setTo(mMemoryRestingLevel->getValue());
+  cv::Mat& nodes = proc::writable(*mOrdinalNodes);
+  nodes.setTo(mOrdinalRestingLevel->getValue());
+  proc::writable(*mMemoryNodes).setTo(mMemoryRestingLevel->getValue());
   if (mCyclic->getValue()) // Nothing but an active position would start the sequence.
-    mOrdinalNodes->getData().at<float>(0) +=
-      static_cast<float>(mOrdinalSelfExcitation->getValue() + mMemoryToNextOrdinal->getValue());
+    nodes.at<float>(0) += static_cast<float>(mOrdinalSelfExcitation->getValue() + mMemoryToNextOrdinal->getValue());
   updateOutputs();
 }
 

@@ -36,7 +36,7 @@ void SpaceToRateCode::eulerStep(const unit::Time& time)
   const cv::Mat activation = proc::asColumn(getMatrixInput("input")->getData());
   const double mass = cv::sum(activation)[0];
   auto& rate = proc::writable(*mOutput).at<float>(0);
-  auto& fixPoint = mFixPoint->getData().at<float>(0);
+  auto& fixPoint = proc::writable(*mFixPoint).at<float>(0);
   if (mass <= 0 && mNaNIfNoPeak->getValue())
   {
     rate = fixPoint = std::numeric_limits<float>::quiet_NaN();
@@ -61,7 +61,7 @@ double SpaceToRateCode::findCenterOfMass(const cv::Mat& activation, double mass)
   return aux::math::cyclicMean(positions * radians, activation, 0) / radians;
 }
 
-void SpaceToRateCode::reset() { mOutput->getData().setTo(0); }
+void SpaceToRateCode::reset() { proc::writable(*mOutput).setTo(0); }
 
 namespace
 {

@@ -4,6 +4,7 @@
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/stringFunctions.h"
 #include "processing/ExternalData.h"
+#include "processing/matrices.h"
 #include "processing/typecheck/typecheck.h"
 
 #include <opencv2/core.hpp>
@@ -121,7 +122,7 @@ void Viewport::enter(Phase phase)
 {
   mPhase = phase;
   mPhaseTime = 0;
-  mConditionOfSatisfaction->getData().at<float>(0) = phase == SETTLING ? 1 : 0;
+  proc::writable(*mConditionOfSatisfaction).at<float>(0) = phase == SETTLING ? 1 : 0;
 }
 
 bool Viewport::endsPhase(float milliseconds)
@@ -169,6 +170,6 @@ void Viewport::reset()
   startAnew();
   // They keep their sizes, on which the steps behind rely.
   for (const aux::MatDataPtr& data : {mOutput, mKernel})
-    data->getData().setTo(0);
+    proc::writable(*data).setTo(0);
 }
 }

@@ -9,6 +9,7 @@
 #include "processing/ExternalData.h"
 #include "processing/GroupXMLFileFormatV1.h"
 #include "processing/OwnedData.h"
+#include "processing/matrices.h"
 #include "processing/matrixSnapshot.h"
 #include "processing/steps/Sum.h"
 
@@ -93,7 +94,7 @@ void SynapticConnection::projectionEnabledToggled()
 
 void SynapticConnection::compute(const Arguments&)
 {
-  Sum::sumSlot(mInput, mInputSum->getData(), false);
+  Sum::sumSlot(mInput, writable(*mInputSum), false);
   const cv::Mat& sum = mInputSum->getData();
   const unsigned int dimensionality = aux::math::getDimensionalityOf(sum);
   adaptKernels(dimensionality);

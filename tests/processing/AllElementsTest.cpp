@@ -166,6 +166,20 @@ public:
     EXPECT_EQ("", findDifference(text, write(copy)));
   }
 
+  /// Those of the outputs and buffers themselves, not copies.
+  std::vector<cv::Mat> ownMatrices() const
+  {
+    std::vector<cv::Mat> matrices;
+    for (const unsigned int role : {DataRole::OUTPUT, DataRole::BUFFER})
+      if (mConnectable && mConnectable->hasSlotForRole(role))
+        for (const auto& [name, slot] : Connectable::SlotMap(mConnectable->getDataSlots(role)))
+          if (const auto data = boost::dynamic_pointer_cast<const aux::MatData>(slot->getData()))
+          {
+            const QReadLocker locker(&data->getLock());
+            matrices.push_back(data->getData());
+          }
+    return matrices;
+  }
   /// In MiB, of all matrices that the element holds.
   double sizeOfData() const
   {
@@ -192,20 +206,6 @@ private:
       candidates.push_back(kind.matrix);
     for (size_t i = 0; i < candidates.size() && !isAccepted(); ++i)
       feeder.show(candidates[i].clone());
-  }
-
-  std::vector<cv::Mat> ownMatrices() const
-  {
-    std::vector<cv::Mat> matrices;
-    for (const unsigned int role : {DataRole::OUTPUT, DataRole::BUFFER})
-      if (mConnectable && mConnectable->hasSlotForRole(role))
-        for (const auto& [name, slot] : Connectable::SlotMap(mConnectable->getDataSlots(role)))
-          if (const auto data = boost::dynamic_pointer_cast<const aux::MatData>(slot->getData()))
-          {
-            const QReadLocker locker(&data->getLock());
-            matrices.push_back(data->getData());
-          }
-    return matrices;
   }
 
   const GroupPtr mRoot = createGroup();
@@ -326,6 +326,34 @@ TEST_P(AllElementsTest, bearAllInputs)
       specimen.feedAll();
       specimen.compute();
     }
+}
+
+TEST_P(AllElementsTest, leaveToOthersWhatTheyHaveShown)
+{
+  Specimen specimen(GetParam());
+  const auto goOnWith = [&](const std::function<void()>& change) {
+    specimen.compute();
+    const std::vector<cv::Mat> shown = specimen.ownMatrices(); // as a step behind shows them that makes no copy
+    std::vector<cv::Mat> copies;
+    std::transform(shown.begin(), shown.end(), std::back_inserter(copies), [](const cv::Mat& m) { return m.clone(); });
+    change();
+    specimen.compute();
+    specimen.reset();
+    for (size_t i = 0; i < shown.size(); ++i)
+      EXPECT_TRUE(equalMatrices(copies[i], shown[i])) << attempt;
+  };
+  note(GetParam());
+  goOnWith([] {});
+  for (const auto& [input, feeder] : specimen.feeders())
+    for (const Kind& kind : kindsOfMatrices())
+      if (!kind.matrix.empty())
+      {
+        note(GetParam() + ": the input \"" + input + "\" has had " + kind.name);
+        feeder->show(kind.matrix);
+        goOnWith([&, &next = feeder, &kind = kind] { next->show(0.5 * kind.matrix); });
+        goOnWith([&] { specimen.reset(); });
+        specimen.feedAll();
+      }
 }
 
 TEST_P(AllElementsTest, bearAllParameters)
