@@ -210,6 +210,8 @@ public:
   aux::ConfigurationNode& getLastReadConfiguration() { return mLastReadConfiguration; }
   /// A linked group takes its content from a group in another file.
   bool isLinked() const;
+  /// Whether a link, perhaps of a group around it, says what the group holds: changes of that would not be saved.
+  bool isDefinedElsewhere() const;
   const aux::Path& getLinkedFile() const { return mLinkedFile; }
   const std::string& getLinkedGroupName() const { return mLinkedGroupName; }
   const std::string& getLinkedTemplateName() const { return mLinkedTemplateName; }
@@ -329,8 +331,6 @@ private:
   void warnOfMove(const std::string& message) const;
   /// Whether the group is the element or lies somewhere in it.
   bool isInside(const Element& element) const;
-  /// Whether a link says what the group holds, so that its elements are not saved with this architecture.
-  bool isDefinedElsewhere() const;
   /// Stops all recordings at and below an element whose path changes; they are known by the former path.
   static Recordings takeRecordings(const ElementPtr& element, const std::string& path);
   static Recordings takeOwnRecordings(Connectable& connectable, const std::string& path);

@@ -193,7 +193,7 @@ void Group::processElementAddedSignal(const ElementPtr& element)
     return;
   if (scene() && !isRootGroup())
     item->setParentItem(this);
-  if (mGroup->isLinked())
+  if (mGroup->isDefinedElsewhere())
     item->setReadOnly(true);
   takeStoredConfiguration(element, item);
   if (dynamic_cast<DataSlotItem*>(item))
@@ -264,7 +264,7 @@ bool Group::canAddAny(const QList<QGraphicsItem*>& items) const
     const auto* const connectable = dynamic_cast<const Connectable*>(item);
     return connectable && connectable->getElement()->getGroup() != mGroup;
   };
-  return !mGroup->isLinked() && std::any_of(items.begin(), items.end(), canAdd);
+  return !mGroup->isDefinedElsewhere() && std::any_of(items.begin(), items.end(), canAdd);
 }
 
 void Group::collectMoved(Element* item, std::list<MovedElement>& moved)

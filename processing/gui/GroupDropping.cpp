@@ -23,7 +23,7 @@ void Group::showDropHint(const QString& text)
 void Group::dragEnterEvent(QGraphicsSceneDragDropEvent* event)
 {
   const ElementTab::DeclarationPtr dragged = ElementList::declarationFromDrop(*event);
-  event->setAccepted(dragged && !mGroup->isLinked());
+  event->setAccepted(dragged && !mGroup->isDefinedElsewhere());
   if (!event->isAccepted())
     return;
   const bool isTemplate = boost::dynamic_pointer_cast<const GroupDeclaration>(dragged) != nullptr;

@@ -55,7 +55,7 @@ void Group::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)
                  GroupParameterDesigner(mGroup, getMainWindow()).exec();
                  emitChangedEventToScene(false);
                })
-    ->setEnabled(!mGroup->isLinked());
+    ->setEnabled(!mGroup->isDefinedElsewhere());
   menu.addAction("copy coordinates", [place = event->pos()] {
     QGuiApplication::clipboard()->setText(QString("%1, %2").arg(place.x()).arg(place.y()));
   });
@@ -80,13 +80,13 @@ void Group::fillConnectorMenu(QMenu* menu)
 {
   for (const bool isInput : {true, false})
     menu->addAction(isInput ? "add input" : "add output", [this, isInput] { addConnector(isInput); })
-      ->setEnabled(!mGroup->isLinked());
+      ->setEnabled(!mGroup->isDefinedElsewhere());
   menu->addSeparator();
   const auto addChoices = [&](const QString& verb, const std::function<void(const std::string&, bool)>& change) {
     for (const bool isInput : {true, false})
     {
       QMenu* const choices = menu->addMenu(verb + (isInput ? " input" : " output"));
-      choices->setEnabled(!mGroup->isLinked());
+      choices->setEnabled(!mGroup->isDefinedElsewhere());
       for (const auto& [name, isOfInput] : mGroup->getConnectorMap())
         if (isOfInput == isInput)
           choices->addAction(QString::fromStdString(name), [=, name = name] { change(name, isInput); });
@@ -98,7 +98,7 @@ void Group::fillConnectorMenu(QMenu* menu)
   addChoices("rename", [this](const std::string& name, bool isInput) { renameConnector(name, isInput); });
   addChoices("remove", [this](const std::string& name, bool isInput) { mGroup->removeConnector(name, isInput); });
   menu->addAction("prune unused connectors", [this] { mGroup->pruneUnusedConnectors(); })
-    ->setEnabled(!mGroup->isLinked());
+    ->setEnabled(!mGroup->isDefinedElsewhere());
 }
 
 void Group::addConnector(bool isInput)

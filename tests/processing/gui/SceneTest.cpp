@@ -375,6 +375,19 @@ TEST_F(SceneTest, showsAnImportedGroupAsItsFileDoes)
   EXPECT_EQ(QPointF(), scene()->getGraphicsItemFor(linked)->pos()) << "where users have put it";
 }
 
+TEST_F(SceneTest, letsNobodyEditWhatAnotherFileHolds)
+{
+  const QTemporaryDir folder;
+  const std::string file = (folder.path() + "/model.json").toStdString();
+  root()->create("lirka.processing.Group", "part");
+  root()->getElementAs<Group>("part")->create("lirka.processing.Group", "inner");
+  root()->getElementAs<Group>("part.inner")->create("lirka.processing.steps.Sum", "sum");
+  root()->writeJson(file);
+  const std::string path = root()->createLinkedGroup("part", file)->getName() + ".inner.sum";
+  EXPECT_FALSE(item("part.inner.sum")->isReadOnly());
+  EXPECT_TRUE(item(path)->isReadOnly()) << "whatever is changed there would not be saved";
+}
+
 TEST_F(SceneTest, tellsOfEveryEditOfAGroup)
 {
   root()->create("lirka.processing.Group", "inner");
