@@ -5,6 +5,7 @@
 #include "auxiliaries/math/transformElements.h"
 #include "auxiliaries/math/vectorFunctions.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace lirka::aux::math
@@ -141,7 +142,8 @@ cv::Mat boxMatrix(unsigned int dimensionality, const std::vector<unsigned int>& 
   cv::Mat result(std::vector<int>(usedSizes.begin(), usedSizes.end()), CV_32F, cv::Scalar(referenceLevel));
   if (dimensionality == 1)
     box.push_back(cv::Range::all());
-  result(box).setTo(amplitude);
+  if (std::none_of(box.begin(), box.end(), [](const cv::Range& range) { return range.empty(); }))
+    result(box).setTo(amplitude);
   return result;
 }
 

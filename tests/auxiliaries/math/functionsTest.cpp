@@ -75,6 +75,7 @@ TEST(functions, boxesStayInsideTheMatrix)
   EXPECT_EQ((std::vector<int>{8, 9}), covered(8, 3));
   EXPECT_EQ((std::vector<int>{9}), covered(12, 3));
   EXPECT_EQ((std::vector<int>{1, 2, 3, 4, 5, 6, 7, 8, 9}), covered(1, 0xFFFFFFFF));
+  EXPECT_EQ(std::vector<int>(), covered(3, 0));
   EXPECT_EQ(2 * 3 * 4, cv::countNonZero(boxMatrix(3, {5, 6, 7}, 1, 0, {2, 3, 4}, {1, 2, 3}).reshape(1, 1)));
   EXPECT_THROW(boxMatrix(2, {5, 6}, 1, 0, {2, 3}, {1}), std::out_of_range);
 }
