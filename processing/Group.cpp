@@ -142,7 +142,8 @@ void Group::followSignalsOf(const ElementPtr& element)
   if (const auto trigger = boost::dynamic_pointer_cast<LoopedTrigger>(element))
   {
     connect(trigger.get(), &LoopedTrigger::triggerStarting, this, &Group::triggerStarted);
-    connect(trigger.get(), &LoopedTrigger::triggerStopped, this, &Group::triggerStopped);
+    // Directly, since the clock must not be stopped by an event that arrives when the triggers are started again.
+    connect(trigger.get(), &LoopedTrigger::triggerStopped, this, &Group::triggerStopped, Qt::DirectConnection);
   }
   if (const auto group = boost::dynamic_pointer_cast<Group>(element))
   {

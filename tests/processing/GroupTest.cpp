@@ -8,6 +8,7 @@
 #include "processing/exceptions.h"
 #include "tests/processing/groups.h"
 
+#include <QCoreApplication>
 #include <QTemporaryDir>
 #include <thread>
 
@@ -247,6 +248,30 @@ TEST_F(Groups, runByOneClock)
   EXPECT_TRUE(clock->isRunning()) << "the architecture goes on without the group";
   root->stopTriggers(true);
   EXPECT_FALSE(clock->isRunning());
+  root->setLoopMode(aux::LoopMode::FakeDT);
+}
+
+TEST_F(Groups, letTheClockRunWhenTheyStartAgainAtOnce)
+{
+  /// Starts slowly, while the program goes on with other things.
+  class Slow : public Step
+  {
+  public:
+    Slow() : Step(true) {}
+
+  private:
+    void onStart() override { QCoreApplication::processEvents(); }
+    void compute(const Arguments&) override {}
+  };
+  root->add(boost::make_shared<Slow>(), "slow");
+  root->setLoopMode(aux::LoopMode::RealDT);
+  for (int i = 0; i < 2; ++i)
+  {
+    root->startTriggers(true);
+    EXPECT_TRUE(aux::globalClock()->isRunning()) << "or the time stands still";
+    root->stopTriggers(true);
+    EXPECT_FALSE(aux::globalClock()->isRunning());
+  }
   root->setLoopMode(aux::LoopMode::FakeDT);
 }
 
