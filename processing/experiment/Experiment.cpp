@@ -153,11 +153,7 @@ void Experiment::step()
 try
 {
   if (mTrialIsRunning)
-  {
-    // The architecture may have stopped the clock late, when the end of the last trial's triggers reached it.
-    aux::globalClock()->start();
     executeActionSequences();
-  }
   else if (hasMoreTrials())
     startTrial();
   else
