@@ -110,7 +110,7 @@ double ArithmeticExpression::evaluate(const Variables& variables) const
 
 void ArithmeticExpression::collectTerms(Expression side, bool isLeft, const std::string& variable)
 {
-  side.expand();
+  side.expand(variable);
   for (Term& term : side.terms)
   {
     const bool goesLeft = term.contains(variable);

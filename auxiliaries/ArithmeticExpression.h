@@ -135,8 +135,9 @@ public:
     void simplify() override;
     bool isConstant() const override;
 
-    /// Multiplies out the first parenthesis of each term: "(a + (b + c)) * d" becomes "a * d + (b + c) * d".
-    void expand();
+    /// Multiplies out the first parenthesis of each term that holds the variable: for b, "(a + (b + c)) * d" becomes
+    /// "a * d + (b + c) * d".
+    void expand(const std::string& variable);
     /// Makes "x * (a + b)" of "a * x + b * x".
     void factorOut(const std::string& variable);
     void multiplyBy(const Factor& factor);

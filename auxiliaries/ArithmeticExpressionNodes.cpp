@@ -264,11 +264,12 @@ void ArithmeticExpression::Expression::simplify()
 
 namespace
 {
-/// Takes the first parenthesis that multiplies out of the term; null when there is none.
-boost::shared_ptr<Expression> takeParenthesis(ArithmeticExpression::Term& term)
+/// Takes the first parenthesis with the variable that multiplies out of the term; null when there is none. Any other
+/// one would only spread the variable over several terms.
+boost::shared_ptr<Expression> takeParenthesis(ArithmeticExpression::Term& term, const std::string& variable)
 {
-  const auto found = std::find_if(term.factors.begin(), term.factors.end(), [](const Factor& factor) {
-    return !factor.divides && dynamic_cast<const Expression*>(factor.value.get());
+  const auto found = std::find_if(term.factors.begin(), term.factors.end(), [&](const Factor& factor) {
+    return !factor.divides && factor.value->contains(variable) && dynamic_cast<const Expression*>(factor.value.get());
   });
   if (found == term.factors.end())
     return {};
@@ -278,13 +279,13 @@ boost::shared_ptr<Expression> takeParenthesis(ArithmeticExpression::Term& term)
 }
 }
 
-void ArithmeticExpression::Expression::expand()
+void ArithmeticExpression::Expression::expand(const std::string& variable)
 {
   std::vector<Term> expanded;
   std::vector<Term> untouched;
   for (Term& term : terms)
   {
-    const auto sum = takeParenthesis(term);
+    const auto sum = takeParenthesis(term, variable);
     if (!sum)
     {
       untouched.push_back(std::move(term));

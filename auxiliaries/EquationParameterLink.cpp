@@ -6,8 +6,23 @@
 
 namespace lirka::aux
 {
+namespace
+{
+/// Users write an equation letter by letter.
+void checkEquation(const std::string& text)
+try
+{
+  ArithmeticExpression(text).solveFor("target");
+}
+catch (const ExceptionBase& error)
+{
+  LIRKA_THROW(ValidationFailedException, "\"" + text + "\" is no equation: " + error.getMessage());
+}
+}
+
 EquationParameterLink::EquationParameterLink() : mEquation(new StringParameter(this, "equation", "target = source"))
 {
+  mEquation->setValidator(&checkEquation);
   equationChanged();
   connect(mEquation.get(), &Parameter::valueChanged, this, &EquationParameterLink::equationChanged);
 }

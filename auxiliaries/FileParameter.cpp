@@ -25,9 +25,14 @@ void FileParameter::setPathModeConstant(bool isConstant)
 
 void FileParameter::readPath(const std::string& path)
 {
+  Value value{QDir(QString::fromStdString(path)), {}};
   if (getPathMode() == PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY)
+  {
     QDir::setCurrent(getCurrentArchitectureDirectory().absolutePath());
-  mValue.exchange(QDir(QString::fromStdString(path)));
+    if (value.path.path() != ".") // which stands for no file
+      value.start = QDir::currentPath();
+  }
+  mValue.exchange(value);
 }
 
 std::string FileParameter::pathToWrite() const

@@ -7,7 +7,8 @@ namespace lirka::aux
 /// The path of a file. While none is chosen it holds ".", which getPath(true) tells.
 ///
 /// Reading an architecture-relative path makes the architecture's directory the working directory, so that the
-/// relative text, as getPath(true) gives it, can be opened.
+/// relative text, as getPath(true) gives it, can be opened. Once the working directory is another one, that gives the
+/// absolute path.
 class FileParameter : public PathParameter
 {
 public:

@@ -9,7 +9,7 @@ namespace lirka::aux
 {
 PathParameter::PathParameter(Configurable* owner, const std::string& name, bool hasDefault, const QDir& defaultValue)
   : Parameter(owner, name, hasDefault),
-    mValue(this, defaultValue),
+    mValue(this, {defaultValue, {}}),
     mDefault(defaultValue)
 {}
 
@@ -22,27 +22,42 @@ void PathParameter::setValue(const std::string& path, bool)
 
 void PathParameter::setValue(const QDir& directory, bool)
 {
-  mValue.exchange(directory);
+  mValue.exchange({directory, {}});
   emitChangedSignal();
+}
+
+/// The text as it was set, or the whole path once the working directory is no longer where it begins.
+QString PathParameter::getText() const
+{
+  const Value value = mValue.read();
+  const bool isLeft = !value.start.isEmpty() && value.start != QDir::currentPath();
+  return isLeft ? QDir(value.start).absoluteFilePath(value.path.path()) : value.path.path();
+}
+
+std::string PathParameter::getAbsolutePath() const
+{
+  // A directory object keeps its first absolute path, even when the working directory changes.
+  return QDir(getText()).absolutePath().toStdString();
 }
 
 std::string PathParameter::getPath(bool asStored) const
 {
-  const QString path = mValue.read().path();
   if (asStored)
-    return path.toStdString();
-  // A directory object keeps its first absolute path, even when the working directory changes.
-  const QString absolute = QDir(path).absolutePath();
+    return getText().toStdString();
+  const std::string absolute = getAbsolutePath();
+  const auto from = [&](const QDir& directory) {
+    return directory.relativeFilePath(QString::fromStdString(absolute)).toStdString();
+  };
   if (mPathMode == PATH_MODE_RELATIVE_TO_WORKING_DIRECTORY)
-    return QDir::current().relativeFilePath(absolute).toStdString();
+    return from(QDir::current());
   if (mPathMode == PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY)
-    return getCurrentArchitectureDirectory().relativeFilePath(absolute).toStdString();
-  return absolute.toStdString();
+    return from(getCurrentArchitectureDirectory());
+  return absolute;
 }
 
 void PathParameter::setPathMode(PathMode mode)
 {
-  mValue.change([&](QDir&) { mPathMode = mode; });
+  mValue.change([&](Value&) { mPathMode = mode; });
   emitChangedSignal();
 }
 
@@ -52,7 +67,8 @@ void PathParameter::copyPathFrom(const PathParameter& other)
 {
   mPathMode = other.getPathMode();
   mDefault = other.mDefault;
-  setValue(other.mValue.read());
+  mValue.exchange(other.mValue.read());
+  emitChangedSignal();
 }
 
 void PathParameter::readFromNode(const ConfigurationNode& node)
@@ -84,5 +100,17 @@ void PathParameter::writeToNode(ConfigurationNode& root) const { writeUnder(getN
 void PathParameter::writeToNodeXML(ConfigurationNode& root) const
 {
   writeUnder(ParameterTemplateDetails::keyForXML(getName()), root);
+}
+
+void makePathsAbsolute(ConfigurationNode& configuration)
+{
+  const auto path = configuration.find("path");
+  const bool isFile = path != configuration.not_found() && path->second.data() != "."; // which stands for none
+  if (isFile && configuration.get("isRelative", false))
+    path->second.data() =
+      QDir::cleanPath(getCurrentArchitectureDirectory().absoluteFilePath(QString::fromStdString(path->second.data())))
+        .toStdString();
+  for (auto& entry : configuration)
+    makePathsAbsolute(entry.second);
 }
 }

@@ -18,12 +18,14 @@ public:
     PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY = 2
   };
 
-  const QDir& getValue() const { return mValue.get(); }
+  const QDir& getValue() const { return mValue.get().path; }
   /// In architecture-relative mode a relative path is taken to start at the architecture's directory.
   void setValue(const std::string& path, bool lock = false);
   void setValue(const QDir& directory, bool lock = false);
   /// With asStored the text as it was set; else the path in the form that the path mode asks for.
   std::string getPath(bool asStored) const;
+  /// For whoever opens it, whatever the path mode.
+  std::string getAbsolutePath() const;
   PathMode getPathMode() const { return mPathMode; }
   void setPathMode(PathMode mode);
 
@@ -33,6 +35,13 @@ public:
   void makeDefault() override;
 
 protected:
+  struct Value
+  {
+    QDir path;
+    /// Where a relative path begins; empty for the working directory.
+    QString start;
+  };
+
   PathParameter(Configurable* owner, const std::string& name, bool hasDefault, const QDir& defaultValue);
 
   /// Stores a path that a configuration holds, after its mode has been read.
@@ -40,12 +49,17 @@ protected:
   virtual std::string pathToWrite() const { return getPath(false); }
   void copyPathFrom(const PathParameter& other);
 
-  ParameterValue<QDir> mValue;
+  ParameterValue<Value> mValue;
 
 private:
+  QString getText() const;
   void writeUnder(const std::string& key, ConfigurationNode& root) const;
 
   QDir mDefault;
   std::atomic<PathMode> mPathMode{PATH_MODE_ABSOLUTE};
 };
+
+/// Lets a configuration be read beside another architecture file than the open one, beside which it was written: paths
+/// relative to that become absolute, but keep their mode.
+void makePathsAbsolute(ConfigurationNode& configuration);
 }

@@ -252,11 +252,7 @@ void Settings::setCurrentArchitectureFileName(std::string name)
   Q_EMIT currentArchitectureFileChanged();
 }
 
-std::string Settings::getRecorderOutputDirectory() const
-{
-  // Made anew, since copies share what absolutePath() notes in them.
-  return QDir(lockedValue(mRecorderOutputDirectory).path()).absolutePath().toStdString();
-}
+std::string Settings::getRecorderOutputDirectory() const { return mRecorderOutputDirectory->getAbsolutePath(); }
 
 unsigned int Settings::getSerializationFormat() const { return lockedValue(mRecorderDataFormat).id(); }
 

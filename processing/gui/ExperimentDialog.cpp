@@ -34,11 +34,7 @@ boost::intrusive_ptr<aux::DirectoryParameter> lastDirectory()
 {
   return aux::Singleton<Settings>::getInstance()->getExperimentDialogDirectory();
 }
-
-QString absolutePathOf(const aux::DirectoryParameter& directory)
-{
-  return QDir(QString::fromStdString(directory.getPath(false))).absolutePath();
-}
+QString pathOfLastDirectory() { return QString::fromStdString(lastDirectory()->getAbsolutePath()); }
 }
 
 ExperimentDialog::ExperimentDialog(Ide* ide) : mIde(ide), mForm(new Ui::ExperimentDialog)
@@ -127,8 +123,8 @@ void ExperimentDialog::fillForm()
 
 void ExperimentDialog::load()
 {
-  const QString fileName = QFileDialog::getOpenFileName(this, "Open Experiment", absolutePathOf(*lastDirectory()),
-                                                        FILES, nullptr, QFileDialog::DontUseNativeDialog);
+  const QString fileName = QFileDialog::getOpenFileName(this, "Open Experiment", pathOfLastDirectory(), FILES, nullptr,
+                                                        QFileDialog::DontUseNativeDialog);
   if (!fileName.isEmpty())
     loadFile(fileName);
 }
@@ -165,7 +161,7 @@ void ExperimentDialog::save()
 
 void ExperimentDialog::saveAs()
 {
-  const QString chosen = QFileDialog::getSaveFileName(this, "Save Experiment", absolutePathOf(*lastDirectory()), FILES);
+  const QString chosen = QFileDialog::getSaveFileName(this, "Save Experiment", pathOfLastDirectory(), FILES);
   if (const QString fileName = completedFileName(this, chosen, ".json"); !fileName.isEmpty())
     saveFile(fileName);
 }

@@ -1,5 +1,6 @@
 #include "processing/gui/copySelection.h"
 
+#include "auxiliaries/PathParameter.h"
 #include "processing/DataConnection.h"
 #include "processing/ElementDeclaration.h"
 #include "processing/ExternalData.h"
@@ -103,6 +104,7 @@ std::string copySelection(const Scene& scene)
   notes.push_back({"", describeLines(lines)});
   root.add_child("ui", notes);
   root.add_child("connections", describeConnectionsAmong(elements));
+  lirka::aux::makePathsAbsolute(root);
   std::ostringstream text;
   write_json(text, root);
   return text.str();

@@ -70,7 +70,7 @@ private:
   void open(cv::Size size)
   {
     mIsWaitingForFrame = false;
-    const std::string file = mFile->getValue().absolutePath().toStdString();
+    const std::string file = mFile->getAbsolutePath();
     if (!mWriter.open(file, dev::sensors::visual::RecordingFormat::RECORD_MJPG, mFrameRate->getValue(), size, true))
       aux::Singleton<aux::Log>::getInstance()->error("The video \"" + file
                                                        + "\" cannot be written. Its folder must exist, its name must "

@@ -62,8 +62,9 @@ TEST(ArithmeticExpression, isolatesAVariable)
 TEST(ArithmeticExpression, findsTheValueThatFulfilsTheEquation)
 {
   // With y = 2, x is 3 in all of them.
-  for (const char* equation : {"y = 6 / x", "y = 8 / (x + 1)", "y = x / (1 + 0.5)", "y = 2 * (3 * (x - 2) - 2)",
-                               "y - 1 / (1 / x) = -1", "x * (y + 1) - x * y = 3", "y = -(1 - x)"})
+  for (const char* equation :
+       {"y = 6 / x", "y = 8 / (x + 1)", "y = x / (1 + 0.5)", "y = 2 * (3 * (x - 2) - 2)", "y - 1 / (1 / x) = -1",
+        "x * (y + 1) - x * y = 3", "y = -(1 - x)", "(1 + y) * (x - 1) = 6", "(4 + y) / x = y"})
   {
     const auto solved = ArithmeticExpression(equation).solveFor("x");
     ASSERT_TRUE(solved->isSolvedFor("x")) << equation << " gave " << solved->toString();

@@ -175,7 +175,12 @@ TEST(EquationParameterLink, solvesItsEquationForEitherEnd)
   target->setValue(2);
   EXPECT_EQ(0.5, source->getValue());
 
-  link->getParameterAs<StringParameter>("equation")->setValue("target = source + x");
+  const auto equation = link->getParameterAs<StringParameter>("equation");
+  for (const char* text : {"", "target = ", "target = (source"})
+    EXPECT_THROW(equation->setValue(text), ValidationFailedException) << text;
+  target->setValue(7);
+  EXPECT_EQ(3, source->getValue());
+  equation->setValue("target = source + x");
   EXPECT_THROW(source->setValue(1), InvalidNameException);
 }
 

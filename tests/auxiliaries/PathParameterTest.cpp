@@ -70,6 +70,38 @@ TEST_F(PathParameterTest, readsPathsRelativeToTheArchitecture)
   EXPECT_EQ(work, QDir::currentPath().toStdString());
 }
 
+TEST_F(PathParameterTest, findsFilesAgainAfterOthersWereReadElsewhere)
+{
+  file->readFromNode(node("pics/a.png", "true"));
+  setCurrentArchitectureFileName(work + "/copy.json"); // The architecture was saved there.
+  const boost::intrusive_ptr<FileParameter> other(new FileParameter(nullptr, "other", FileParameter::READ));
+  other->readFromNode(node("b.png", "true"));
+  EXPECT_EQ(work + "/b.png", other->getAbsolutePath());
+  other->copyValueFrom(file);
+  for (const auto& parameter : {file, other})
+  {
+    EXPECT_EQ(home + "/pics/a.png", parameter->getAbsolutePath());
+    EXPECT_EQ(home + "/pics/a.png", parameter->getPath(true));
+    const QString stored = QString::fromStdString(parameter->getPath(false));
+    EXPECT_EQ(home + "/pics/a.png", QDir::cleanPath(QDir::current().filePath(stored)).toStdString());
+  }
+}
+
+TEST_F(PathParameterTest, canBeReadBesideAnotherArchitecture)
+{
+  folder->setPathMode(FileParameter::PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY);
+  folder->setValue("pics");
+  ConfigurationNode root, nothing = node(".", "true");
+  folder->writeToNode(root.add_child("steps", {}));
+  root.add_child("unset", nothing);
+  makePathsAbsolute(root);
+  setCurrentArchitectureFileName(work + "/y.json");
+  folder->readFromNode(root.get_child("steps.file"));
+  EXPECT_EQ(home + "/pics", folder->getAbsolutePath());
+  EXPECT_EQ(FileParameter::PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY, folder->getPathMode());
+  EXPECT_EQ(nothing, root.get_child("unset"));
+}
+
 TEST_F(PathParameterTest, readsOldAndPartialForms)
 {
   file->readFromNode(ConfigurationNode("/data/a.png"));

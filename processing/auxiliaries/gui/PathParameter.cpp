@@ -81,7 +81,7 @@ private:
     const QPointer<QWidget> main = window();
     const bool isUndoable = isInHistory();
     auto& path = static_cast<Path&>(*parameter);
-    const QString chosen = browse(main, QDir(path.getValue().path()).absolutePath());
+    const QString chosen = browse(main, QString::fromStdString(path.getAbsolutePath()));
     if (!chosen.isEmpty())
       changeValue<QDir, Path>(path, QDir(QString::fromStdString(path.getPath(true))), QDir(chosen),
                               isUndoable ? main : nullptr);
@@ -105,7 +105,7 @@ class FileParameter : public PathParameter
   /// A file that has not been chosen yet is the directory in which to look for it.
   QString textOf(const Path& path) const override
   {
-    const bool isChosen = !QFileInfo(QDir(path.getValue().path()).absolutePath()).isDir();
+    const bool isChosen = !QFileInfo(QString::fromStdString(path.getAbsolutePath())).isDir();
     return isChosen ? PathParameter::textOf(path) : "";
   }
   bool isInHistory() const override { return true; }

@@ -66,7 +66,7 @@ public:
     if (!target)
       return warn("Could not set parameter in IterateDirectoryContents action. Parameter type not handled.", "run");
     if (mFiles.empty())
-      return warn("There is no file for this trial in \"" + mDirectory->getPath(false) + "\".", "run");
+      return warn("There is no file for this trial in \"" + mDirectory->getAbsolutePath() + "\".", "run");
     const Experiment* running = supervisor()->getExperiment();
     const size_t trial = running ? running->getCurrentTrial() : 0;
     const std::string file = mFiles[std::min(trial, mFiles.size() - 1)].toString();
@@ -80,11 +80,11 @@ private:
   try
   {
     mFiles.clear();
-    mFiles = listFiles(mDirectory->getPath(false), aux::lockedValue(mFilter));
+    mFiles = listFiles(mDirectory->getAbsolutePath(), aux::lockedValue(mFilter));
   }
   catch (...)
   {
-    warn("The files of \"" + mDirectory->getPath(false) + "\" cannot be listed: " + aux::describeCurrentException(),
+    warn("The files of \"" + mDirectory->getAbsolutePath() + "\" cannot be listed: " + aux::describeCurrentException(),
          "updateDirectoryContents");
   }
 

@@ -1,5 +1,7 @@
+#include "auxiliaries/CallOnScopeExit.h"
 #include "auxiliaries/FileParameter.h"
 #include "auxiliaries/VectorParameter.h"
+#include "auxiliaries/currentArchitectureFile.h"
 #include "processing/experiment/StepPropertyParameter.h"
 #include "tests/LogRecorder.h"
 #include "tests/processing/experiment/ExperimentTester.h"
@@ -67,9 +69,11 @@ TEST_F(ActionsTest, giveEachTrialItsFile)
   for (const char* name : {"b.png", "C.png", "a.txt"})
     std::ofstream(experiment.file("pictures/") + name) << " ";
   std::vector<std::string> files, notes;
-  experiment.sequence(AT_START, R"("action.IterateDirectoryContents": {"file filter regex": "png$",
-    "Step Parameter": {"element path": "inner", "parameter path": "picture"}, "directory": ")"
-                                  + experiment.file("pictures") + R"text("}, "action.SetParameterValue": {
+  aux::setCurrentArchitectureFileName(experiment.file("model.json"));
+  const aux::CallOnScopeExit reset([] { aux::setCurrentArchitectureFileName(""); });
+  experiment.sequence(AT_START, R"text("action.IterateDirectoryContents": {"file filter regex": "png$",
+    "Step Parameter": {"element path": "inner", "parameter path": "picture"},
+    "directory": {"path": "pictures", "isRelative": "true"}}, "action.SetParameterValue": {
     "Step Parameter": {"element path": "inner", "parameter path": "note", "PropertyParameter": "shown: "},
     "append experiment info (string para only)": "true"})text");
   experiment.sequence(AT_START, [&] {

@@ -256,6 +256,23 @@ TEST_F(IdeTest, findsFilesAgainAfterSavingInAnotherFolder)
   QDir::setCurrent(QDir::rootPath());
 }
 
+TEST_F(IdeTest, findsTheFilesOfCopiedStepsInAnotherFolder)
+{
+  const auto naming = boost::make_shared<Naming>();
+  scene()->getRootGroup()->getGroup()->add(naming, "naming");
+  naming->picture->setPathMode(lirka::aux::FileParameter::PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY);
+  naming->picture->setValue(folder.path().toStdString() + "/a.png");
+  scene()->getGraphicsItemFor(naming)->setSelected(true);
+  trigger("Copy");
+  const QTemporaryDir other;
+  QFile::copy(file, other.path() + "/other.json");
+  window.loadFile(other.path() + "/other.json");
+  trigger("Paste");
+  const auto pasted = root()->getElementAs<Naming>(GroupPath("naming"));
+  EXPECT_EQ(folder.path().toStdString() + "/a.png", pasted->picture->getAbsolutePath());
+  QDir::setCurrent(QDir::rootPath());
+}
+
 TEST_F(IdeTest, keepsDashboardsWithTheArchitecture)
 {
   QFile dashboard(folder.path() + "/default.json");

@@ -232,6 +232,22 @@ TEST_F(ToolsTest, linksWaitForTheEndOfANameThatBeginsWithAnother)
   EXPECT_TRUE(root->getParameterLinks().empty());
 }
 
+TEST_F(ToolsTest, equationsOfLinksAreTypedLetterByLetter)
+{
+  gui::AdvancedParameterLinker linker(root, nullptr);
+  linker.show();
+  linker.findChild<QComboBox*>()->setCurrentText("lirka.aux.EquationParameterLink");
+  press(linker, "+");
+  for (QLineEdit* edit : linker.findChildren<QLineEdit*>())
+    if (edit->text() == "target = source")
+    {
+      edit->clear();
+      typeKeys(edit, "target = 2 * (source + 1)");
+    }
+  const auto link = root->getParameterLinks().front().link;
+  EXPECT_EQ("target = 2 * (source + 1)", link->getParameterAs<lirka::aux::StringParameter>("equation")->getValue());
+}
+
 TEST_F(ToolsTest, groupsGetParametersOfTheirOwn)
 {
   gui::GroupParameterDesigner designer(root, nullptr);
