@@ -130,7 +130,9 @@ cv::Mat project(const cv::Mat& input, const ProjectionMapping& mapping, const st
   LIRKA_ASSERT(mapping.getNumberOfMappings() == dimensionality);
   LIRKA_ASSERT(mapping.getValidity() != ProjectionMapping::VALIDITY_ERROR);
   const Kernel project = findKernel(dimensionality, mapping.getOutputDimensionality());
-  cv::Mat output(getOutputSizes(input, mapping, freeSizes), input.type(), cv::Scalar(0));
+  const std::vector<int> sizes = getOutputSizes(input, mapping, freeSizes);
+  aux::math::checkTotalSize({sizes.begin(), sizes.end()});
+  cv::Mat output(sizes, input.type(), cv::Scalar(0));
   project(input, output, mapping, reduction);
   return output;
 }

@@ -2,9 +2,11 @@
 
 #include "auxiliaries/CallOnScopeExit.h"
 #include "auxiliaries/MatData.h"
+#include "auxiliaries/math/tools.h"
 #include "processing/ProjectionFunctions.h"
 
 #include <algorithm>
+#include <numeric>
 
 namespace lirka::proc::steps
 {
@@ -92,8 +94,10 @@ void ProjectingStep::showSizes(const cv::Mat& matrix, const ProjectionMapping& m
 void ProjectingStep::reshapeOutput(const cv::Mat& matrix)
 {
   changeData([&] {
-    const cv::Mat shaped(ProjectionFunctions::getOutputSizes(matrix, *mMapping->getValue(), getFreeSizes()),
-                         matrix.empty() ? CV_32F : matrix.type(), cv::Scalar(0));
+    const std::vector<int> sizes = ProjectionFunctions::getOutputSizes(matrix, *mMapping->getValue(), getFreeSizes());
+    if (std::accumulate(sizes.begin(), sizes.end(), 1.0, std::multiplies<>()) > aux::math::MOST_ELEMENTS)
+      return; // The computation will say so.
+    const cv::Mat shaped(sizes, matrix.empty() ? CV_32F : matrix.type(), cv::Scalar(0));
     if (mOutput->getData().size != shaped.size || mOutput->getCvType() != shaped.type())
       mOutput->setData(shaped);
   });

@@ -1,5 +1,6 @@
 #include "processing/steps/Projection.h"
 
+#include "tests/LogRecorder.h"
 #include "tests/processing/groups.h"
 
 #include <thread>
@@ -162,6 +163,22 @@ TEST(Projection, followsInputsLongerThanItsParametersCanTell)
   const auto sizes = tester->getParameterAs<aux::UIntVectorParameter>("output dimension sizes");
   EXPECT_EQ(std::vector<unsigned int>{1000}, sizes->getValue());
   EXPECT_TRUE(sizes->isSingleValueConst(0));
+}
+
+TEST(Projection, refusesOutputsThatNoMemoryHolds)
+{
+  const LogRecorder log;
+  StepTester tester("lirka.processing.Projection");
+  tester.as<Projection>()->setOutputDimensionality(2);
+  tester.input("input", cv::Mat::ones(480, 640, CV_32F));
+  const auto mapping = tester->getParameterAs<proc::ProjectionMappingParameter>("dimension mapping");
+  mapping->changeMapping(0, 0);
+  mapping->changeMapping(1, 1);
+  tester.as<Projection>()->setOutputDimensionality(4); // with 50 copies along each of the others
+  EXPECT_NE(std::string::npos, tester->getStateAnnotation().find("cannot handle inputs of this size"));
+  EXPECT_EQ(480u * 640, tester.output("output").total());
+  tester.as<Projection>()->setOutputDimensionality(2);
+  EXPECT_EQ(Triggerable::STATE_ACTIVE, tester->getState());
 }
 
 TEST(Projection, comesBackFromAFile)
