@@ -114,6 +114,21 @@ gui::Scene* UndoCommand::scene() const
   return nullptr;
 }
 
+namespace
+{
+void completeAll(const Group& group)
+{
+  for (const ElementPtr& element : group.findAll<Element>())
+  {
+    element->afterArchitectureLoaded();
+    if (const auto inner = boost::dynamic_pointer_cast<const Group>(element))
+      completeAll(*inner);
+  }
+}
+}
+
+void UndoCommand::letElementsFindOthers() const { completeAll(*rootOf(scene())); }
+
 gui::Scene* UndoCommand::sceneIfUndoable(const lirka::aux::Parameter* parameter, const QObject* editor)
 {
   const auto* const owner = dynamic_cast<const Element*>(parameter->getNamedConfigurableOwner());

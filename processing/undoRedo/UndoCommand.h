@@ -41,6 +41,8 @@ public:
 protected:
   /// That of the main window when its own has been closed. Null without one.
   gui::Scene* scene() const;
+  /// For those that know others by their name only. Call it when elements have come back, or have come together.
+  void letElementsFindOthers() const;
 
 private:
   struct Connections

@@ -52,6 +52,8 @@ void CreateDeleteElement::create()
   mHasMadeThread = !hadThread && findDefaultThread();
   if (mCreates)
     describe("Created");
+  else
+    letElementsFindOthers();
 }
 
 ElementPtr CreateDeleteElement::findDefaultThread() const

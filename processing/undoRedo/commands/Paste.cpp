@@ -59,6 +59,7 @@ void Paste::pasteAll()
   for (const auto& [name, group] : mCopied.get_child("groups"))
     paste("lirka.processing.Group", group, group);
   connect();
+  letElementsFindOthers();
   pasteNotes();
 }
 

@@ -289,6 +289,32 @@ TEST_F(SceneTest, bringsDeletedElementsBack)
   EXPECT_EQ(QPointF(200, 100), item("sum")->pos());
 }
 
+TEST_F(SceneTest, letsReadersFindBuffersThatComeBack)
+{
+  root()->create("lirka.processing.steps.BufferReader", "reader");
+  root()->create("lirka.processing.Group", "inner");
+  root()->getElementAs<Group>(GroupPath("inner"))->create("lirka.dynamics.NeuralField", "field");
+  const auto expectFinds = [this] {
+    EXPECT_EQ(root()->getElementAs<Connectable>(GroupPath("inner.field"))->getBuffer("activation"),
+              root()->getElementAs<Connectable>(GroupPath("reader"))->getOutput("buffer value"));
+  };
+  const auto path = root()->getElement(GroupPath("reader"))->getParameterAs<lirka::aux::StringParameter>("buffer path");
+  path->setValue("inner.field.activation");
+  expectFinds();
+  scene()->selectNone();
+  item("inner.field")->setSelected(true);
+  scene()->deleteSelectedElements(true);
+  stack.undo();
+  expectFinds();
+
+  item("reader")->setSelected(true);
+  item("inner")->setSelected(true);
+  const std::string text = gui::copySelection(*scene());
+  scene()->deleteSelectedElements(true);
+  undoRedo::push(std::make_unique<undoRedo::commands::Paste>(text, root(), QPointF(), scene()));
+  expectFinds();
+}
+
 TEST_F(SceneTest, keepsWhatUsersSeeInTheFile)
 {
   const QTemporaryDir folder;
