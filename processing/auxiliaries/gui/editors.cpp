@@ -51,6 +51,17 @@ bool isUndoOrRedo(const QEvent& event)
   return key.matches(QKeySequence::Undo) || key.matches(QKeySequence::Redo);
 }
 
+/// Boxes for counts keep a number to themselves while it is written, but whoever saves or starts wants to have it.
+void finishNumber(const QEvent& event, QObject& control)
+{
+  auto* const box = qobject_cast<QAbstractSpinBox*>(&control);
+  if (!box || box->keyboardTracking() || event.type() != QEvent::ShortcutOverride)
+    return;
+  const auto& key = static_cast<const QKeyEvent&>(event);
+  if (key.modifiers() & Qt::ControlModifier || key.key() == Qt::Key_Space)
+    box->interpretText();
+}
+
 class Filter : public QObject
 {
 public:
@@ -59,6 +70,7 @@ public:
 private:
   bool eventFilter(QObject* object, QEvent* event) override
   {
+    finishNumber(*event, *object);
     // Lists of choices keep the focus after a choice, when users scroll on.
     const bool isScrolling = event->type() == QEvent::Wheel
                              && (!static_cast<const QWidget*>(object)->hasFocus() || qobject_cast<QComboBox*>(object));

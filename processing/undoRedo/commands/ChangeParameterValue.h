@@ -30,6 +30,11 @@ public:
   static void set(P& parameter, const T& value) { parameter.setValue(value, true); }
 
 private:
+  /// Slots follow numbers of them, flags and texts. Other numbers change too often for a look at all lines.
+  std::vector<std::string> listRewired() const override
+  {
+    return std::is_integral_v<T> || std::is_same_v<T, std::string> ? listOwner() : std::vector<std::string>();
+  }
   void apply(lirka::aux::Parameter& parameter) override { set(dynamic_cast<P&>(parameter), mNewValue); }
   void revert(lirka::aux::Parameter& parameter) override { set(dynamic_cast<P&>(parameter), mOldValue); }
 

@@ -10,6 +10,7 @@
 
 #include <QReadLocker>
 #include <QWriteLocker>
+#include <algorithm>
 
 namespace lirka::proc::undoRedo::commands
 {
@@ -40,6 +41,11 @@ bool ParameterCommand::isContinuedBy(const ParameterCommand& newer) const
   const bool renames = mParameterPath == "name"; // which gives the element another path
   return lirka::aux::Singleton<gui::Settings>::getInstance()->getUndoRedoAutoMacro()
          && getMacroIdentifier(false) == newer.getMacroIdentifier(renames);
+}
+
+std::vector<std::string> ParameterCommand::listOwner() const
+{
+  return mParameterPath == "name" ? std::vector<std::string>() : std::vector<std::string>{mOwnerPath};
 }
 
 gui::Element* ParameterCommand::findOwner() const
@@ -87,23 +93,30 @@ void ParameterCommand::undoAction()
   select(*owner);
 }
 
-lirka::aux::ConfigurationNode ParameterCommand::snapshotOf(const gui::Element& owner)
+ParameterCommand::Snapshot ParameterCommand::snapshotOf(const gui::Element& owner)
 {
-  lirka::aux::ConfigurationNode snapshot;
-  for (const lirka::aux::ParameterPtr& parameter : owner.getElement()->getParameters())
-    parameter->writeToNode(snapshot);
+  Snapshot snapshot;
+  for (const std::string& path : owner.getElement()->listAllParameters())
+    if (path.find('[') == std::string::npos) // Lists contain what their objects hold.
+    {
+      lirka::aux::ConfigurationNode node;
+      owner.getElement()->getParameter(path)->writeToNode(node);
+      snapshot.emplace_back(path, node.empty() ? node : node.front().second);
+    }
   return snapshot;
 }
 
 void ParameterCommand::restoreOthers(const gui::Element& owner) const
 {
-  const lirka::aux::ConfigurationNode present = snapshotOf(owner);
-  for (const lirka::aux::ParameterPtr& parameter : owner.getElement()->getParameters())
+  const Snapshot present = snapshotOf(owner);
+  for (const auto& [path, before] : mBefore)
   {
-    const auto before = mBefore.find(parameter->getName()), now = present.find(parameter->getName());
-    if (before == mBefore.not_found() || now == present.not_found() || before->second == now->second)
+    const auto now =
+      std::find_if(present.begin(), present.end(), [&path = path](const auto& entry) { return entry.first == path; });
+    if (now == present.end() || now->second == before)
       continue;
-    parameter->readFromNode(before->second);
+    const lirka::aux::ParameterPtr parameter = owner.getElement()->getParameter(path);
+    parameter->readFromNode(before);
     parameter->emitChangedSignal();
   }
 }

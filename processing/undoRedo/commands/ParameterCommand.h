@@ -32,7 +32,12 @@ protected:
   /// The newer edit may have renamed the element.
   void follow(const ParameterCommand& newer) { mOwnerPath = newer.mOwnerPath; }
 
+  /// For parameters by which the element may lose slots, and with them the lines there.
+  std::vector<std::string> listOwner() const;
+
 private:
+  /// Parameters by their paths, in their order.
+  using Snapshot = std::vector<std::pair<std::string, lirka::aux::ConfigurationNode>>;
   /// The matrices that files store with an element, by role and slot.
   using Memory = std::map<std::pair<unsigned int, std::string>, cv::Mat>;
 
@@ -40,7 +45,7 @@ private:
   void undoAction() override;
   gui::Element* findOwner() const;
   lirka::aux::Parameter& findParameter(const gui::Element& owner) const;
-  static lirka::aux::ConfigurationNode snapshotOf(const gui::Element& owner);
+  static Snapshot snapshotOf(const gui::Element& owner);
   void restoreOthers(const gui::Element& owner) const;
   static Memory memoryOf(const proc::Element& element);
   void restoreMemory(const proc::Element& element) const;
@@ -49,7 +54,7 @@ private:
   const std::string mInitialOwnerPath;
   std::string mOwnerPath;
   const std::string mParameterPath;
-  lirka::aux::ConfigurationNode mBefore;
+  Snapshot mBefore;
   Memory mForgotten;
   bool mIsFirst = true;
 };

@@ -1,10 +1,12 @@
 #include "processing/undoRedo/UndoStack.h"
 
 #include "auxiliaries/NumericParameter.h"
+#include "processing/ElementDeclaration.h"
 #include "processing/Step.h"
 #include "processing/gui/Connection.h"
 #include "processing/gui/GroupContainerItem.h"
 #include "processing/gui/StepItem.h"
+#include "processing/undoRedo/commands/ChangeParameterValue.h"
 #include "processing/undoRedo/commands/CreateDeleteConnection.h"
 #include "processing/undoRedo/commands/CreateDeleteElement.h"
 #include "processing/undoRedo/commands/MoveElement.h"
@@ -60,9 +62,9 @@ public:
 
   void create()
   {
-    static const std::vector<std::string> classes = {"lirka.processing.sources.GaussInput",
-                                                     "lirka.processing.steps.Sum", "lirka.processing.StaticGain",
-                                                     "lirka.dynamics.NeuralField", "lirka.processing.Group"};
+    static const std::vector<std::string> classes = {
+      "lirka.processing.sources.GaussInput", "lirka.processing.steps.Sum", "lirka.processing.StaticGain",
+      "lirka.processing.steps.Stack",        "lirka.dynamics.NeuralField", "lirka.processing.Group"};
     undoRedo::push(
       std::make_unique<CreateDeleteElement>(oneOf(classes), someGroup(), scene(), QPointF(random(500), random(500))));
     hideInConnections();
@@ -80,7 +82,8 @@ public:
         || target->getNumberOfSlotsFor(DataRole::INPUT) == 0)
       return;
     gui::DataSlotItem* const output = source->getSlotItems(DataRole::OUTPUT).begin()->second;
-    gui::DataSlotItem* const input = target->getSlotItems(DataRole::INPUT).begin()->second;
+    const auto& inputs = target->getSlotItems(DataRole::INPUT);
+    gui::DataSlotItem* const input = std::next(inputs.begin(), random(inputs.size()))->second;
     if (output->canConnectTo(input) != gui::CONNECT_NO && input->getSlot()->getDataConnections().size() < 3
         && !output->hasGuiConnectionTo(input))
       undoRedo::push(std::make_unique<CreateDeleteConnection>(output, input, true, false));
@@ -116,6 +119,20 @@ public:
                                                  target, scene()));
   }
 
+  /// With that, stacks get and lose inputs, and fields another convolution.
+  void changeDimensionality()
+  {
+    using Number = lirka::aux::UIntParameter;
+    std::vector<boost::intrusive_ptr<Number>> numbers;
+    for (const gui::StepItem* item : items<gui::StepItem>())
+      for (const lirka::aux::ParameterPtr& parameter : item->getElement()->getParameters())
+        if (parameter->getName() == "dimensionality")
+          numbers.push_back(boost::dynamic_pointer_cast<Number>(parameter));
+    if (const auto number = oneOf(numbers))
+      undoRedo::push(std::make_unique<ChangeParameterValue<unsigned int, lirka::aux::ParameterTemplate<unsigned int>>>(
+        *number, number->getValue(), 1 + random(3), scene()));
+  }
+
   /// In which users see all further edits, too.
   void openContainer()
   {
@@ -137,12 +154,14 @@ public:
 TEST_P(UndoTest, bringsBackEveryStateOfAnArchitecture)
 {
   using Edit = void (UndoTest::*)();
-  const std::vector<Edit> edits = {&UndoTest::create,  &UndoTest::create,       &UndoTest::connect,
-                                   &UndoTest::connect, &UndoTest::disconnect,   &UndoTest::remove,
-                                   &UndoTest::move,    &UndoTest::openContainer};
+  const std::vector<Edit> edits = {
+    &UndoTest::create,       &UndoTest::create, &UndoTest::connect, &UndoTest::connect,
+    &UndoTest::disconnect,   &UndoTest::remove, &UndoTest::move,    &UndoTest::changeDimensionality,
+    &UndoTest::openContainer};
   std::vector<std::string> states = {state()};
   for (int i = 0; i < 60; ++i)
   {
+    stack.setClean(); // Or else a number that changes twice would be one edit.
     (this->*oneOf(edits))();
     QApplication::processEvents();
     if (stack.count() == static_cast<int>(states.size()))

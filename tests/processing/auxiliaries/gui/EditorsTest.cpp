@@ -161,3 +161,23 @@ TEST(Editors, letUsersWriteNumbersToTheEnd)
     EXPECT_EQ(0.25, box->value()) << parameter->getName();
   }
 }
+
+TEST(Editors, resizeElementsOnlyWhenTheNumberIsWritten)
+{
+  const proc::ElementPtr stack(
+    aux::Singleton<proc::ElementFactory>::getInstance()->allocate("lirka.processing.steps.Stack"));
+  const auto inputs = stack->getParameterAs<aux::UIntParameter>("dimensionality");
+  inputs->setValue(5);
+  QWidget parent;
+  auto* const box = proc::aux::gui::makeEditorFor(inputs, false, &parent)->findChild<QSpinBox*>();
+  box->selectAll();
+  typeKeys(box, "1");
+  EXPECT_EQ(5u, inputs->getValue()) << "All lines to the other inputs would be gone.";
+  typeKeys(box, "2\r");
+  EXPECT_EQ(12u, inputs->getValue());
+
+  typeKeys(box, "7");
+  QKeyEvent saving(QEvent::ShortcutOverride, Qt::Key_S, Qt::ControlModifier);
+  QApplication::sendEvent(box, &saving);
+  EXPECT_EQ(7u, inputs->getValue());
+}
