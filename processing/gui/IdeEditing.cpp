@@ -98,7 +98,7 @@ void Ide::pasteStepConfiguration()
   if (!mCopiedConfigurationStep)
     return;
   for (QGraphicsItem* item : findSelection(*mpProcessingDrawer->getScene()).selectedItems())
-    if (const auto* const step = dynamic_cast<const StepItem*>(item))
+    if (const auto* const step = dynamic_cast<const StepItem*>(item); step && !step->isReadOnly())
       try
       {
         step->getStep()->copyFrom(mCopiedConfigurationStep);
