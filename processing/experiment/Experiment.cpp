@@ -14,6 +14,7 @@
 #include "processing/GroupPath.h"
 #include "processing/experiment/ActionSequence.h"
 #include "processing/experiment/Supervisor.h"
+#include "processing/keepParameterLinks.h"
 
 namespace lirka::proc::experiment
 {
@@ -278,9 +279,11 @@ void Experiment::resetGroupState()
   const bool goesOn = mGroup->isAnyTriggerRunning();
   mGroup->stopTriggers(true);
   mGroup->reset();
-  for (const auto& [path, configuration] : mSavedGroupState)
-    if (mGroup->nameExists(GroupPath(path)))
-      mGroup->getElement(GroupPath(path))->readConfiguration(configuration);
+  keepParameterLinks(mGroup, [this] {
+    for (const auto& [path, configuration] : mSavedGroupState)
+      if (mGroup->nameExists(GroupPath(path)))
+        mGroup->getElement(GroupPath(path))->readConfiguration(configuration);
+  });
   if (goesOn)
     mGroup->startTriggers(false);
 }

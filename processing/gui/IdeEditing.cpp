@@ -9,6 +9,7 @@
 #include "processing/gui/StepItem.h"
 #include "processing/gui/View.h"
 #include "processing/gui/copySelection.h"
+#include "processing/keepParameterLinks.h"
 #include "processing/undoRedo/UndoStack.h"
 #include "processing/undoRedo/commands/Paste.h"
 
@@ -101,7 +102,7 @@ void Ide::pasteStepConfiguration()
     if (const auto* const step = dynamic_cast<const StepItem*>(item); step && !step->isReadOnly())
       try
       {
-        step->getStep()->copyFrom(mCopiedConfigurationStep);
+        keepParameterLinks(mGroup->getGroup(), [&] { step->getStep()->copyFrom(mCopiedConfigurationStep); });
         architectureChanged();
       }
       catch (const lirka::aux::TypeMismatchException&) // Users may select more than what can take it.

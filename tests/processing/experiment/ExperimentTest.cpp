@@ -1,5 +1,6 @@
 #include "processing/experiment/Experiment.h"
 
+#include "auxiliaries/DirectParameterLink.h"
 #include "auxiliaries/Recorder.h"
 #include "auxiliaries/Settings.h"
 #include "tests/LogRecorder.h"
@@ -137,6 +138,21 @@ TEST_F(ExperimentTest, treatsTheArchitectureAsTheResetTypeSays)
     EXPECT_TRUE(waitWithEvents([&] { return !tester->isRunning(); }));
     EXPECT_EQ(row.amplitude, amplitude->getValue()) << row.type;
   }
+}
+
+TEST_F(ExperimentTest, keepsLinksToFunctionsInStepsThatAreReloaded)
+{
+  const proc::StepPtr value = addValue(group, "value", 3);
+  group->create("lirka.processing.TransferFunction", "function");
+  const proc::StepPtr function = stepOf(group, "function");
+  const auto link = boost::make_shared<aux::DirectParameterLink>();
+  link->setLinkedParameters(value->getParameter("amplitude"), function->getParameter("function.beta"));
+  group->addParameterLink(value, function, link);
+  experiment.sequence(AT_ONCE, R"("action.EndTrial": {"Reset type": "Reload"})");
+  EXPECT_TRUE(runToItsEnd());
+  EXPECT_TRUE(waitWithEvents([&] { return link->getTarget() == function->getParameter("function.beta"); }));
+  value->getParameterAs<aux::DoubleParameter>("amplitude")->setValue(4);
+  EXPECT_EQ(4, function->getParameter("function.beta")->asNumber());
 }
 
 TEST_F(ExperimentTest, keepsItsRecordingsInTheirFolder)

@@ -1,0 +1,65 @@
+#include "processing/keepParameterLinks.h"
+
+#include "auxiliaries/Exceptions.h"
+#include "auxiliaries/ParameterLink.h"
+#include "processing/Group.h"
+
+namespace lirka::proc
+{
+namespace
+{
+using aux::ParameterLink;
+using SetEnd = void (ParameterLink::*)(const aux::ParameterPtr&);
+
+/// Null when there is none any more.
+aux::ParameterPtr findParameter(const ElementPtr& element, const std::string& path)
+try
+{
+  return element->getParameter(path);
+}
+catch (const aux::ExceptionBase&)
+{
+  return {};
+}
+
+/// One end of a link, and the way to its parameter.
+struct End
+{
+  void restore() const
+  {
+    const aux::ParameterPtr present = findParameter(element, path);
+    if (present && present != former)
+      QMetaObject::invokeMethod(link.get(), [link = link, set = set, present] { (link.get()->*set)(present); });
+  }
+
+  boost::shared_ptr<ParameterLink> link;
+  SetEnd set;
+  aux::ParameterPtr former;
+  ElementPtr element;
+  std::string path;
+};
+
+void collectEnds(const GroupPtr& group, std::vector<End>& ends)
+{
+  for (const Group::ParameterLinkInfo& info : group->getParameterLinks())
+  {
+    const auto elementOr = [&](const ElementPtr& element) { return element ? element : ElementPtr(group); };
+    ends.push_back({info.link, &ParameterLink::setSource, info.link->getSource(), elementOr(info.sourceElement),
+                    info.getSourceParameterPath()});
+    ends.push_back({info.link, &ParameterLink::setTarget, info.link->getTarget(), elementOr(info.targetElement),
+                    info.getTargetParameterPath()});
+  }
+  for (const GroupPtr& inner : group->findAll<Group>())
+    collectEnds(inner, ends);
+}
+}
+
+void keepParameterLinks(const GroupPtr& group, const std::function<void()>& change)
+{
+  std::vector<End> ends;
+  collectEnds(group, ends);
+  change();
+  for (const End& end : ends)
+    end.restore();
+}
+}

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "processing/pointers.h"
+
+#include <functional>
+
+namespace lirka::proc
+{
+/// For changes that read elements anew and so exchange the objects in their parameters, such as kernels. What links a
+/// parameter of such an object goes on with the one that has taken its place.
+void keepParameterLinks(const GroupPtr& group, const std::function<void()>& change);
+}
