@@ -14,6 +14,7 @@
 #include "processing/gui/Scene.h"
 #include "processing/gui/Settings.h"
 #include "processing/gui/View.h"
+#include "processing/gui/askToSave.h"
 #include "processing/gui/completedFileName.h"
 #include "ui_ExperimentDialog.h"
 
@@ -40,7 +41,7 @@ QString pathOfLastDirectory() { return QString::fromStdString(lastDirectory()->g
 ExperimentDialog::ExperimentDialog(Ide* ide) : mIde(ide), mForm(new Ui::ExperimentDialog)
 {
   mForm->setupUi(this);
-  createExperiment("TestExperiment");
+  createExperiment("TestExperiment", "");
   connectForm();
   auto* const timer = new QTimer(this);
   connect(timer, &QTimer::timeout, this, &ExperimentDialog::timeUpdate);
@@ -88,12 +89,14 @@ void ExperimentDialog::setExperiment(const experiment::ExperimentPtr& experiment
   });
 }
 
-void ExperimentDialog::createExperiment(const std::string& name)
+void ExperimentDialog::createExperiment(const std::string& name, const std::string& fileName)
 {
   const auto experiment = boost::make_shared<experiment::Experiment>(groupOf(*mIde));
   experiment->postConstructor();
   experiment->setName(name);
+  experiment->setFileName(fileName);
   setExperiment(experiment);
+  mSavedState = getState();
 }
 
 void ExperimentDialog::createNewExperiment()
@@ -103,8 +106,7 @@ void ExperimentDialog::createNewExperiment()
       != QMessageBox::Ok)
     return;
   mExperiment->stopExperiment();
-  createExperiment("new experiment");
-  mExperiment->setFileName("new experiment.json");
+  createExperiment("new experiment", "new experiment.json");
   fillForm();
   experimentRunning();
   redraw();
@@ -123,6 +125,8 @@ void ExperimentDialog::fillForm()
 
 void ExperimentDialog::load()
 {
+  if (!checkSave())
+    return;
   const QString fileName = QFileDialog::getOpenFileName(this, "Open Experiment", pathOfLastDirectory(), FILES, nullptr,
                                                         QFileDialog::DontUseNativeDialog);
   if (!fileName.isEmpty())
@@ -133,8 +137,7 @@ void ExperimentDialog::loadFile(const QString& fileName)
 {
   updateGroup();
   lastDirectory()->setValue(fileName.toStdString(), true);
-  aux::ConfigurationNode former;
-  mExperiment->writeConfiguration(former);
+  const aux::ConfigurationNode former = getState();
   try
   {
     mExperiment->readJson(fileName.toStdString());
@@ -146,31 +149,50 @@ void ExperimentDialog::loadFile(const QString& fileName)
     redraw();
     throw;
   }
+  mSavedState = getState();
   fillForm();
   redraw();
 }
 
-void ExperimentDialog::save()
+bool ExperimentDialog::save()
 {
   const QString fileName = QString::fromStdString(mExperiment->getFileName());
-  if (QDir::isAbsolutePath(fileName)) // The working directory follows the architectures that are opened.
-    mExperiment->writeJson(mExperiment->getFileName());
-  else
-    saveAs();
+  if (!QDir::isAbsolutePath(fileName)) // The working directory follows the architectures that are opened.
+    return saveAs();
+  saveFile(fileName);
+  return true;
 }
 
-void ExperimentDialog::saveAs()
+bool ExperimentDialog::saveAs()
 {
   const QString chosen = QFileDialog::getSaveFileName(this, "Save Experiment", pathOfLastDirectory(), FILES);
-  if (const QString fileName = completedFileName(this, chosen, ".json"); !fileName.isEmpty())
-    saveFile(fileName);
+  const QString fileName = completedFileName(this, chosen, ".json");
+  if (fileName.isEmpty())
+    return false;
+  saveFile(fileName);
+  return true;
 }
 
 void ExperimentDialog::saveFile(const QString& fileName)
 {
   mExperiment->setFileName(fileName.toStdString());
   mExperiment->writeJson(fileName.toStdString());
+  mSavedState = getState();
   lastDirectory()->setValue(fileName.toStdString(), true);
+}
+
+aux::ConfigurationNode ExperimentDialog::getState() const
+{
+  aux::ConfigurationNode state;
+  mExperiment->writeConfiguration(state);
+  return state;
+}
+
+bool ExperimentDialog::checkSave()
+{
+  return getState() == mSavedState
+         || askToSave(this, "There are unsaved changes of the experiment. Do you want to close them?",
+                      [this] { return save(); });
 }
 
 void ExperimentDialog::addActionSequence()

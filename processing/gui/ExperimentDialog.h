@@ -4,6 +4,7 @@
 #include "processing/gui/classes.h"
 
 #include <QWidget>
+#include <boost/property_tree/ptree.hpp>
 #include <memory>
 
 namespace Ui
@@ -30,6 +31,8 @@ public:
   /// Reads a file; when it cannot be read, the present experiment stays as it is.
   void loadFile(const QString& fileName);
   void saveFile(const QString& fileName);
+  /// Asks what becomes of changes that no file holds; false when users want to go on with them.
+  bool checkSave();
 
 public Q_SLOTS:
   /// Shows the sequences anew and looks up all elements that they name; while the experiment runs, after its end.
@@ -37,13 +40,14 @@ public Q_SLOTS:
 
 private:
   void connectForm();
+  aux::ConfigurationNode getState() const;
   void setExperiment(const experiment::ExperimentPtr& experiment);
-  void createExperiment(const std::string& name);
+  void createExperiment(const std::string& name, const std::string& fileName);
   void createNewExperiment();
   void fillForm();
   void load();
-  void save();
-  void saveAs();
+  bool save();
+  bool saveAs();
   void addActionSequence();
   void runExperiment();
   void stopExperiment();
@@ -54,6 +58,7 @@ private:
   Ide* const mIde;
   const std::unique_ptr<Ui::ExperimentDialog> mForm;
   experiment::ExperimentPtr mExperiment;
+  aux::ConfigurationNode mSavedState; // or the one in which the experiment was made
   bool mIsRedrawPostponed = false;
 };
 }

@@ -215,7 +215,7 @@ void Ide::lockUI(bool lock)
 void Ide::closeEvent(QCloseEvent* event)
 {
   event->ignore();
-  if (!checkSave())
+  if (!checkSave() || (mpExperimentDialog && !mSuppressCloseDialog && !mpExperimentDialog->checkSave()))
     return;
   event->accept();
   storeSettings();

@@ -18,6 +18,7 @@
 #include "processing/gui/Ide.h"
 #include "processing/gui/Settings.h"
 #include "processing/gui/View.h"
+#include "processing/gui/askToSave.h"
 #include "processing/gui/completedFileName.h"
 #include "processing/gui/showException.h"
 #include "processing/undoRedo/UndoStack.h"
@@ -137,10 +138,7 @@ bool Ide::checkSave()
 {
   if (!isWindowModified() || mSuppressCloseDialog)
     return true;
-  const auto answer =
-    QMessageBox::question(this, "Save changes?", "There are unsaved changes. Do you want to close them?",
-                          QMessageBox::Save | QMessageBox::Discard | QMessageBox::Cancel);
-  return answer == QMessageBox::Save ? save() : answer == QMessageBox::Discard;
+  return askToSave(this, "There are unsaved changes. Do you want to close them?", [this] { return save(); });
 }
 
 // Reading

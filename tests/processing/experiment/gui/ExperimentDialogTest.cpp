@@ -11,11 +11,14 @@
 #include "tests/processing/experiment/ExperimentTester.h"
 #include "tests/waitWithEvents.h"
 
+#include <QApplication>
 #include <QComboBox>
 #include <QLabel>
 #include <QListWidget>
+#include <QMessageBox>
 #include <QPushButton>
 #include <QSpinBox>
+#include <QTimer>
 
 using namespace lirka;
 using namespace lirka::test;
@@ -142,4 +145,32 @@ TEST_F(ExperimentDialogTest, losesNothingToAFileThatItCannotRead)
   dialog.loadFile(folder.filePath("good.json"));
   EXPECT_EQ(5000, find<QSpinBox>("repetitionSpinBox")->value());
   EXPECT_EQ(5000, dialog.getExperiment()->getTrialCount());
+}
+
+TEST_F(ExperimentDialogTest, asksOnlyAboutChangesThatNoFileHolds)
+{
+  int questions = 0;
+  const auto mayClose = [&](QMessageBox::StandardButton answer) {
+    const int before = questions;
+    QTimer::singleShot(0, &dialog, [&questions, answer] {
+      if (auto* const box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget()))
+        ++questions, box->button(answer)->click();
+    });
+    const bool mayClose = dialog.checkSave();
+    QCoreApplication::processEvents();
+    return std::make_pair(questions > before, mayClose);
+  };
+  const auto withoutQuestion = std::make_pair(false, true);
+  EXPECT_EQ(withoutQuestion, mayClose(QMessageBox::Cancel));
+  find<QSpinBox>("repetitionSpinBox")->setValue(50);
+  EXPECT_EQ(std::make_pair(true, false), mayClose(QMessageBox::Cancel));
+  EXPECT_EQ(std::make_pair(true, true), mayClose(QMessageBox::Discard));
+  dialog.saveFile(folder.filePath("trials.json"));
+  EXPECT_EQ(withoutQuestion, mayClose(QMessageBox::Cancel));
+  click("+");
+  EXPECT_EQ(std::make_pair(true, true), mayClose(QMessageBox::Save));
+  EXPECT_NE(std::string::npos,
+            textOf(folder.filePath("trials.json").toStdString()).find("lirka.proc.experiment.ActionSequence"));
+  dialog.loadFile(folder.filePath("trials.json"));
+  EXPECT_EQ(withoutQuestion, mayClose(QMessageBox::Cancel));
 }
