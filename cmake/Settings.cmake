@@ -32,6 +32,9 @@ if(LIRKA_SANITIZE)
   # The checks that are compiled in make g++ doubt values that are always set.
   add_compile_options(-fsanitize=${LIRKA_SANITIZE} -fno-omit-frame-pointer -Wno-maybe-uninitialized)
   add_link_options(-fsanitize=${LIRKA_SANITIZE})
+  if(LIRKA_SANITIZE STREQUAL "thread")
+    add_compile_options(-Wno-tsan) # Boost has fences, which the sanitizer does not see.
+  endif()
   if(LIRKA_SANITIZE MATCHES "undefined")
     add_compile_options(-fno-sanitize-recover=undefined) # By itself it is printed, and the test passes.
   endif()

@@ -11,6 +11,7 @@
 #include <QCoreApplication>
 #include <QElapsedTimer>
 #include <QSocketNotifier>
+#include <atomic>
 #include <csignal>
 #include <iostream>
 #include <sstream>
@@ -27,8 +28,8 @@ void reportError(const std::exception& error)
 
 namespace
 {
-volatile std::sig_atomic_t interruption = 0;
-int interruptionEvent = -1; // readable once there was one
+std::atomic<int> interruption{0}; // set in whatever thread the signal comes to
+int interruptionEvent = -1;       // readable once there was one
 
 // All of this is safe in a signal handler.
 void announceInterruption(int signal)

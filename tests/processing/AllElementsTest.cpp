@@ -29,6 +29,12 @@ const std::map<std::string, std::string> LEFT_OUT = {
   {"lirka.processing.sources.GroupSource", "Only groups make it, for their connectors."},
 };
 
+#ifdef __SANITIZE_THREAD__             // which takes its time with thousands of locks
+constexpr unsigned int PATIENCE = 800; // in seconds
+#else
+constexpr unsigned int PATIENCE = 60;
+#endif
+
 /// What is being tried, for the message of a crash or a hang.
 char attempt[500] = "";
 
@@ -263,7 +269,7 @@ protected:
       GTEST_SKIP() << reason->second;
     for (const int signal : {SIGABRT, SIGALRM, SIGSEGV, SIGFPE})
       std::signal(signal, tellOfEnd);
-    alarm(60);
+    alarm(PATIENCE);
   }
   void TearDown() override { alarm(0); }
 

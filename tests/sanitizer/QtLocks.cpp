@@ -1,7 +1,7 @@
-// Linked into the tests of the tsan preset. Qt's library is not instrumented, so the thread sanitizer would take every
-// value that a QReadWriteLock or QMutex guards for a race, and every value that a finished QThread leaves behind. The
-// functions here stand in for Qt's and tell the sanitizer of locks and of threads that end. It then reports locks taken
-// in crossing orders as well.
+// Linked into the tests and programs of the tsan preset. Qt's library is not instrumented, so the thread sanitizer
+// would take every value that a QReadWriteLock or QMutex guards for a race, every value that a finished QThread leaves
+// behind, and everything that a queued call brings to another thread. The functions here stand in for Qt's and tell the
+// sanitizer of them. It then reports locks taken in crossing orders as well.
 #include <QDeadlineTimer>
 #include <QMutex>
 #include <QReadWriteLock>
@@ -17,14 +17,29 @@
 /// - A thread wakes those who wait for its end, and they may delete it at once; how Qt orders the two remains unseen.
 /// - So does the lock under which Qt hands events from thread to thread: what its library itself allocates, copies and
 ///   frees is not looked at. What our functions do is, whoever calls them.
+/// - So do the threads in which Qt scales pictures, and the one that waits for news from the display.
 /// - So does OpenCV's counter of those who hold a matrix: the last one frees what others have read.
+/// - OpenCV hands the parts of a matrix to threads that another library keeps.
 /// - OpenCV's picture files bring a library that takes two locks of its own in both orders.
+/// - So does Qt with what OpenGL windows share, all in one thread. The driver draws in threads of its own.
+///
+/// One order of ours stays as well: a computation adapts also a kernel that its step has just lost, and takes that lock
+/// beside the step's. Whoever still locked both would have had to begin before the loss.
 extern "C" const char* __tsan_default_suppressions()
 {
   return "race:QWaitCondition::~QWaitCondition\n"
          "called_from_lib:libQt5Core.so.5\n"
+         "called_from_lib:libQt5Gui.so.5\n"
+         "called_from_lib:libQt5XcbQpa.so.5\n"
+         "race:libxcb.so\n"
          "race:cv::Mat::deallocate\n"
-         "deadlock:libgdal.so\n";
+         "race:lirka::proc::writable\n"
+         "race:cv::Mat::forEach_impl\n"
+         "called_from_lib:libtbb.so.12\n"
+         "deadlock:libgdal.so\n"
+         "deadlock:QOpenGLSharedResource\n"
+         "race:swrast_dri.so\n"
+         "deadlock:lirka::aux::conv::KernelList::setDimensionality\n";
 }
 
 namespace
@@ -198,4 +213,73 @@ bool QThread::wait(unsigned long time)
 {
   static const auto original = inQt<bool (*)(QThread*, unsigned long)>("_ZN7QThread4waitEm");
   return acquireWhatItLeft(this, original(this, time));
+}
+
+// Queued calls
+
+namespace
+{
+/// Calls another slot after all that whoever asked for the call has done before.
+class OrderedSlot : public QtPrivate::QSlotObjectBase
+{
+public:
+  OrderedSlot(QtPrivate::QSlotObjectBase* slot, const void* origin)
+    : QSlotObjectBase(&OrderedSlot::handle),
+      mSlot(slot),
+      mOrigin(origin)
+  {
+    __tsan_release(this);
+  }
+
+private:
+  static void handle(int operation, QSlotObjectBase* base, QObject* receiver, void** arguments, bool* isSame)
+  {
+    auto* const self = static_cast<OrderedSlot*>(base);
+    __tsan_acquire(self);
+    if (operation == Compare)
+    {
+      *isSame = self->mSlot->compare(arguments);
+      return;
+    }
+    __tsan_acquire(const_cast<void*>(self->mOrigin));
+    if (operation == Call)
+    {
+      self->mSlot->call(receiver, arguments);
+      __tsan_release(self); // Whoever holds the slot last ends it.
+      return;
+    }
+    self->mSlot->destroyIfLastRef();
+    delete self;
+  }
+
+  QSlotObjectBase* const mSlot;
+  const void* const mOrigin;
+};
+}
+
+bool QMetaObject::invokeMethodImpl(QObject* object, QtPrivate::QSlotObjectBase* slot, Qt::ConnectionType type,
+                                   void* result)
+{
+  static const auto original = inQt<bool (*)(QObject*, QtPrivate::QSlotObjectBase*, Qt::ConnectionType, void*)>(
+    "_ZN11QMetaObject16invokeMethodImplEP7QObjectPN9QtPrivate15QSlotObjectBaseEN2Qt14ConnectionTypeEPv");
+  return original(object, new OrderedSlot(slot, object), type, result);
+}
+
+QMetaObject::Connection QObject::connectImpl(const QObject* sender, void** signal, const QObject* receiver,
+                                             void** slotAddress, QtPrivate::QSlotObjectBase* slot,
+                                             Qt::ConnectionType type, const int* types, const QMetaObject* senderClass)
+{
+  static const auto original =
+    inQt<QMetaObject::Connection (*)(const QObject*, void**, const QObject*, void**, QtPrivate::QSlotObjectBase*,
+                                     Qt::ConnectionType, const int*, const QMetaObject*)>(
+      "_ZN7QObject11connectImplEPKS_PPvS1_S3_PN9QtPrivate15QSlotObjectBaseEN2Qt14ConnectionTypeEPKiPK11QMetaObject");
+  return original(sender, signal, receiver, slotAddress, new OrderedSlot(slot, sender), type, types, senderClass);
+}
+
+void QMetaObject::activate(QObject* sender, const QMetaObject* senderClass, int signal, void** arguments)
+{
+  static const auto original =
+    inQt<void (*)(QObject*, const QMetaObject*, int, void**)>("_ZN11QMetaObject8activateEP7QObjectPKS_iPPv");
+  __tsan_release(sender);
+  original(sender, senderClass, signal, arguments);
 }

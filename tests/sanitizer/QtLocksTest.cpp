@@ -1,5 +1,7 @@
 // Under the tsan preset these show that the sanitizer knows Qt's locks and threads: the test program fails when it
 // reports anything.
+#include "tests/waitWithEvents.h"
+
 #include <QMutex>
 #include <QReadWriteLock>
 #include <QThread>
@@ -60,6 +62,18 @@ TEST(QtLocks, keepTheSanitizerQuietAboutSoundCode)
   worker.start();
   while (result == 0)
     isReady.wait(&mutex);
+}
+
+TEST(QtLocks, keepTheSanitizerQuietAboutQueuedCalls)
+{
+  QObject receiver;
+  int received = 0;
+  Thread worker([&] {
+    for (int i = 0; i < 100; ++i)
+      QMetaObject::invokeMethod(&receiver, [&received, text = std::string(100, 'x')] { received += text.size(); });
+  });
+  worker.start();
+  ASSERT_TRUE(waitWithEvents([&] { return received == 10000; }));
 }
 
 #ifdef __SANITIZE_THREAD__

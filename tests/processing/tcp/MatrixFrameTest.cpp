@@ -15,6 +15,12 @@ namespace
 {
 const std::string END = "E-N-D!";
 
+#ifdef __SANITIZE_THREAD__ // which remembers who used the memory
+constexpr double FEW_MEGABYTES = 150;
+#else
+constexpr double FEW_MEGABYTES = 50;
+#endif
+
 double residentMegabytes()
 {
   std::ifstream statistics("/proc/self/statm");
@@ -88,7 +94,7 @@ TEST(FrameBuffer, keepsLittleOfWhatNeverEndsAndFindsTheNextFrame)
     buffer.append(beginning.data(), beginning.size());
     for (int i = 0; i < 200; ++i)
       ASSERT_FALSE(buffer.append(chunk.data(), chunk.size()));
-    EXPECT_LT(residentMegabytes() - before, 50) << beginning.substr(0, 20);
+    EXPECT_LT(residentMegabytes() - before, FEW_MEGABYTES) << beginning.substr(0, 20);
     ASSERT_TRUE(buffer.append(END.data(), END.size()));
     EXPECT_FALSE(decodeFrame(buffer.takeNewest()));
     ASSERT_TRUE(buffer.append(frame.data(), frame.size()));
@@ -110,6 +116,6 @@ TEST(FrameBuffer, takesLargeFramesAndGivesTheirMemoryBack)
   }
   buffer.clear();
 #ifndef __SANITIZE_ADDRESS__ // which keeps what was freed
-  EXPECT_LT(residentMegabytes() - before, 50);
+  EXPECT_LT(residentMegabytes() - before, FEW_MEGABYTES);
 #endif
 }
