@@ -8,7 +8,7 @@ namespace lirka::aux
 {
 namespace
 {
-/// Users write an equation letter by letter.
+/// Users write an equation letter by letter, and files may hold anything.
 void checkEquation(const std::string& text)
 try
 {
@@ -29,6 +29,8 @@ EquationParameterLink::EquationParameterLink() : mEquation(new StringParameter(t
 
 void EquationParameterLink::equationChanged()
 {
+  mSolvedForTarget = mSolvedForSource = {}; // A text that is no equation leaves both parameters alone.
+  checkEquation(mEquation->getValue());
   const ArithmeticExpression equation(mEquation->getValue());
   mSolvedForTarget = {equation.solveFor("target")};
   mSolvedForSource = {equation.solveFor("source")};
@@ -37,7 +39,7 @@ void EquationParameterLink::equationChanged()
 bool EquationParameterLink::push(Solution& solution, const char* variable, const ParameterPtr& to,
                                  const char* givenVariable, const ParameterPtr& from)
 {
-  if (solution.equation->isSolvedFor(variable))
+  if (solution.equation && solution.equation->isSolvedFor(variable))
   {
     solution.isReported = false;
     return setAndCompare(to, solution.equation->getRight()->evaluate({{givenVariable, getValue(from)}}));

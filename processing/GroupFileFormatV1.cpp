@@ -36,8 +36,8 @@ namespace
 /// What an element's entry holds beside its parameters and the objects in it.
 const std::set<std::string> KEYS_OF_ELEMENTS = {"comments", "stored data", "listeners"};
 /// The same for a group, which an editor adds to.
-const std::set<std::string> KEYS_OF_GROUPS = {"meta", "comments",   "stored data", "custom parameters",
-                                              "ui",   "ui generic", "ui view",     "open plots", "plot groups"};
+const std::set<std::string> KEYS_OF_GROUPS = {"meta",       "comments", "stored data", "custom parameters", "ui",
+                                              "ui generic", "ui view",  "open plots",  "plot groups"};
 
 void warn(const std::string& text)
 {
@@ -507,9 +507,10 @@ void Reader::readParameterLink(const ConfigurationNode& node)
   link->postConstructor();
   const ElementPtr source = getLinkElement(node, "source element");
   const ElementPtr target = getLinkElement(node, "target element");
+  // A bad equation, or a target that refuses the source's present value, is no reason to lose the link.
+  aux::FirstFailure failure;
   if (const auto configuration = node.find("configuration"); configuration != node.not_found())
-    link->readConfiguration(configuration->second);
-  aux::FirstFailure failure; // The target may refuse the source's present value, which is no reason to lose the link.
+    failure.attempt([&] { link->readConfiguration(configuration->second); });
   if (const aux::ParameterPtr parameter = getLinkParameter(source, node, "source parameter"))
     failure.attempt([&] { link->setSource(parameter); });
   if (const aux::ParameterPtr parameter = getLinkParameter(target, node, "target parameter"))

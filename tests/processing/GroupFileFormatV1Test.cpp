@@ -155,17 +155,22 @@ TEST(GroupFileFormatV1, readsAllButTheBadEntries)
     },
     "records": {"sum[OUTPUT].sum": "often", "good_Gauss input": "2 s", "lost_output": "1 s", "sum[OUTPUT].x": "1 s"},
     "custom parameters": [{"name": "odd", "type": "no type"}],
-    "parameter links": [{"type": "no link"}],
+    "parameter links": [{"type": "no link"}, {"type": "lirka.aux.EquationParameterLink",
+      "configuration": {"equation": "target = (source"}, "source parameter": "time factor",
+      "target element": "good", "target parameter": "amplitude"}],
     "scripts": [{"type": "no script"}, {"type": "testscripts.Note"}]
   })");
-  for (const char* entry : {"gone", "lirka.processing.steps.Missing", "nobody", "to \"\"", "no trigger", "missing step",
-                            "sum[OUTPUT].sum", "element \"lost\"", "name \"x\"", "odd", "no link", "no script", "a.b"})
+  for (const char* entry :
+       {"gone", "lirka.processing.steps.Missing", "nobody", "to \"\"", "no trigger", "missing step", "sum[OUTPUT].sum",
+        "element \"lost\"", "name \"x\"", "odd", "no link", "\"target = (source\"", "no script", "a.b"})
     EXPECT_NE(std::string::npos, errors.find(entry)) << entry << " is not in:\n" << errors;
   EXPECT_TRUE(stepOf(group, "sum")->getInput("terms"));
   EXPECT_TRUE(group->contains("thread"));
   EXPECT_EQ((std::map<std::string, bool>{{"in", true}}), group->getConnectorMap());
   EXPECT_EQ(0.5, group->getTimeFactor());
   EXPECT_TRUE(group->nameExists("part.sum"));
+  EXPECT_EQ(1u, group->getParameterLinks().size());
+  EXPECT_NE(0.5, stepOf(group, "good")->getParameter("amplitude")->asNumber()) << "nobody knows what the link means";
   EXPECT_EQ(1u, group->getScripts().size());
   const auto recorded = aux::Singleton<aux::Recorder>::getInstance()->getRegisteredData();
   ASSERT_EQ(1u, recorded.size());
