@@ -102,15 +102,16 @@ void PathParameter::writeToNodeXML(ConfigurationNode& root) const
   writeUnder(ParameterTemplateDetails::keyForXML(getName()), root);
 }
 
-void makePathsAbsolute(ConfigurationNode& configuration)
+void makePathsAbsolute(ConfigurationNode& configuration, const QDir& start)
 {
   const auto path = configuration.find("path");
   const bool isFile = path != configuration.not_found() && path->second.data() != "."; // which stands for none
   if (isFile && configuration.get("isRelative", false))
-    path->second.data() =
-      QDir::cleanPath(getCurrentArchitectureDirectory().absoluteFilePath(QString::fromStdString(path->second.data())))
-        .toStdString();
+  {
+    const QString text = QString::fromStdString(path->second.data());
+    path->second.data() = QDir::cleanPath(start.absoluteFilePath(text)).toStdString();
+  }
   for (auto& entry : configuration)
-    makePathsAbsolute(entry.second);
+    makePathsAbsolute(entry.second, start);
 }
 }

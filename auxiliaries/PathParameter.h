@@ -59,7 +59,7 @@ private:
   std::atomic<PathMode> mPathMode{PATH_MODE_ABSOLUTE};
 };
 
-/// Lets a configuration be read beside another architecture file than the open one, beside which it was written: paths
-/// relative to that become absolute, but keep their mode.
-void makePathsAbsolute(ConfigurationNode& configuration);
+/// Lets a configuration join an architecture in another directory than the one that it comes from: paths relative to
+/// that become absolute, but keep their mode.
+void makePathsAbsolute(ConfigurationNode& configuration, const QDir& start);
 }

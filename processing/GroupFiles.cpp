@@ -2,6 +2,7 @@
 #include "auxiliaries/CallOnScopeExit.h"
 #include "auxiliaries/FirstFailure.h"
 #include "auxiliaries/Log.h"
+#include "auxiliaries/PathParameter.h"
 #include "auxiliaries/jsonFile.h"
 #include "processing/ElementDeclaration.h"
 #include "processing/Group.h"
@@ -10,6 +11,8 @@
 #include "processing/GroupXMLFileFormatV1.h"
 #include "processing/elementNames.h"
 #include "processing/exceptions.h"
+
+#include <QFileInfo>
 
 namespace lirka::proc
 {
@@ -181,11 +184,19 @@ bool Group::isDefinedElsewhere() const
 
 namespace
 {
-/// Finds a group in an architecture file.
-aux::ConfigurationNode readGroupNode(const std::string& groupName, const aux::Path& path)
+/// Reads another architecture, of which a part is to join this one.
+aux::ConfigurationNode readOtherArchitecture(const aux::Path& path)
 {
   aux::ConfigurationNode tree;
   aux::readJsonFile(path, tree);
+  aux::makePathsAbsolute(tree, QFileInfo(QString::fromStdString(path.absolute().toString())).dir());
+  return tree;
+}
+
+/// Finds a group in an architecture file.
+aux::ConfigurationNode readGroupNode(const std::string& groupName, const aux::Path& path)
+{
+  const aux::ConfigurationNode tree = readOtherArchitecture(path);
   const auto groups = tree.find("groups");
   if (groups == tree.not_found())
     LIRKA_THROW(aux::NotFoundException, "Could not find any groups in file " + path.toString(true));
@@ -291,12 +302,11 @@ ElementPtr Group::importGroupFromFile(const std::string& groupName, const aux::P
 
 ElementPtr Group::importStepFromFile(const std::string& stepName, const std::string& fileName)
 {
-  aux::ConfigurationNode tree;
-  aux::readJsonFile(fileName, tree);
+  const aux::ConfigurationNode tree = readOtherArchitecture(fileName);
   const auto steps = tree.find("steps");
   if (steps == tree.not_found())
     LIRKA_THROW(aux::NotFoundException, "Could not find any steps in file " + fileName);
-  for (auto& [classId, node] : steps->second)
+  for (const auto& [classId, node] : steps->second)
   {
     const auto name = node.find("name");
     if (name == node.not_found() || name->second.data() != stepName)

@@ -1,6 +1,7 @@
 #include "processing/gui/copySelection.h"
 
 #include "auxiliaries/PathParameter.h"
+#include "auxiliaries/currentArchitectureFile.h"
 #include "processing/DataConnection.h"
 #include "processing/ElementDeclaration.h"
 #include "processing/ExternalData.h"
@@ -104,7 +105,7 @@ std::string copySelection(const Scene& scene)
   notes.push_back({"", describeLines(lines)});
   root.add_child("ui", notes);
   root.add_child("connections", describeConnectionsAmong(elements));
-  lirka::aux::makePathsAbsolute(root);
+  lirka::aux::makePathsAbsolute(root, lirka::aux::getCurrentArchitectureDirectory());
   std::ostringstream text;
   write_json(text, root);
   return text.str();

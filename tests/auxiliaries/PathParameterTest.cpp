@@ -94,7 +94,7 @@ TEST_F(PathParameterTest, canBeReadBesideAnotherArchitecture)
   ConfigurationNode root, nothing = node(".", "true");
   folder->writeToNode(root.add_child("steps", {}));
   root.add_child("unset", nothing);
-  makePathsAbsolute(root);
+  makePathsAbsolute(root, getCurrentArchitectureDirectory());
   setCurrentArchitectureFileName(work + "/y.json");
   folder->readFromNode(root.get_child("steps.file"));
   EXPECT_EQ(home + "/pics", folder->getAbsolutePath());

@@ -1,9 +1,11 @@
 #include "processing/Group.h"
 
 #include "auxiliaries/DirectParameterLink.h"
+#include "auxiliaries/FileParameter.h"
 #include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/LoopMode.h"
 #include "auxiliaries/Recorder.h"
+#include "auxiliaries/currentArchitectureFile.h"
 #include "processing/LoopedTrigger.h"
 #include "processing/exceptions.h"
 #include "tests/processing/groups.h"
@@ -460,9 +462,18 @@ TEST_F(Groups, importFromOtherFiles)
   const GroupPtr part = addGroup(root, "part");
   connect(addValue(root, "value", 8), addSum(part, "sum"));
   connect(stepOf(part, "sum"), addSum(part, "result"));
+  part->addCustomParameter("lirka.aux.FileParameter", "picture");
+  const auto pictureOf = [](const ElementPtr& group) { return group->getParameterAs<aux::FileParameter>("picture"); };
+  pictureOf(part)->setPathMode(aux::FileParameter::PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY);
+  const std::string picture = folder.filePath("a.png").toStdString();
+  pictureOf(part)->setValue(picture);
+  aux::setCurrentArchitectureFileName(file);
   root->writeJson(file);
+  aux::setCurrentArchitectureFileName("");
 
-  EXPECT_EQ("part 2", root->importGroupFromFile("part", file)->getName());
+  const ElementPtr imported = root->importGroupFromFile("part", file);
+  EXPECT_EQ("part 2", imported->getName());
+  EXPECT_EQ(picture, pictureOf(imported)->getAbsolutePath()) << "which lies beside the other file";
   root->connectSlots("value.Gauss input", "part 2.external input");
   EXPECT_EQ(8, valueOf(stepOf(root, "part 2.result")));
   EXPECT_EQ("value 2", root->importStepFromFile("value", file)->getName());
