@@ -40,6 +40,7 @@ KinematicChain::KinematicChain(const LocalCoordinateFramePtr& endEffector)
   registerCheckCommandHook([this](Type type, cv::Mat& command) { return applyLimits(type, command); });
   addConfigurableChild("root coordinate frame", getRootCoordinateFrame());
   addConfigurableChild("end-effector coordinate frame", getEndEffectorCoordinateFrame());
+  mJoints->connectToObjectAddedSignal([this](int index) { watchPlaceOf(*getJoint(index)); });
   mJoints->pushBack(boost::make_shared<Joint>());
   initializeFromJointList();
   connect(mJoints.get(), &aux::Parameter::valueChanged, this, &KinematicChain::followJointList, Qt::DirectConnection);
@@ -120,6 +121,13 @@ void KinematicChain::initializeFromJointList()
   setMeasurementDimensionality(JOINT_TORQUES, n);
   setMeasurementDimensionality(EXTERNAL_JOINT_TORQUES, n);
   setCommandDimensionality(ADDITIONAL_JOINT_TORQUES, n);
+}
+
+void KinematicChain::watchPlaceOf(const Joint& joint)
+{
+  for (const auto& parameter : {joint.position, joint.axis})
+    connect(parameter.get(), &aux::Parameter::valueChanged, this, &KinematicChain::followJointList,
+            Qt::DirectConnection);
 }
 
 void KinematicChain::followJointList()

@@ -174,9 +174,9 @@ private:
 
   void installTypes();
   void registerTransformations();
-  void addFirstJoint();
   void initializeFromJointList();
-  /// For users who add and remove joints.
+  void watchPlaceOf(const Joint& joint);
+  /// For users who add, remove and move joints.
   void followJointList();
 
   float getJointValue(Type type, unsigned int joint) const;

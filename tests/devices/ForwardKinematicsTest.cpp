@@ -104,6 +104,16 @@ TEST(ForwardKinematics, turnsAnArmAboutItsJoint)
   EXPECT_THROW(chain->getJointTransformation(1), dev::JointIndexOutOfRangeException);
 }
 
+TEST(ForwardKinematics, followsJointsThatUsersChange)
+{
+  const auto chain = makeChain({jointAt({0, 0, 0}, {0, 0, 1})}, {1, 0, 0});
+  chain->moveTo(column({float(CV_PI / 2)}), column({0}), column({0}), 0);
+  chain->getJoint(0)->axis->setValue(std::vector<double>{0, 1, 0});
+  chain->waitUntilCommunicated();
+  chain->waitUntilCommunicated();
+  EXPECT_TRUE(areClose(column({0, 0, -1, 1}), chain->calculateEndEffectorPosition(), 1e-6));
+}
+
 TEST(ForwardKinematics, agreesWithFiniteDifferences)
 {
   constexpr double STEP = 0.02;
