@@ -94,6 +94,7 @@ void ImagePlot::plot(ConstDataPtr data, const std::string& title)
     const QReadLocker locker(&mData->getLock());
     noteKind();
     isEmpty = mData->isEmpty();
+    mDimensionality = mData->getDimensionality();
   }
   setInfo(isEmpty ? "no image loaded" : "");
   start(); // Also for empty data: a camera, for one, may begin later.
@@ -112,11 +113,15 @@ bool ImagePlot::copyData()
   const QReadLocker locker(&mData->getLock());
   const cv::Mat& matrix = mData->getData();
   noteKind();
-  if (isDisplayable(matrix))
-    matrix.copyTo(mMatrix);
-  else
+  if (!isDisplayable(matrix))
+  {
     explainMissing(matrix);
-  return isDisplayable(matrix);
+    return false;
+  }
+  if (mData->getDimensionality() < mDimensionality) // It can be shown, but lines and single values have better plots.
+    requestOtherPlot();
+  matrix.copyTo(mMatrix);
+  return true;
 }
 
 void ImagePlot::explainMissing(const cv::Mat& matrix)

@@ -34,6 +34,7 @@ private:
   QString describeElement(double x, double y) const;
 
   ConstMatDataPtr mData;
+  unsigned int mDimensionality = 0; // when the data was plotted
   // The thread's own, so that steps wait for nothing but the copy. It keeps its memory from one to the next.
   cv::Mat mMatrix;
   boost::shared_ptr<annotation::ColorSpace> mColorSpace; // null for plain numbers

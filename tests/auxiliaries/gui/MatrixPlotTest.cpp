@@ -101,9 +101,12 @@ TEST(MatrixPlotTest, followsItsDataFromOnePlotToTheNext)
   plot->show();
   data->setData(cv::Mat1f::ones(10, 1));
   Q_EMIT static_cast<QPushButton*>(widgetIn(*plot))->pressed();
-  LinePlotTester::expectSoon("QCLinePlot", [&] { return contentOf(*plot); });
+  const auto content = [&] { return contentOf(*plot); };
+  LinePlotTester::expectSoon("QCLinePlot", content);
   data->setData(cv::Mat1f::ones(10, 10));
-  LinePlotTester::expectSoon("ImagePlot", [&] { return contentOf(*plot); });
+  LinePlotTester::expectSoon("ImagePlot", content);
+  data->setData(cv::Mat1f::ones(10, 1));
+  LinePlotTester::expectSoon("QCLinePlot", content);
 }
 
 TEST(MatrixPlotTest, keepsTheOtherLinesWhenOneIsNoLineAnyMore)
