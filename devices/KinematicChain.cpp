@@ -137,6 +137,7 @@ void KinematicChain::followJointList()
   const auto pause = pauseCommunication(); // A step under way would publish values of the former joints afterwards.
   mForwardKinematics.returnEndEffector();
   initializeFromJointList();
+  checkInitialConfigurations();
 }
 
 void KinematicChain::readConfiguration(const aux::ConfigurationNode& node)

@@ -31,7 +31,10 @@ cv::Mat KinematicChain::zeros() const { return cv::Mat::zeros(getNumberOfJoints(
 void KinematicChain::checkInitialConfigurations()
 {
   const std::lock_guard<std::mutex> guard(mConfigurationMutex);
-  if (mInitialConfigurations.empty())
+  const auto present = mInitialConfigurations.find(ZEROS);
+  const bool isOfOtherJoints =
+    present != mInitialConfigurations.end() && present->second.rows != static_cast<int>(getNumberOfJoints());
+  if (mInitialConfigurations.empty() || isOfOtherJoints)
     mInitialConfigurations[ZEROS] = zeros();
   if (mCurrentInitialConfiguration.empty())
     mCurrentInitialConfiguration = mInitialConfigurations.begin()->first;

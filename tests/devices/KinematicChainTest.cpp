@@ -257,6 +257,7 @@ TEST(KinematicChain, canGetMoreJointsWhileItMeasures)
   chain->waitUntilCommunicated();
   chain->waitUntilCommunicated();
   EXPECT_EQ(chain->getJointAngles().rows, 2);
+  EXPECT_EQ(chain->getInitialConfiguration("zeros").rows, 2);
   EXPECT_TRUE(log.errors().empty());
 }
 
