@@ -74,8 +74,8 @@ private:
     if (!mWriter.open(file, dev::sensors::visual::RecordingFormat::RECORD_MJPG, mFrameRate->getValue(), size, true))
       aux::Singleton<aux::Log>::getInstance()->error("The video \"" + file
                                                        + "\" cannot be written. Its folder must exist, its name must "
-                                                         "end with .avi or alike, and the frame rate must "
-                                                         "be above 0.",
+                                                         "end with .avi or alike, the frame rate must be "
+                                                         "above 0, and frames at least 8 pixels wide.",
                                                      "lirka::proc::sinks::VideoSink::compute()", getFullPath());
   }
 

@@ -1,6 +1,7 @@
 #include "devices/sensors/visual/VideoWriter.h"
 
 #include "auxiliaries/Log.h"
+#include "devices/sensors/visual/RecordingFormat.h"
 #include "devices/sensors/visual/keepFormerFiles.h"
 
 #include <QFileInfo>
@@ -53,6 +54,13 @@ cv::Mat withColors(const cv::Mat& frame, bool isColored)
   cv::cvtColor(frame, converted, conversion->second);
   return converted;
 }
+
+/// OpenCV writes beyond its memory when it encodes narrower frames as Motion JPEG.
+bool isTooNarrow(cv::Size size, unsigned int code)
+{
+  constexpr int NARROWEST = 8;
+  return code == RecordingFormat::RECORD_MJPG && size.width < NARROWEST;
+}
 }
 
 bool VideoWriter::open(const std::string& file, unsigned int code, double frameRate, cv::Size size, bool isColored)
@@ -63,7 +71,7 @@ bool VideoWriter::open(const std::string& file, unsigned int code, double frameR
   mSize = size;
   mIsColored = isColored;
   mHasComplained = false;
-  if (!keepFormerFiles(mFile))
+  if (isTooNarrow(size, code) || !keepFormerFiles(mFile))
     return false;
   for (const int backEnd : backEndsFor(mFile))
     if (mWriter.open(mFile, backEnd, static_cast<int>(code), std::min(frameRate, HIGHEST_RATE), size, isColored))

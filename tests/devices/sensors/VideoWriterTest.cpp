@@ -41,3 +41,13 @@ TEST(VideoWriter, convertsTheColoursOfItsFrames)
       EXPECT_NEAR(frame.data[0], 100, 2);
     }
 }
+
+TEST(VideoWriter, refusesFramesThatAreTooNarrowToBeEncoded)
+{
+  const QTemporaryDir folder;
+  const std::string file = folder.filePath("video.avi").toStdString();
+  VideoWriter writer;
+  EXPECT_FALSE(writer.open(file, RecordingFormat::RECORD_MJPG, 25, {6, 100}, true));
+  EXPECT_TRUE(writer.open(file, RecordingFormat::RECORD_MJPG, 25, {8, 8}, true));
+  EXPECT_TRUE(writer.open(file, RecordingFormat::RECORD_RAW, 25, {6, 100}, true));
+}
