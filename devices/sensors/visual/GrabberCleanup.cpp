@@ -28,6 +28,8 @@ Grabber::Grabber(const std::string& name, const std::vector<GrabberChannelPtr>& 
                       aux::LoopMode::RealDT),
     mChannels(new Channels(this, "channels", channels))
 {
+  for (const GrabberChannelPtr& channel : channels)
+    channel->postConstructor();
   setName(name);
   getParameterAs<aux::StringParameter>("name")->setDefault(name);             // for files that tell none
   mChannels->setAllowedTypes({mChannels->getTypeOfObject(channels.front())}); // It can do nothing with others.

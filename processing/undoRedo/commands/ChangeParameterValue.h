@@ -1,6 +1,6 @@
 #pragma once
 
-#include "auxiliaries/Parameter.h"
+#include "auxiliaries/ParameterTemplate.h"
 #include "processing/undoRedo/commands/ParameterCommand.h"
 
 namespace lirka::proc::undoRedo::commands
@@ -35,8 +35,27 @@ private:
   {
     return std::is_integral_v<T> || std::is_same_v<T, std::string> ? listOwner() : std::vector<std::string>();
   }
-  void apply(lirka::aux::Parameter& parameter) override { set(dynamic_cast<P&>(parameter), mNewValue); }
-  void revert(lirka::aux::Parameter& parameter) override { set(dynamic_cast<P&>(parameter), mOldValue); }
+  void apply(lirka::aux::Parameter& parameter) override
+  {
+    if (isFirst())
+      set(dynamic_cast<P&>(parameter), mNewValue);
+    else
+      restore(parameter, mNewValue);
+  }
+  void revert(lirka::aux::Parameter& parameter) override { restore(parameter, mOldValue); }
+
+  /// What a text was before is not judged anew: a port, say, refuses its own former name. Only the names of elements
+  /// are, since others may bear them by now.
+  void restore(lirka::aux::Parameter& parameter, const T& value) const
+  {
+    if constexpr (std::is_same_v<P, lirka::aux::StringParameter>)
+      if (!renames())
+      {
+        parameter.readFromNode(lirka::aux::ConfigurationNode(value));
+        return parameter.emitChangedSignal();
+      }
+    set(dynamic_cast<P&>(parameter), value);
+  }
 
   const T mOldValue;
   T mNewValue;

@@ -38,14 +38,13 @@ std::string ParameterCommand::getMacroIdentifier(bool initial) const
 
 bool ParameterCommand::isContinuedBy(const ParameterCommand& newer) const
 {
-  const bool renames = mParameterPath == "name"; // which gives the element another path
   return lirka::aux::Singleton<gui::Settings>::getInstance()->getUndoRedoAutoMacro()
-         && getMacroIdentifier(false) == newer.getMacroIdentifier(renames);
+         && getMacroIdentifier(false) == newer.getMacroIdentifier(renames());
 }
 
 std::vector<std::string> ParameterCommand::listOwner() const
 {
-  return mParameterPath == "name" ? std::vector<std::string>() : std::vector<std::string>{mOwnerPath};
+  return renames() ? std::vector<std::string>() : std::vector<std::string>{mOwnerPath};
 }
 
 gui::Element* ParameterCommand::findOwner() const

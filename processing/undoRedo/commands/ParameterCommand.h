@@ -27,6 +27,9 @@ protected:
 
   virtual void apply(lirka::aux::Parameter& parameter) = 0;
   virtual void revert(lirka::aux::Parameter& parameter) = 0;
+  bool isFirst() const { return mIsFirst; }
+  /// Gives the element another path.
+  bool renames() const { return mParameterPath == "name"; }
   /// Whether a newer edit is one of the same parameter, and users want one step for both.
   bool isContinuedBy(const ParameterCommand& newer) const;
   /// The newer edit may have renamed the element.

@@ -181,3 +181,16 @@ TEST_P(UndoTest, bringsBackEveryStateOfAnArchitecture)
 }
 
 INSTANTIATE_TEST_SUITE_P(, UndoTest, testing::Range(0u, 17u));
+
+using TextUndoTest = SceneFixture;
+
+TEST_F(TextUndoTest, bringsBackATextThatNoUserMayEnter)
+{
+  using Port = lirka::aux::StringParameter;
+  root()->create("lirka.processing.sinks.LocalWriter", "writer");
+  const auto port = root()->getElement(GroupPath("writer"))->getParameterAs<Port>("port");
+  const std::string former = port->getValue();
+  undoRedo::push(std::make_unique<ChangeParameterValue<std::string, Port>>(*port, former, "mine", scene()));
+  stack.undo();
+  EXPECT_EQ(former, port->getValue());
+}

@@ -135,6 +135,9 @@ TEST(Camera, opensTheCameraWhenItIsStartedAndThenFollowsIt)
   StepTester step("lirka.processing.sources.Camera");
   const auto channel = step->getConfigurableChild("CameraGrabber.channels[0]");
   const std::shared_ptr<TestCamera> camera = TestCamera::attachTo(channel);
+  EXPECT_EQ(step.operator->(),
+            step->getParameter("CameraGrabber.channels[0].properties.gain.mode")->getNamedConfigurableOwner())
+    << "Only edits of what belongs to an element can be undone.";
   step.advance(0.01);
   EXPECT_TRUE(step.output("camera").empty());
 
