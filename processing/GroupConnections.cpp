@@ -332,7 +332,8 @@ void Group::connectTrigger(TriggerPtr trigger, TriggerablePtr triggerable)
 void Group::disconnectTrigger(TriggerPtr trigger, TriggerablePtr triggerable)
 {
   disconnectTriggerInternal(trigger, triggerable);
-  if (!contains(DEFAULT_THREAD))
+  const auto* element = dynamic_cast<const Element*>(triggerable.get());
+  if (!contains(DEFAULT_THREAD) || !element || !holds(*element)) // What lies in a group within is driven with that.
     return;
   const auto defaultThread = getElementAs<LoopedTrigger>(DEFAULT_THREAD);
   if (defaultThread && defaultThread->canTrigger(triggerable) && !triggerable->getLoopedTrigger())

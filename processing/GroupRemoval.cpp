@@ -66,7 +66,8 @@ void Group::release(const ElementPtr& element, bool destructing)
   const bool isDefault = element->getName() == DEFAULT_THREAD || element->getName() == FORMER_DEFAULT_THREAD;
   if (!destructing && isRoot() && !isDefault)
     for (const TriggerablePtr& orphan : orphans)
-      connectTrigger(getDefaultThread(), orphan);
+      if (const auto* listener = dynamic_cast<const Element*>(orphan.get()); listener && holds(*listener))
+        connectTrigger(getDefaultThread(), orphan);
 }
 
 void Group::disconnectDataOf(const ElementPtr& element)

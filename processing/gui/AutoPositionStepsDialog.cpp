@@ -30,10 +30,12 @@ AutoPositionStepsDialog::AutoPositionStepsDialog(QWidget* parent)
   mpResetBtn->setEnabled(false);
   connect(arrange, &QPushButton::clicked, this, &AutoPositionStepsDialog::arrange);
   connect(mpResetBtn, &QPushButton::clicked, this, &AutoPositionStepsDialog::reset);
-  connect(mAttraction.get(), &lirka::aux::Parameter::valueChanged, this, [this, live] {
+  const auto arrangeIfLive = [this, live] {
     if (live->isChecked())
       this->arrange();
-  });
+  };
+  connect(live, &QCheckBox::toggled, this, arrangeIfLive);
+  connect(mAttraction.get(), &lirka::aux::Parameter::valueChanged, this, arrangeIfLive);
 }
 
 void AutoPositionStepsDialog::setGroup(const boost::shared_ptr<Group>& group)

@@ -124,6 +124,7 @@ void Connectable::addDataItemFor(const DataSlotPtr& slot)
     return;
   delete item;
   item = new DataSlotItem(this, slot);
+  item->setReadOnly(isReadOnly());
 }
 
 void Connectable::slotAdded(unsigned int role, const std::string& name)

@@ -126,9 +126,10 @@ void Connectable::assignTrigger(const TriggerPtr& trigger, const ConnectablePtr&
   const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(connectable);
   if (!triggerable || !triggerable->isLooped())
     return;
-  if (trigger)
-    return connectable->getGroup()->connectTrigger(trigger, triggerable);
-  if (const LoopedTriggerPtr present = triggerable->getLoopedTrigger())
-    connectable->getGroup()->disconnectTrigger(present, triggerable);
+  // As for lines: the group of the trigger keeps the connection, also when the element lies in a group within.
+  if (const LoopedTriggerPtr present = triggerable->getLoopedTrigger(); present && !trigger)
+    present->getGroup()->disconnectTrigger(present, triggerable);
+  else if (trigger && trigger->testIfCanBeConnectedTo(triggerable))
+    trigger->getGroup()->connectTrigger(trigger, triggerable);
 }
 }

@@ -224,9 +224,9 @@ void Connectable::fillConnectableMenu(QMenu* menu)
   menu->addSeparator();
   QMenu* const threads = menu->addMenu("assign to thread");
   const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(mConnectable);
-  const bool isLooped = triggerable && triggerable->isLooped() && getGuiGroup();
-  threads->setEnabled(isLooped);
-  if (isLooped)
+  const bool canChoose = triggerable && triggerable->isLooped() && getGuiGroup() && !isReadOnly();
+  threads->setEnabled(canChoose);
+  if (canChoose)
     buildConnectTriggerMenu(
       threads, getGuiGroup(), [this](const TriggerPtr& trigger) { assignTrigger(trigger, mConnectable); },
       triggerable->getLoopedTrigger());

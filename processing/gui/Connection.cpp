@@ -10,6 +10,7 @@
 #include "processing/gui/Connectable.h"
 #include "processing/gui/ConnectionAnchor.h"
 #include "processing/gui/DataSlotItem.h"
+#include "processing/gui/Relay.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/Settings.h"
 #include "processing/gui/StepItem.h"
@@ -110,23 +111,33 @@ void Connection::setActivated(bool isActivated)
 {
   if (mIsActivated == isActivated)
     return;
+  mIsActivated = isActivated;
+  mTargetRelay.reset();
+  updateTargetData();
+  if (auto* const target = dynamic_cast<DataSlotItem*>(mTarget); target && !isActivated)
+  {
+    // The source may hand over another object, which must not pass either.
+    mTargetRelay = std::make_unique<Relay>();
+    mTargetRelay->keep(
+      target->getSlot()->connectToDataChangedSignal(mTargetRelay->latest([this] { updateTargetData(); })));
+  }
+  updateGraphics();
+}
+
+/// Other connections to the same input keep their data.
+void Connection::updateTargetData()
+{
   auto* const source = dynamic_cast<DataSlotItem*>(mSource);
   auto* const target = dynamic_cast<DataSlotItem*>(mTarget);
-  const ConnectablePtr receiver = target ? target->getSlot()->lockParent() : ConnectablePtr();
-  // Other connections to the same input keep their data.
-  if (const auto data = isActivated ? mDeactivatedData.lock()
-                        : source    ? source->getSlot()->getData()
-                                    : nullptr;
-      data && receiver)
-  {
-    if (isActivated)
-      receiver->setInput(target->getName(), data);
-    else
-      receiver->freeInput(target->getName(), data);
-    mDeactivatedData = data;
-  }
-  mIsActivated = isActivated;
-  updateGraphics();
+  const auto input = boost::dynamic_pointer_cast<ExternalData>(target ? target->getSlot() : DataSlotPtr());
+  const ConnectablePtr receiver = input ? input->lockParent() : ConnectablePtr();
+  const auto data = source ? source->getSlot()->getData() : nullptr;
+  if (!receiver || !data || input->hasData(data) == mIsActivated)
+    return;
+  if (mIsActivated)
+    receiver->setInput(target->getName(), data);
+  else
+    receiver->freeInput(target->getName(), data);
 }
 
 // The way

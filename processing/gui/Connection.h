@@ -6,14 +6,10 @@
 #include <QGraphicsPathItem>
 #include <list>
 
-namespace lirka::aux
-{
-class Data;
-}
-
 namespace lirka::proc::gui
 {
 class ConnectionAnchor;
+class Relay;
 
 /// The line between two items: from an output to an input, or from a trigger to what it triggers. It is listed at both
 /// ends and ends with either. Users lead it along drag nodes; in smart mode it finds its own way.
@@ -78,6 +74,7 @@ private:
   void updateArrows(const std::vector<QPointF>& way);
   QPolygonF arrowAt(const QPointF& position, double degrees) const;
   QColor highlightColor(const QColor& color) const;
+  void updateTargetData();
   ConnectionAnchor* insertAnchor(size_t place, const QPointF& center);
   void jumpTo(GraphicsBase* end) const;
 
@@ -90,7 +87,7 @@ private:
   bool mIsHighlightedByHovering = false;
   double mBaseLineWidth = 2.5;
   bool mIsActivated = true;
-  boost::weak_ptr<lirka::aux::Data> mDeactivatedData;
+  std::unique_ptr<Relay> mTargetRelay; // while it is deactivated
   const QString mSourceSlotName;
   const QString mTargetSlotName;
   std::vector<ConnectionAnchor*> mAnchors;

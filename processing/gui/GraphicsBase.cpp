@@ -52,7 +52,8 @@ Scene* GraphicsBase::getArchitectureScene() const { return dynamic_cast<Scene*>(
 
 ConnectValidity GraphicsBase::canConnectTo(GraphicsBase* target)
 {
-  return (target->mGroupBits & mConnectToMask) != 0 && target != this ? CONNECT_YES : CONNECT_NO;
+  const bool fits = (target->mGroupBits & mConnectToMask) != 0 && target != this;
+  return fits && !target->isReadOnly() ? CONNECT_YES : CONNECT_NO; // Nobody would save a line into a linked group.
 }
 
 QPointF GraphicsBase::getConnectionAnchorRelative()
@@ -337,7 +338,8 @@ void GraphicsBase::paintFrame(QPainter* painter, const QStyleOptionGraphicsItem*
   painter->restore();
 }
 
-/// Nobody sees the curves of what is a few pixels large, but in a view of thousands of items they take most of the time.
+/// Nobody sees the curves of what is a few pixels large, but in a view of thousands of items they take most of the
+/// time.
 void GraphicsBase::drawShape(QPainter* painter) const
 {
   constexpr double CORNER = 4;
@@ -348,8 +350,7 @@ void GraphicsBase::drawShape(QPainter* painter) const
   case BASE_SHAPE_RECT: return painter->drawRect(bounds);
   case BASE_SHAPE_ROUNDED_RECT:
     return detail * CORNER < 1.5 ? painter->drawRect(bounds) : painter->drawRoundedRect(bounds, CORNER, CORNER);
-  case BASE_SHAPE_CIRCLE:
-    return detail * bounds.width() < 5 ? painter->drawRect(bounds) : painter->drawEllipse(bounds);
+  case BASE_SHAPE_CIRCLE: return detail * bounds.width() < 5 ? painter->drawRect(bounds) : painter->drawEllipse(bounds);
   default: return painter->drawPath(mShapePath);
   }
 }

@@ -52,8 +52,10 @@ void Group::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)
   menu
     .addAction("edit parameters ...",
                [this] {
-                 GroupParameterDesigner(mGroup, getMainWindow()).exec();
-                 emitChangedEventToScene(false);
+                 GroupParameterDesigner designer(mGroup, getMainWindow());
+                 designer.exec();
+                 if (designer.isWindowModified())
+                   emitChangedEventToScene(false);
                })
     ->setEnabled(!mGroup->isDefinedElsewhere());
   menu.addAction("copy coordinates", [place = event->pos()] {

@@ -31,6 +31,7 @@ void renameParameter(QTreeWidgetItem* item)
   try
   {
     row.parameter->setName(name);
+    row.treeWidget()->window()->setWindowModified(true);
   }
   catch (const lirka::aux::ExceptionBase&) // The group refuses it.
   {
@@ -46,7 +47,7 @@ GroupParameterDesigner::GroupParameterDesigner(const GroupPtr& group, QWidget* p
     mpTypeSelector(new QComboBox),
     mpParameterDisplay(new QTreeWidget)
 {
-  setWindowTitle("Parameters of " + QString::fromStdString(group->getName()));
+  setWindowTitle("Parameters of " + QString::fromStdString(group->getName()) + "[*]");
   resize(537, 443);
   auto* const addButton = new QPushButton("add");
   auto* const deleteButton = new QPushButton("delete selected");
@@ -71,10 +72,14 @@ GroupParameterDesigner::GroupParameterDesigner(const GroupPtr& group, QWidget* p
           [this] { mGroup->addCustomParameter(mpTypeSelector->currentText().toStdString(), "new parameter"); });
   connect(deleteButton, &QPushButton::clicked, this, &GroupParameterDesigner::deleteClicked);
   connect(mpParameterDisplay, &QTreeWidget::itemChanged, this, &renameParameter);
-  mRelay.keep(group->connectToCustomParameterAddedSignal(
-    mRelay.each([this](const ParameterPtr& parameter) { addParameterToList(parameter); })));
-  mRelay.keep(group->connectToCustomParameterRemovedSignal(
-    mRelay.each([this](const ParameterPtr& parameter) { removeParameterFromList(parameter); })));
+  mRelay.keep(group->connectToCustomParameterAddedSignal(mRelay.each([this](const ParameterPtr& parameter) {
+    addParameterToList(parameter);
+    setWindowModified(true);
+  })));
+  mRelay.keep(group->connectToCustomParameterRemovedSignal(mRelay.each([this](const ParameterPtr& parameter) {
+    removeParameterFromList(parameter);
+    setWindowModified(true);
+  })));
 }
 
 void GroupParameterDesigner::fillParameterTypeBox()

@@ -354,6 +354,9 @@ ElementPtr Scene::createElement(const GroupPtr& group, const std::string& classI
     const std::string uniqueName = group->getUniqueIdentifier(name);
     group->create(classId, uniqueName);
     const ElementPtr element = group->getElement(GroupPath(uniqueName));
+    // Elements that a file has brought have been asked to compute, and so show what they lack.
+    if (const auto step = boost::dynamic_pointer_cast<Step>(element); step && !step->isLooped())
+      step->onTrigger(ArgumentsPtr(), TriggerPtr());
     if (Element* const item = getGraphicsItemFor(element))
       item->setPos(position);
     return element;

@@ -59,10 +59,12 @@ View::~View() { delete mScene; }
 void View::resetViewport()
 {
   const auto triggers = mScene ? mScene->getTriggerDisplayMode() : Scene::TRIGGER_CONNECTIONS_SHOWN;
+  const bool positionsSlots = mScene && mScene->getDataSlotPositioningEnabled();
   const Scene* const former = mScene;
   mScene = new Scene(this, nullptr, mMainWindow);
   setScene(mScene);
   mScene->setTriggerDisplayMode(triggers);
+  mScene->setDataSlotPositioningEnabled(positionsSlots);
   connect(mScene, &QGraphicsScene::sceneRectChanged, this, &View::leaveRoom);
   leaveRoom();
   delete former;

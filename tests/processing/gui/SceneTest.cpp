@@ -1,7 +1,9 @@
 #include "processing/gui/Scene.h"
 
 #include "auxiliaries/EnumParameter.h"
+#include "processing/LoopedTrigger.h"
 #include "processing/exceptions.h"
+#include "processing/gui/AutoPositionStepsDialog.h"
 #include "processing/gui/Connection.h"
 #include "processing/gui/ConnectionAnchor.h"
 #include "processing/gui/CouplingCollection.h"
@@ -17,7 +19,9 @@
 #include "tests/processing/gui/SceneFixture.h"
 #include "tests/waitWithEvents.h"
 
+#include <QCheckBox>
 #include <QPainter>
+#include <QPushButton>
 #include <QScrollBar>
 #include <QSvgRenderer>
 #include <QTemporaryDir>
@@ -114,6 +118,57 @@ TEST_F(SceneTest, keepsThePlaceOfADeactivatedLine)
   EXPECT_EQ(1, root()->getDataConnections().size()) << "This input takes only one.";
   target->getConnections().front()->setActivated(true);
   EXPECT_EQ(output()->getSlot()->getData(), target->getSlot()->getData());
+}
+
+TEST_F(SceneTest, passesNothingThroughADeactivatedLine)
+{
+  for (const std::string name : {"first", "second"})
+    root()->create("lirka.dynamics.NeuralField", name);
+  root()->create("lirka.processing.steps.BufferReader", "reader");
+  const auto path = root()->getElement(GroupPath("reader"))->getParameterAs<lirka::aux::StringParameter>("buffer path");
+  path->setValue("first.activation");
+  root()->connectSlots("reader.buffer value", "sum." + input()->getName());
+  gui::Connection& line = *input()->getConnections().front();
+  line.setActivated(false);
+  path->setValue("second.activation");
+  EXPECT_EQ(nullptr, input()->getSlot()->getData()) << "The reader has got another output.";
+  line.setActivated(true);
+  EXPECT_EQ(root()->getElementAs<Connectable>(GroupPath("second"))->getBuffer("activation"),
+            input()->getSlot()->getData());
+}
+
+TEST_F(SceneTest, showsWhatANewStepLacks)
+{
+  const ElementPtr norm = scene()->createElement(root(), "lirka.processing.Norm", QPointF());
+  EXPECT_EQ(Triggerable::STATE_BLOCKED, boost::dynamic_pointer_cast<Triggerable>(norm)->getState())
+    << "as when the architecture is opened again";
+}
+
+TEST_F(SceneTest, drivesNestedStepsByLinesAndMenusAlike)
+{
+  root()->create("lirka.processing.LoopedTrigger", "thread");
+  root()->create("lirka.processing.Group", "inner");
+  const auto inner = root()->getElementAs<Group>("inner");
+  inner->create("lirka.dynamics.NeuralField", "field");
+  const auto field = inner->getElementAs<Connectable>(GroupPath("field"));
+  const auto thread = root()->getElementAs<Trigger>(GroupPath("thread"));
+  gui::Element& item = *scene()->getElementByFullPath("thread");
+  const auto driver = [&] { return boost::dynamic_pointer_cast<Triggerable>(field)->getLoopedTrigger(); };
+  const auto draw = [&] {
+    undoRedo::push(
+      std::make_unique<undoRedo::commands::CreateDeleteConnection>(&item, this->item("inner.field"), true, false));
+  };
+  draw();
+  EXPECT_EQ(thread, driver());
+  stack.undo();
+  EXPECT_EQ(nullptr, driver()) << "Its group drives it again.";
+  draw();
+  gui::Connectable::assignTrigger(TriggerPtr(), field);
+  EXPECT_EQ(nullptr, driver());
+  gui::Connectable::assignTrigger(thread, field);
+  ASSERT_EQ(1, item.getNumberOfConnections());
+  scene()->deleteElements({item.getConnections().front()}, true);
+  EXPECT_EQ(nullptr, driver());
 }
 
 TEST_F(SceneTest, selectsAStepAlsoWhereItsLineCrossesIt)
@@ -213,6 +268,26 @@ TEST_F(SceneTest, stopsMovingSlotsAtAClickBesideTheSteps)
   const QPointF nothing(500, 400);
   drag(nothing, nothing);
   EXPECT_EQ(gui::Scene::MODE_SELECT, scene()->getMode());
+}
+
+TEST_F(SceneTest, letsUsersMoveSlotsInTheNextArchitecture)
+{
+  scene()->setDataSlotPositioningEnabled(true);
+  view.resetViewport();
+  EXPECT_TRUE(scene()->getDataSlotPositioningEnabled()) << "The menu still says so.";
+}
+
+TEST_F(SceneTest, arrangesStepsAsSoonAsUsersWatch)
+{
+  root()->connectSlots("source.Gauss input", "sum." + input()->getName());
+  gui::AutoPositionStepsDialog dialog;
+  dialog.setGroup(rootItem);
+  dialog.findChild<QCheckBox*>()->setChecked(true);
+  EXPECT_NE(QPointF(200, 100), item("sum")->pos());
+  for (QPushButton* button : dialog.findChildren<QPushButton*>())
+    if (button->text() == "Reset")
+      button->click();
+  EXPECT_EQ(QPointF(200, 100), item("sum")->pos());
 }
 
 TEST_F(SceneTest, staysWhereItIsWhenTheSceneGrows)
@@ -407,11 +482,17 @@ TEST_F(SceneTest, letsNobodyEditWhatAnotherFileHolds)
   const std::string file = (folder.path() + "/model.json").toStdString();
   root()->create("lirka.processing.Group", "part");
   root()->getElementAs<Group>("part")->create("lirka.processing.Group", "inner");
-  root()->getElementAs<Group>("part.inner")->create("lirka.processing.steps.Sum", "sum");
+  root()->getElementAs<Group>("part.inner")->create("lirka.processing.ScalarsToVector", "vector");
   root()->writeJson(file);
-  const std::string path = root()->createLinkedGroup("part", file)->getName() + ".inner.sum";
-  EXPECT_FALSE(item("part.inner.sum")->isReadOnly());
+  const std::string path = root()->createLinkedGroup("part", file)->getName() + ".inner.vector";
+  EXPECT_FALSE(item("part.inner.vector")->isReadOnly());
   EXPECT_TRUE(item(path)->isReadOnly()) << "whatever is changed there would not be saved";
+  root()
+    ->getElement(GroupPath(path))
+    ->getParameterAs<lirka::aux::UIntParameter>("number of vector entries")
+    ->setValue(2);
+  for (const auto& [name, slot] : item(path)->getSlotItems(DataRole::INPUT))
+    EXPECT_EQ(gui::CONNECT_NO, output()->canConnectTo(slot)) << name;
 }
 
 TEST_F(SceneTest, tellsOfEveryEditOfAGroup)

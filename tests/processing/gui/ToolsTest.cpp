@@ -252,8 +252,10 @@ TEST_F(ToolsTest, groupsGetParametersOfTheirOwn)
 {
   gui::GroupParameterDesigner designer(root, nullptr);
   auto& tree = *designer.findChild<QTreeWidget*>();
+  EXPECT_FALSE(designer.isWindowModified());
   for (int i = 0; i < 3; ++i)
     press(designer, "add");
+  EXPECT_TRUE(designer.isWindowModified()) << "else users lose it without a question";
   EXPECT_EQ("new parameter, new parameter 2, new parameter 3", rows(tree, 0));
   tree.topLevelItem(0)->setText(0, "speed");
   EXPECT_EQ("speed", root->getCustomParameters().front()->getName());
