@@ -28,7 +28,7 @@ struct End
   void restore() const
   {
     const aux::ParameterPtr present = findParameter(element, path);
-    if (present && present != former)
+    if (present && present != former && present->canCopyFrom(former)) // An object of another class may differ.
       QMetaObject::invokeMethod(link.get(), [link = link, set = set, present] { (link.get()->*set)(present); });
   }
 
@@ -56,8 +56,11 @@ void collectEnds(const GroupPtr& group, std::vector<End>& ends)
 
 void keepParameterLinks(const GroupPtr& group, const std::function<void()>& change)
 {
+  GroupPtr root = group; // Links lie in any group that holds both of their ends.
+  while (const GroupPtr outer = root->getGroup())
+    root = outer;
   std::vector<End> ends;
-  collectEnds(group, ends);
+  collectEnds(root, ends);
   change();
   for (const End& end : ends)
     end.restore();

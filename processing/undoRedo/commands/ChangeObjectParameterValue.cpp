@@ -1,6 +1,9 @@
 #include "processing/undoRedo/commands/ChangeObjectParameterValue.h"
 
 #include "auxiliaries/Configurable.h"
+#include "processing/gui/Group.h"
+#include "processing/gui/Scene.h"
+#include "processing/keepParameterLinks.h"
 
 namespace lirka::proc::undoRedo::commands
 {
@@ -13,13 +16,15 @@ ChangeObjectParameterValue::ChangeObjectParameterValue(const lirka::aux::ObjectP
 
 void ChangeObjectParameterValue::exchange(lirka::aux::Parameter& parameter, const std::string& type,
                                           lirka::aux::ConfigurationNode& leaving,
-                                          const lirka::aux::ConfigurationNode& coming)
+                                          const lirka::aux::ConfigurationNode& coming) const
 {
   leaving.clear();
   parameter.getSingleConfigurableChild()->writeConfiguration(leaving);
-  dynamic_cast<lirka::aux::ObjectParameter&>(parameter).setType(type);
-  if (!coming.empty())
-    parameter.getSingleConfigurableChild()->readConfiguration(coming);
+  keepParameterLinks(scene()->getRootGroup()->getGroup(), [&] {
+    dynamic_cast<lirka::aux::ObjectParameter&>(parameter).setType(type);
+    if (!coming.empty())
+      parameter.getSingleConfigurableChild()->readConfiguration(coming);
+  });
 }
 
 void changeType(lirka::aux::ObjectParameter& parameter, const std::string& type, const QObject* editor)

@@ -14,8 +14,8 @@ public:
 private:
   void apply(lirka::aux::Parameter& parameter) override { exchange(parameter, mNewType, mOldObject, mNewObject); }
   void revert(lirka::aux::Parameter& parameter) override { exchange(parameter, mOldType, mNewObject, mOldObject); }
-  static void exchange(lirka::aux::Parameter& parameter, const std::string& type,
-                       lirka::aux::ConfigurationNode& leaving, const lirka::aux::ConfigurationNode& coming);
+  void exchange(lirka::aux::Parameter& parameter, const std::string& type, lirka::aux::ConfigurationNode& leaving,
+                const lirka::aux::ConfigurationNode& coming) const;
 
   const std::string mOldType;
   const std::string mNewType;

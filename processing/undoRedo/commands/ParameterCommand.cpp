@@ -7,6 +7,7 @@
 #include "processing/gui/Group.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/Settings.h"
+#include "processing/keepParameterLinks.h"
 
 #include <QReadLocker>
 #include <QWriteLocker>
@@ -86,7 +87,7 @@ void ParameterCommand::undoAction()
     return setObsolete(true);
   const ElementPtr element = owner->getElement();
   revert(findParameter(*owner));
-  restoreOthers(*owner);
+  keepParameterLinks(scene()->getRootGroup()->getGroup(), [&] { restoreOthers(*owner); });
   restoreMemory(*element);
   mOwnerPath = element->getFullPath();
   select(*owner);

@@ -17,6 +17,7 @@
 #include "processing/gui/StepManager.h"
 #include "processing/gui/View.h"
 #include "processing/undoRedo/UndoStack.h"
+#include "processing/undoRedo/commands/ChangeObjectParameterValue.h"
 #include "tests/LogRecorder.h"
 #include "tests/typeKeys.h"
 #include "tests/waitWithEvents.h"
@@ -246,6 +247,27 @@ TEST_F(ToolsTest, equationsOfLinksAreTypedLetterByLetter)
     }
   const auto link = root->getParameterLinks().front().link;
   EXPECT_EQ("target = 2 * (source + 1)", link->getParameterAs<lirka::aux::StringParameter>("equation")->getValue());
+}
+
+TEST_F(ToolsTest, linksGoOnWithTheFunctionThatTakesThePlaceOfAnother)
+{
+  root->create("lirka.processing.sources.Boost", "boost");
+  root->create("lirka.processing.TransferFunction", "function");
+  const ElementPtr source = root->getElement(GroupPath("boost")), target = root->getElement(GroupPath("function"));
+  const auto link =
+    lirka::aux::Singleton<lirka::aux::FactoryManager<lirka::aux::ParameterLinkPtr>>::getInstance()->allocate(
+      "lirka.aux.DirectParameterLink");
+  link->setLinkedParameters(source->getParameter("strength"), target->getParameter("function.beta"));
+  root->addParameterLink(source, target, link);
+  const auto isFollowed = [&](double value) {
+    source->getParameter("strength")->setNumber(value);
+    return target->getParameter("function.beta")->asNumber() == value;
+  };
+  undoRedo::push(std::make_unique<undoRedo::commands::ChangeObjectParameterValue>(
+    *target->getParameterAs<lirka::aux::ObjectParameter>("function"), "lirka.aux.math.ExpSigmoid", view.getScene()));
+  EXPECT_TRUE(isFollowed(3));
+  stack.undo();
+  EXPECT_TRUE(isFollowed(4));
 }
 
 TEST_F(ToolsTest, groupsGetParametersOfTheirOwn)
