@@ -87,7 +87,11 @@ void ParameterCommand::undoAction()
     return setObsolete(true);
   const ElementPtr element = owner->getElement();
   revert(findParameter(*owner));
-  keepParameterLinks(scene()->getRootGroup()->getGroup(), [&] { restoreOthers(*owner); });
+  keepParameterLinks(scene()->getRootGroup()->getGroup(), [&] {
+    restoreOthers(*owner, &lirka::aux::Parameter::emitChangedSignal);
+    // Parameters that follow each other have now changed once more. This time only editors are told.
+    restoreOthers(*owner, &lirka::aux::Parameter::emitPropertyChangedSignal);
+  });
   restoreMemory(*element);
   mOwnerPath = element->getFullPath();
   select(*owner);
@@ -106,7 +110,7 @@ ParameterCommand::Snapshot ParameterCommand::snapshotOf(const gui::Element& owne
   return snapshot;
 }
 
-void ParameterCommand::restoreOthers(const gui::Element& owner) const
+void ParameterCommand::restoreOthers(const gui::Element& owner, void (lirka::aux::Parameter::*announce)()) const
 {
   const Snapshot present = snapshotOf(owner);
   for (const auto& [path, before] : mBefore)
@@ -117,7 +121,7 @@ void ParameterCommand::restoreOthers(const gui::Element& owner) const
       continue;
     const lirka::aux::ParameterPtr parameter = owner.getElement()->getParameter(path);
     parameter->readFromNode(before);
-    parameter->emitChangedSignal();
+    ((*parameter).*announce)();
   }
 }
 

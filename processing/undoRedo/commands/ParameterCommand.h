@@ -49,7 +49,7 @@ private:
   gui::Element* findOwner() const;
   lirka::aux::Parameter& findParameter(const gui::Element& owner) const;
   static Snapshot snapshotOf(const gui::Element& owner);
-  void restoreOthers(const gui::Element& owner) const;
+  void restoreOthers(const gui::Element& owner, void (lirka::aux::Parameter::*announce)()) const;
   static Memory memoryOf(const proc::Element& element);
   void restoreMemory(const proc::Element& element) const;
   void select(gui::Element& owner) const;

@@ -11,6 +11,7 @@
 #include "processing/gui/Ide.h"
 #include "processing/gui/View.h"
 #include "processing/undoRedo/UndoStack.h"
+#include "processing/undoRedo/commands/ChangeParameterValue.h"
 #include "tests/LogRecorder.h"
 #include "tests/typeKeys.h"
 
@@ -78,6 +79,19 @@ TEST_F(ParameterPaneTest, bringsBackWhatFollowedFromAnEdit)
   EXPECT_EQ(1, sizes->size());
   stack().undo();
   EXPECT_EQ((std::vector<unsigned int>{50, 30}), sizes->getValue());
+}
+
+TEST_F(ParameterPaneTest, bringsBackParametersThatFollowEachOther)
+{
+  scene()->getRootGroup()->getGroup()->create("lirka.dynamics.HarmonicOscillator", "oscillator");
+  const ElementPtr oscillator = scene()->getElementByFullPath("oscillator")->getElement();
+  const auto stiffness = oscillator->getParameterAs<aux::DoubleVectorParameter>("K");
+  oscillator->getParameterAs<aux::DoubleParameter>("D")->setValue(0.5);
+  const std::vector<double> before = stiffness->getValue(), after = {9, 9};
+  undoRedo::commands::changeValue(*stiffness, before, after, find<QSpinBox>("2"));
+  EXPECT_EQ(after, stiffness->getValue());
+  stack().undo();
+  EXPECT_EQ(before, stiffness->getValue());
 }
 
 TEST_F(ParameterPaneTest, bringsBackWhatAnEditMadeAStepForget)
