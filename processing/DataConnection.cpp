@@ -85,6 +85,16 @@ void DataConnection::disconnect()
   revalidate(failure);
 }
 
+void DataConnection::renew()
+{
+  {
+    const std::lock_guard<std::mutex> guard(mMutex);
+    mHandedOver.reset();
+  }
+  handOver();
+  revalidate();
+}
+
 void DataConnection::doubt() const
 {
   const ExternalDataPtr target = mTarget.lock();

@@ -33,6 +33,8 @@ public:
   bool connects(ConstConnectablePtr source, ConstConnectablePtr target) const;
   bool equals(ConstOwnedDataPtr source, ConstExternalDataPtr target) const;
   void disconnect();
+  /// Gives the data to the target again, from where another connection has displaced it.
+  void renew();
   /// Lets the target judge the data anew before it uses it again. Unlike all else here this may be called while the
   /// data is locked.
   void doubt() const;

@@ -206,6 +206,8 @@ void Group::dropDataConnection(const DataConnectionPtr& connection)
   connection->disconnect();
   source->removeOutgoingConnection(connection);
   target->removeIncomingConnection(connection);
+  if (const auto& others = target->getDataConnections(); !others.empty() && !target->isCollection())
+    DataConnectionPtr(others.back())->renew(); // Where there is room for one matrix, the last one counts.
   for (const DataSlotPtr& end : {DataSlotPtr(source), DataSlotPtr(target)})
     for (const DataSlotPtr& side : {end, end->getOtherSide()})
       if (auto* group = side ? dynamic_cast<Group*>(side->getParentPtr()) : nullptr)
@@ -314,7 +316,8 @@ void Group::connectTrigger(TriggerPtr trigger, TriggerablePtr triggerable)
 {
   // A looped triggerable follows one looped trigger at a time.
   const LoopedTriggerPtr old = triggerable->isLooped() ? triggerable->getLoopedTrigger() : LoopedTriggerPtr();
-  if (old && boost::dynamic_pointer_cast<LoopedTrigger>(trigger) && !dropTriggerConnection(old, triggerable))
+  if (old && boost::dynamic_pointer_cast<LoopedTrigger>(trigger) && trigger->canTrigger(triggerable)
+      && !dropTriggerConnection(old, triggerable))
     if (const GroupPtr other = old->getGroup())
       other->dropTriggerConnection(old, triggerable);
   if (trigger->getName() == FORMER_DEFAULT_THREAD)

@@ -372,6 +372,23 @@ TEST_F(Groups, refuseWhatCannotBeConnected)
   EXPECT_EQ(1u, root->getElementAs<Step>(GroupPath("other"))->getInputSlot("terms")->getDataCount());
 }
 
+TEST_F(Groups, giveASingleInputBackToTheSourceThatAnotherOneDisplaced)
+{
+  const StepPtr sum = addSum(root, "sum");
+  addValue(root, "first", 1);
+  addValue(root, "second", 2);
+  root->create("lirka.processing.StaticGain", "gain");
+  connect(stepOf(root, "first"), sum); // which must not get it twice
+  for (const char* source : {"first.Gauss input", "second.Gauss input"})
+    root->connectSlots(source, "gain.input");
+  root->connectSlots("gain.output", "sum.terms");
+  EXPECT_EQ(3, valueOf(sum));
+  root->disconnectSlots("second.Gauss input", "gain.input");
+  EXPECT_EQ(2, valueOf(sum));
+  root->disconnectSlots("first.Gauss input", "gain.input");
+  EXPECT_FALSE(stepOf(root, "gain")->getInput("input"));
+}
+
 TEST_F(Groups, findElementsByTheirPaths)
 {
   const GroupPtr group = addGroup(root, "group");
