@@ -133,7 +133,8 @@ void Group::waitForProcessing() { wait(); }
 void Group::onTrigger(ArgumentsPtr arguments, TriggerPtr trigger)
 {
   for (const TriggerablePtr& triggerable : copyOfLoopedTriggerables())
-    triggerable->onTrigger(arguments, trigger);
+    if (!triggerable->isDriven()) // else it would get the same time twice
+      triggerable->onTrigger(arguments, trigger);
 }
 
 std::vector<TriggerablePtr> Group::copyOfFollowers() const

@@ -108,9 +108,15 @@ bool LoopedTrigger::isActive() const { return mLead->isActive(); }
 
 bool LoopedTrigger::canTrigger(TriggerablePtr listener, std::string& reason) const
 {
-  if (listener->isLooped())
+  const std::string refusal = "Cannot connect looped trigger to the target connectable because the target ";
+  const ConstGroupPtr group = getGroup();
+  const auto element = boost::dynamic_pointer_cast<const Element>(listener);
+  if (!listener->isLooped())
+    reason = refusal + "is not looped.";
+  else if (group && element && element->getGroup() && !group->contains(element)) // No file could name it.
+    reason = refusal + "lies outside the trigger's group.";
+  else
     return true;
-  reason = "Cannot connect looped trigger to the target connectable because the target is not looped.";
   return false;
 }
 
@@ -166,6 +172,15 @@ void LoopedTrigger::stepSizeManagementChanged()
     mPreviousCustomStepSize->setValue(getStepSize());
   setStepSize(useDefault ? aux::globalClock()->getDefaultCPUStepSize() : mPreviousCustomStepSize->getValue());
   LoopedThread::getParameter("step size")->setConstant(useDefault);
+}
+
+void LoopedTrigger::configurationLoaded()
+{
+  // The step sizes of a file belong together: only users who change their mind get the other one.
+  mLastStepSizeManagement = usesDefaultCPUStepSize();
+  LoopedThread::configurationLoaded();
+  if (!isRunning())
+    updateEditableStepSize(aux::globalClock()->getLoopMode());
 }
 
 void LoopedTrigger::updateEditableStepSize(unsigned int mode)

@@ -54,6 +54,7 @@ private Q_SLOTS:
 
 private:
   void startHasFailed() override;
+  void configurationLoaded() override;
   using Trigger::removeListener;
   void addListener(TriggerablePtr listener) override;
   void removeListener(Triggerable* listener) override;

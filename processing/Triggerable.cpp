@@ -2,7 +2,7 @@
 
 #include "auxiliaries/Log.h"
 #include "processing/Group.h"
-#include "processing/Trigger.h"
+#include "processing/LoopedTrigger.h"
 #include "processing/exceptions.h"
 
 namespace lirka::proc
@@ -268,13 +268,21 @@ void Triggerable::setLoopedTrigger(LoopedTriggerPtr trigger)
   if (!isLooped())
     LIRKA_THROW(LoopStateException, "Setting a looped trigger is only allowed for looped triggerables.");
   mLoopedTrigger = trigger;
+  boost::atomic_store(&mLoopedActivity, trigger ? trigger->mLead : ActivityPtr());
   mLoopedTriggerChangedSignal();
 }
 
 void Triggerable::resetLoopedTrigger()
 {
   mLoopedTrigger.reset();
+  boost::atomic_store(&mLoopedActivity, ActivityPtr());
   mLoopedTriggerChangedSignal();
+}
+
+bool Triggerable::isDriven() const
+{
+  const ActivityPtr activity = boost::atomic_load(&mLoopedActivity);
+  return activity && activity->isActive();
 }
 
 // Signals

@@ -59,6 +59,8 @@ public:
   ConstLoopedTriggerPtr getLoopedTrigger() const;
   void setLoopedTrigger(LoopedTriggerPtr trigger);
   void resetLoopedTrigger();
+  /// Whether it has a looped trigger that runs. May be asked on any thread.
+  bool isDriven() const;
 
   State getState() const { return mStateValue.load(std::memory_order_acquire); }
   std::string getStateAnnotation() const;
@@ -126,6 +128,7 @@ private:
   mutable aux::LazySignal<void()> mLoopedTriggerChangedSignal;
   mutable aux::LazySignal<void()> mStateChangedSignal;
   LoopedTriggerWeakPtr mLoopedTrigger;
+  ActivityPtr mLoopedActivity; // that of the looped trigger, exchanged atomically
   mutable aux::LockableMember<std::set<TriggerWeakPtr>, aux::ReentrantReadWriteLock> mTriggersListenedTo;
   mutable aux::LockableMember<std::pair<State, std::string>, QReadWriteLock> mState;
   mutable aux::LockableMember<TriggerPtr, aux::ReentrantReadWriteLock> mFinishedTrigger;

@@ -4,6 +4,7 @@
 #include "auxiliaries/LoopMode.h"
 #include "processing/Group.h"
 #include "processing/GroupPath.h"
+#include "processing/exceptions.h"
 #include "tests/processing/StepTester.h"
 
 #include <QThread>
@@ -162,6 +163,47 @@ TEST(LoopedTrigger, handsOutTheTimeThatPasses)
   root->setLoopMode(aux::LoopMode::FakeDT);
 }
 
+TEST(LoopedTrigger, handsOutTheTimeOnceToStepsInsideGroups)
+{
+  const auto root = boost::make_shared<Group>();
+  root->postConstructor();
+  root->setLoopMode(aux::LoopMode::RealDT);
+  root->setDefaultCPUStep(unit::Time::from_value(0.002));
+  const auto inner = boost::make_shared<Group>();
+  inner->postConstructor();
+  root->add(inner, "inner");
+  const auto step = boost::make_shared<Clockwork>();
+  inner->add(step, "step"); // which the thread of the root drives through the group
+  const auto thread = boost::make_shared<LoopedTrigger>();
+  thread->setUseDefaultCPUStepSize(false);
+  thread->setStepSize(unit::Time::from_value(0.005));
+  inner->add(thread, "thread");
+  inner->connectTrigger(thread, step);
+  const auto begin = std::chrono::steady_clock::now();
+  root->startTriggers(true);
+  EXPECT_TRUE(waitFor([&] { return step->steps > 40; }));
+  root->stopTriggers(true);
+  EXPECT_GT(std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count(), step->seconds);
+  root->setLoopMode(aux::LoopMode::FakeDT);
+}
+
+TEST(LoopedTrigger, drivesNothingOutsideItsGroupWhichFilesCouldNotName)
+{
+  const auto root = boost::make_shared<Group>();
+  const auto inner = boost::make_shared<Group>();
+  root->add(inner, "inner");
+  const auto inside = boost::make_shared<Clockwork>(), outside = boost::make_shared<Clockwork>();
+  const auto trigger = boost::make_shared<LoopedTrigger>(), outerTrigger = boost::make_shared<LoopedTrigger>();
+  root->add(outside, "outside");
+  root->add(outerTrigger, "trigger");
+  inner->add(inside, "inside");
+  inner->add(trigger, "trigger");
+  EXPECT_THROW(inner->connectTrigger(trigger, outside), InvalidTriggerConnectionException);
+  EXPECT_EQ("default thread", outside->getLoopedTrigger()->getName());
+  root->connectTrigger(outerTrigger, inside);
+  EXPECT_EQ(outerTrigger, inside->getLoopedTrigger());
+}
+
 TEST(LoopedTrigger, startsAndStopsOnceWhoeverIsConnectedWhileItStarts)
 {
   const auto root = boost::make_shared<Group>();
@@ -189,6 +231,10 @@ TEST(LoopedTrigger, keepsAStepSizeOfItsOwn)
   EXPECT_FALSE(isEditable());
   trigger->stop();
   EXPECT_TRUE(isEditable());
+  const auto copy = boost::make_shared<LoopedTrigger>(); // as files and undone deletions make it
+  copy->copyFrom(trigger);
+  EXPECT_DOUBLE_EQ(0.007, copy->getStepSize().value());
+  EXPECT_FALSE(copy->LoopedThread::getParameter("step size")->isConstant());
   trigger->setUseDefaultCPUStepSize(true);
   EXPECT_FALSE(isEditable());
   EXPECT_DOUBLE_EQ(clock->getDefaultCPUStepSize().value(), trigger->getStepSize().value());
