@@ -110,6 +110,15 @@ std::string describe(const std::string& kind, const std::string& name, const std
   return "Could not read " + kind + " \"" + name + "\" (" + classId + ")";
 }
 
+/// Tells of a text that stands in place of a list.
+bool isListOf(const std::string& owner, const ConfigurationNode::value_type& entry)
+{
+  const std::string& text = entry.second.data();
+  if (!text.empty())
+    warn("The entry \"" + entry.first + "\" of " + owner + " is ignored: \"" + text + "\" is no list.");
+  return text.empty();
+}
+
 /// Reads the parts of one group.
 class Reader
 {
@@ -198,11 +207,8 @@ void Reader::readSections(const ConfigurationNode& node)
     if (std::distance(entry, end) > 1)
       warn("The group \"" + mGroup.getName() + "\" has several entries \"" + section.key + "\". All are read.");
     for (; entry != end; ++entry)
-      if (entry->second.data().empty())
+      if (isListOf("the group \"" + mGroup.getName() + "\"", *entry))
         (this->*section.read)(entry->second);
-      else
-        warn("The entry \"" + std::string(section.key) + "\" of the group \"" + mGroup.getName() + "\" is ignored: \""
-             + entry->second.data() + "\" is no list.");
   }
 }
 
@@ -349,12 +355,18 @@ void Reader::readGroups(const ConfigurationNode& node)
 
 void Reader::readDataConnections(const ConfigurationNode& node)
 {
+  std::map<std::pair<std::string, std::string>, DataConnectionPtr> made;
   for (const auto& entry : node)
   {
     const std::string source = textOf(entry.second, "source");
     const std::string target = textOf(entry.second, "target");
-    readEntry(mErrors, "Exception occurred while connecting \"" + source + "\" to \"" + target + "\"",
-              [&] { mGroup.connectSlots(source, target); });
+    readEntry(mErrors, "Exception occurred while connecting \"" + source + "\" to \"" + target + "\"", [&] {
+      DataConnectionPtr& first = made[{source, target}];
+      if (first && first->getTarget()->isCollection()) // A sum may get the same data several times.
+        return mGroup.connectSlots(first->getSource(), first->getTarget());
+      mGroup.connectSlots(source, target);
+      first = mGroup.getDataConnections().back();
+    });
   }
 }
 
@@ -413,10 +425,13 @@ void Reader::readListeners(const ConfigurationNode& node)
   const auto trigger = mGroup.getElementAs<Trigger>(textOf(node, "name"));
   if (!trigger)
     LIRKA_THROW(aux::InvalidNameException, "There is an element of this name that is no trigger.");
+  const auto listeners = node.find("listeners");
+  if (!isListOf("the trigger \"" + trigger->getName() + "\"", *listeners))
+    return;
   // Looped elements have joined the default thread as they were added. They compute in the order of the file.
   bool isInOrder = true;
   size_t position = 0;
-  for (const auto& entry : node.find("listeners")->second)
+  for (const auto& entry : listeners->second)
   {
     const std::string& path = entry.second.data();
     readEntry(mErrors, "Could not connect trigger \"" + trigger->getName() + "\" to \"" + path + "\"", [&] {

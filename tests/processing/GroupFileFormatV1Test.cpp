@@ -106,6 +106,18 @@ TEST(GroupFileFormatV1, givesBackTheSameArchitecture)
   EXPECT_NEAR(4, maximum, 1e-6);
 }
 
+TEST(GroupFileFormatV1, givesBackSeveralConnectionsBetweenTheSameSlots)
+{
+  const GroupPtr group = createGroup();
+  const StepPtr value = addValue(group, "value", 3), sum = addSum(group, "sum");
+  for (int i = 0; i < 2; ++i) // as when two ways through a group become one
+    connect(value, sum);
+  const std::string text = write(group);
+  EXPECT_EQ(6, valueOf(stepOf(read(text), "sum")));
+  EXPECT_NE("", errorsOf(group, text)) << "It is all there already.";
+  EXPECT_EQ(6, valueOf(sum));
+}
+
 TEST(GroupFileFormatV1, computesWhatFollowsFromInputsInsideGroups)
 {
   aux::Singleton<aux::Recorder>::getInstance()->clear();
@@ -325,7 +337,8 @@ TEST(GroupFileFormatV1, warnsOnceOfEachPartOfAFileThatNothingReads)
       "name": "field", "comments": "", "restng level": "-1", "sizes": "50",
       "lateral kernels": {"lirka.aux.kernel.Gauss": {"amplitud": "3"}}, "noise correlation kernel": {"sigma": "2"}}},
     "steps": {"lirka.processing.steps.Sum": {"name": "sum", "term": "x"}},
-    "triggers": {"lirka.processing.LoopedTrigger": {"name": "thread", "listeners": ["field"], "stepsize": "1 s"}}
+    "triggers": {"lirka.processing.LoopedTrigger": {"name": "thread", "listeners": ["field"], "stepsize": "1 s"},
+                 "lirka.processing.LoopedTrigger": {"name": "slow", "listeners": "field"}}
   })");
   EXPECT_TRUE(group->contains("sum"));
   std::vector<std::string> warnings = log.warnings();
@@ -338,7 +351,8 @@ TEST(GroupFileFormatV1, warnsOnceOfEachPartOfAFileThatNothingReads)
                                                                   {"field", "amplitud"},
                                                                   {"field", "sigma"},
                                                                   {"sum", "term"},
-                                                                  {"thread", "stepsize"}})
+                                                                  {"thread", "stepsize"},
+                                                                  {"slow", "listeners"}})
   {
     const auto found = std::find_if(warnings.begin(), warnings.end(), [&](const std::string& warning) {
       return warning.find(element) != std::string::npos && warning.find(key) != std::string::npos;
