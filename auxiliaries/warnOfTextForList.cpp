@@ -8,7 +8,7 @@ namespace lirka::aux
 {
 void warnOfTextForList(const Parameter& parameter, const boost::property_tree::ptree& node)
 {
-  if (!node.data().empty())
+  if (!node.data().empty() && node.empty()) // XML files have blanks between the entries.
     ParameterTemplateDetails::warnWhileReading(parameter, "\"" + node.data() + "\" stands where a list is expected.");
 }
 }

@@ -81,7 +81,9 @@ void readXmlFile(const std::string& fileName, boost::property_tree::ptree& tree)
 
 void writeXmlFile(const std::string& fileName, const boost::property_tree::ptree& tree)
 {
-  const std::string problem = replaceFile(fileName, [&](std::ostream& stream) { write_xml(stream, tree); });
+  const std::string problem = replaceFile(fileName, [&](std::ostream& stream) {
+    write_xml(stream, tree, boost::property_tree::xml_writer_make_settings<std::string>(' ', 2));
+  });
   if (!problem.empty())
     throw xml_parser_error(problem, fileName, 0);
 }

@@ -15,7 +15,13 @@ using aux::ConfigurationNode;
 
 namespace
 {
-const char* const COMMENT = "<xmlcomment>"; // as the tree names what people note in a document
+/// What people note in a document stands among the values.
+void dropComments(ConfigurationNode& node)
+{
+  node.erase("<xmlcomment>");
+  for (auto& entry : node)
+    dropComments(entry.second);
+}
 }
 
 /// Reads the steps of one architecture element into a group, then joins them.
@@ -53,10 +59,12 @@ void GroupXMLFileFormatV1::read(GroupPtr group, const ConfigurationNode& node, E
   const ConfigurationNode& root = node;
   const auto dftArchitectureIterator = root.find("DFTArchitecture");
   LIRKA_ASSERT(dftArchitectureIterator != root.not_found());
+  ConfigurationNode architecture = dftArchitectureIterator->second;
+  dropComments(architecture);
   Reader reader(group, errors);
-  if (const auto components = dftArchitectureIterator->second.get_child_optional("Components"))
+  if (const auto components = architecture.get_child_optional("Components"))
     reader.readSteps(*components);
-  if (const auto connections = dftArchitectureIterator->second.get_child_optional("Connections"))
+  if (const auto connections = architecture.get_child_optional("Connections"))
     reader.readConnections(*connections);
 }
 
@@ -75,9 +83,8 @@ void GroupXMLFileFormatV1::Reader::guard(const std::string& entry, const boost::
 void GroupXMLFileFormatV1::Reader::readSteps(const ConfigurationNode& components)
 {
   for (const auto& component : components)
-    if (component.first != COMMENT)
-      guard("Could not read \"" + component.second.get("<xmlattr>.name", "") + "\" (" + component.first + ")",
-            [&] { readStep(component.first, component.second); });
+    guard("Could not read \"" + component.second.get("<xmlattr>.name", "") + "\" (" + component.first + ")",
+          [&] { readStep(component.first, component.second); });
 }
 
 void GroupXMLFileFormatV1::Reader::readStep(const std::string& kind, const ConfigurationNode& node)
@@ -121,10 +128,9 @@ bool isWeighted(const ConfigurationNode& connection)
 void GroupXMLFileFormatV1::Reader::readConnections(const ConfigurationNode& connections)
 {
   for (const auto& connection : connections)
-    if (connection.first != COMMENT)
-      guard("Exception occurred while connecting \"" + connection.second.get("Source", "") + "\" to \""
-              + connection.second.get("Target", "") + "\"",
-            [&] { readConnection(connection.first, connection.second); });
+    guard("Exception occurred while connecting \"" + connection.second.get("Source", "") + "\" to \""
+            + connection.second.get("Target", "") + "\"",
+          [&] { readConnection(connection.first, connection.second); });
 }
 
 void GroupXMLFileFormatV1::Reader::readConnection(const std::string& kind, const ConfigurationNode& node)

@@ -15,6 +15,7 @@ using aux::ConfigurationNode;
 
 namespace
 {
+const std::string COORDINATE_TRANSFORM = "lirka.processing.steps.NeuralCoordinateTransform";
 const std::string GAUSS_INPUT = "lirka.processing.sources.GaussInput";
 const std::string HEBBIAN_CONNECTION = "lirka.dynamics.HebbianConnection";
 const std::string MULTIPLICATION = "lirka.processing.ComponentMultiply";
@@ -291,7 +292,8 @@ bool GroupXMLFileFormatV1::Writer::isFoldable(ConstConnectablePtr step, std::set
 
 bool GroupXMLFileFormatV1::isSynapticConnectionChainExportable(ConstConnectablePtr connectable, std::string& reason)
 {
-  if (!Writer::isChainable(connectable))
+  // A coordinate transform is a component, but depends on its neighbours as well.
+  if (!Writer::isChainable(connectable) && !isA(connectable, COORDINATE_TRANSFORM))
     return false;
   const auto sources = Writer::sourcesOf(firstSlot(connectable, DataRole::INPUT, "inputSlots"));
   if (sources.empty())

@@ -1,5 +1,7 @@
 #include "processing/GroupXMLFileFormatV1.h"
 
+#include "auxiliaries/stringFunctions.h"
+#include "auxiliaries/xmlFile.h"
 #include "processing/DataConnection.h"
 #include "processing/ExternalData.h"
 #include "processing/Group.h"
@@ -7,9 +9,12 @@
 #include "processing/OwnedData.h"
 #include "processing/ProjectionMappingParameter.h"
 #include "processing/exceptions.h"
+#include "tests/LogRecorder.h"
 #include "tests/processing/StepTester.h"
 
+#include <QTemporaryDir>
 #include <boost/property_tree/xml_parser.hpp>
+#include <fstream>
 
 using namespace lirka;
 using proc::ProjectionMappingParameter;
@@ -95,13 +100,19 @@ TEST(GroupXMLFileFormatV1, turnsChainsAndSynapticConnectionsIntoConnections)
     ->getParameterAs<ProjectionMappingParameter>("dimension mapping")
     ->changeMapping(1, 0);
 
-  std::stringstream file;
+  const QTemporaryDir directory;
+  const std::string file = directory.filePath("architecture.xml").toStdString();
   aux::ConfigurationNode written, read;
   group->writeConfigurationXML(written);
-  write_xml(file, written);
-  read_xml(file, read);
+  aux::writeXmlFile(file, written);
+  aux::readXmlFile(file, read);
   const auto imported = createArchitecture();
+  const LogRecorder log;
   imported->readConfigurationXML(read);
+  EXPECT_EQ("", aux::join(log.warnings(), "\n")); // though people can read the file
+  std::ostringstream text;
+  text << std::ifstream(file).rdbuf();
+  EXPECT_NE(std::string::npos, text.str().find("\n    <GaussInput name=\"input\">\n")) << text.str();
 
   EXPECT_EQ(5u, imported->findAll<proc::Step>().size());
   EXPECT_TRUE(imported->nameExists(proc::GroupPath("line")));
@@ -136,6 +147,11 @@ TEST(GroupXMLFileFormatV1, exportsNoChainThatWouldNotFitIntoOneConnection)
   EXPECT_EQ("Cannot export chain of steps as SynapticConnection. Do you have more than one of the same type of step in "
             "the chain?",
             reason);
+  group->create("lirka.processing.steps.NeuralCoordinateTransform", "transform");
+  const auto transform = group->getElementAs<proc::Step>(proc::GroupPath("transform"));
+  EXPECT_FALSE(transform->isXMLExportable());
+  group->connectSlots("input.Gauss input", "transform.matrix");
+  EXPECT_TRUE(transform->isXMLExportable());
 }
 
 TEST(GroupXMLFileFormatV1, readsTheRestOfAFaultyDocument)
@@ -151,6 +167,7 @@ TEST(GroupXMLFileFormatV1, readsTheRestOfAFaultyDocument)
   } rows[] = {
     {GAUSS + SUM, connect("<ScalarWeight>3</ScalarWeight>"), ""},
     {GAUSS + "<!-- a note -->" + SUM, "<!-- a note -->" + connect(""), ""},
+    {aux::replaceAll(GAUSS, "<Dimension ", "<!-- a note --><Dimension ") + SUM, connect(""), ""},
     {GAUSS + SUM + R"(<Unknown name="x"/>)", connect(""), "Unknown"},
     {GAUSS + SUM, connect("<KernelWeights/>"),
      "Exception occurred while connecting \"input\" to \"sum\": No such node"},
