@@ -1,6 +1,7 @@
 #include "processing/Connectable.h"
 
 #include "auxiliaries/Data.h"
+#include "auxiliaries/Recorder.h"
 #include "auxiliaries/stringFunctions.h"
 #include "processing/Announcement.h"
 #include "processing/DataConnection.h"
@@ -263,6 +264,7 @@ void Connectable::makeInputCollection(const std::string& name, bool isCollection
 void Connectable::removeSlot(unsigned int role, const std::string& name)
 {
   const DataSlotPtr slot = getSlot(role, name);
+  aux::Singleton<aux::Recorder>::getInstance()->endRecording(slot->getDataPath().toString());
   if (const GroupPtr group = getGroup())
     group->disconnectSlot(role, boost::dynamic_pointer_cast<Connectable>(shared_from_this()), name);
   {

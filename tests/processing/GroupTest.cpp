@@ -224,6 +224,24 @@ TEST_F(Groups, endTheRecordingsOfWhatGoesThoughItIsConnectedToNothing)
   }
 }
 
+TEST_F(Groups, endTheRecordingsOfSlotsThatGo)
+{
+  const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
+  recorder->clear();
+  const GroupPtr group = addGroup(root, "group");
+  group->addConnector("in", true);
+  addValue(root, "value");
+  root->connectSlots("value.Gauss input", "group.in");
+  root->create("lirka.processing.VectorToScalars", "step");
+  const StepPtr step = stepOf(root, "step");
+  for (const DataSlotPtr& slot : {DataSlotPtr(group->getInputSlot("in")), DataSlotPtr(step->getOutputSlot("scalar 2"))})
+    recorder->registerData(slot->getData(), unit::Time::from_value(0.5), slot->getDataPath().toString());
+  step->getParameterAs<aux::UIntParameter>("number of vector entries")->setValue(2);
+  EXPECT_EQ(1u, recorder->getRegisteredData().size());
+  group->removeConnector("in", true);
+  EXPECT_EQ(0u, recorder->getRegisteredData().size()) << "or no program could read the file";
+}
+
 TEST_F(Groups, runByOneClock)
 {
   const auto clock = aux::Singleton<aux::GlobalClock>::getInstance();
