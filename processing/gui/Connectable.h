@@ -93,6 +93,9 @@ public:
   QWidget* createDockWidget(const QString& title, QWidget* content);
   void addPlotWidget(PlotWidget* plots, const QRect& geometry);
   std::vector<QDockWidget*> getChildWidgets() const;
+  /// The caller gives them to the item that takes the place of this one.
+  std::vector<QPointer<QDockWidget>> releaseWindows();
+  void adoptWindows(const std::vector<QPointer<QDockWidget>>& windows);
   void closeAllPlots();
   void toggleVisibilityOfPlots(bool isVisible);
   void jumpToSource();

@@ -67,9 +67,26 @@ QWidget* Connectable::createDockWidget(const QString& title, QWidget* content)
   window->setWidget(content);
   window->setFloating(true);
   window->getJumpButton()->setVisible(scene() != nullptr); // The root group has no place to jump to.
-  connect(window->getJumpButton(), &QAbstractButton::clicked, this, &Connectable::jumpToSource);
-  mChildWidgets.emplace_back(window);
+  adoptWindows({window});
   return window;
+}
+
+void Connectable::adoptWindows(const std::vector<QPointer<QDockWidget>>& windows)
+{
+  for (const QPointer<QDockWidget>& window : windows)
+    if (window)
+    {
+      connect(static_cast<const PlotDockWidget*>(window.data())->getJumpButton(), &QAbstractButton::clicked, this,
+              &Connectable::jumpToSource);
+      mChildWidgets.push_back(window);
+    }
+}
+
+std::vector<QPointer<QDockWidget>> Connectable::releaseWindows()
+{
+  for (const QDockWidget* window : getChildWidgets())
+    static_cast<const PlotDockWidget*>(window)->getJumpButton()->disconnect(this);
+  return std::exchange(mChildWidgets, {});
 }
 
 std::vector<QDockWidget*> Connectable::getChildWidgets() const

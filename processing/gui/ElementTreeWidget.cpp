@@ -1,6 +1,7 @@
 #include "processing/gui/ElementTreeWidget.h"
 
 #include "processing/Group.h"
+#include "processing/undoRedo/commands/ChangeParameterValue.h"
 
 #include <QHeaderView>
 #include <QMessageBox>
@@ -147,7 +148,8 @@ void ElementTreeWidget::renameElement(QTreeWidgetItem* item, int column)
     return;
   try
   {
-    element->setName(name);
+    undoRedo::commands::changeValue<std::string, lirka::aux::ParameterTemplate<std::string>>(
+      *element->getParameterAs<lirka::aux::StringParameter>("name"), element->getName(), name, this);
     Q_EMIT elementNameChanged(item);
   }
   catch (const lirka::aux::ValidationFailedException& error)

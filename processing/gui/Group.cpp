@@ -272,8 +272,26 @@ void Group::collectMoved(Element* item, std::list<MovedElement>& moved)
   for (QGraphicsItem* child : item->childItems())
     if (auto* const element = dynamic_cast<Element*>(child))
       collectMoved(element, moved);
-  moved.push_back({item->getElement(), item->scenePos(), {}});
+  moved.push_back({item->getElement(), item->scenePos(), {}, {}});
   item->writeConfiguration(moved.back().configuration);
+}
+
+std::function<void()> Group::keepWindows(std::list<MovedElement>& moved) const
+{
+  std::map<ElementPtr, std::string> paths;
+  for (MovedElement& entry : moved)
+  {
+    paths[entry.element] = entry.element->getFullPath();
+    if (auto* const item = dynamic_cast<Connectable*>(mpScene->getGraphicsItemFor(entry.element)))
+      entry.windows = item->releaseWindows();
+  }
+  return [this, &moved, paths] {
+    for (const MovedElement& entry : moved)
+      if (auto* const item = dynamic_cast<Connectable*>(mpScene->getGraphicsItemFor(entry.element)))
+        item->adoptWindows(entry.windows);
+    for (const auto& [element, path] : paths)
+      mpScene->getRootGroup()->renameInPlotGroups(path, element->getFullPath());
+  };
 }
 
 void Group::addElements(const std::list<QGraphicsItem*>& items)
@@ -295,7 +313,10 @@ void Group::addElements(const std::list<QGraphicsItem*>& items)
   const lirka::aux::CallOnScopeExit release([this] { mHoldFitToContents = false; });
   makeNamesFree(elements);
   const auto restoreDragNodes = keepDragNodes(*mpScene);
-  mGroup->add(elements);
+  {
+    const lirka::aux::CallOnScopeExit bringWindows(keepWindows(moved));
+    mGroup->add(elements);
+  }
   for (auto element = moved.rbegin(); element != moved.rend(); ++element) // outer items before those inside them
     putBack(*element);
   restoreDragNodes();

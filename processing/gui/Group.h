@@ -174,8 +174,12 @@ private:
     ElementPtr element;
     QPointF scenePosition;
     lirka::aux::ConfigurationNode configuration;
+    std::vector<QPointer<QDockWidget>> windows;
   };
   static void collectMoved(Element* item, std::list<MovedElement>& moved);
+  /// Notes the windows of the elements and their places in plot groups. The result brings them to where the elements
+  /// are.
+  std::function<void()> keepWindows(std::list<MovedElement>& moved) const;
   void makeNamesFree(const std::list<ElementPtr>& elements);
   void putBack(const MovedElement& moved);
 

@@ -74,6 +74,7 @@ Ide::~Ide()
   if (mSimulationCaller)
     mSimulationCaller->stop();
   mGroup->getGroup()->stopTriggers(true);
+  endTools();
   mpLog->uninstallHandlers();
   delete mpPropertyTable; // It may edit an object that ends before it.
   delete mpProcessingDrawer;
@@ -244,7 +245,6 @@ void Ide::timerEvent(QTimerEvent*)
   // An editor that nobody uses must not push out the good backups.
   if (settings->isAutoSaving() && (mHasChanged || mSimulationRunning))
     backupSave();
-  mHasChanged = false;
 }
 
 void Ide::showStatus()

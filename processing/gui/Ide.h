@@ -134,6 +134,7 @@ private:
   void buildTools(QMenu* menu);
   void showTool(OpenableDialog& tool);
   void showGroupInTools();
+  void endTools();
   void storeTools() const;
 
   // Files
@@ -193,7 +194,8 @@ private:
   GroupItemPtr mGroup;
   bool mMayOverwrite = true; // false for a file that could be read only in part, or that has another format
   bool mSuppressCloseDialog = false;
-  StepPtr mCopiedConfigurationStep;
+  std::string mCopiedClass; // with the configuration of a step, which itself might keep its camera open
+  Node mCopiedConfiguration;
 
   View* const mpProcessingDrawer;
   lirka::proc::aux::gui::Configurable* const mpPropertyTable;
@@ -233,7 +235,7 @@ private:
   std::unique_ptr<ExperimentDialog> mpExperimentDialog; // null until it is first used
   boost::shared_ptr<lirka::aux::CallFunctionInThread> mBackupSaveThread;
   QElapsedTimer mSinceBackup;
-  bool mHasChanged = false; // since then
+  bool mHasChanged = false; // since the last backup
   Relay mRelay;
 };
 }

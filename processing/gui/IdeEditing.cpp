@@ -1,4 +1,7 @@
+#include "auxiliaries/PathParameter.h"
+#include "auxiliaries/currentArchitectureFile.h"
 #include "processing/DataConnection.h"
+#include "processing/ElementDeclaration.h"
 #include "processing/ExternalData.h"
 #include "processing/OwnedData.h"
 #include "processing/Step.h"
@@ -90,22 +93,26 @@ void Ide::copyStepConfiguration()
 {
   const QList<QGraphicsItem*> selected = findSelection(*mpProcessingDrawer->getScene()).selectedItems();
   const auto* const step = selected.size() == 1 ? dynamic_cast<const StepItem*>(selected.first()) : nullptr;
-  if (step)
-    mCopiedConfigurationStep = step->getStep();
+  if (!step)
+    return;
+  mCopiedClass = getElementTypeId(step->getStep());
+  mCopiedConfiguration.clear();
+  step->getStep()->writeConfiguration(mCopiedConfiguration);
+  lirka::aux::makePathsAbsolute(mCopiedConfiguration, lirka::aux::getCurrentArchitectureDirectory());
 }
 
 void Ide::pasteStepConfiguration()
 {
-  if (!mCopiedConfigurationStep)
-    return;
   for (QGraphicsItem* item : findSelection(*mpProcessingDrawer->getScene()).selectedItems())
-    if (const auto* const step = dynamic_cast<const StepItem*>(item); step && !step->isReadOnly())
-      try
-      {
-        keepParameterLinks(mGroup->getGroup(), [&] { step->getStep()->copyFrom(mCopiedConfigurationStep); });
-        architectureChanged();
-      }
-      catch (const lirka::aux::TypeMismatchException&) // Users may select more than what can take it.
-      {}
+  {
+    const auto* const stepItem = dynamic_cast<const StepItem*>(item);
+    const StepPtr step = stepItem && !stepItem->isReadOnly() ? stepItem->getStep() : nullptr;
+    if (!step || getElementTypeId(step) != mCopiedClass) // Users may select more than what can take it.
+      continue;
+    Node configuration = mCopiedConfiguration;
+    configuration.put("name", step->getName());
+    keepParameterLinks(mGroup->getGroup(), [&] { step->readConfiguration(configuration); });
+    architectureChanged();
+  }
 }
 }

@@ -3,6 +3,7 @@
 #include "auxiliaries/DirectoryParameter.h"
 #include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/Log.h"
+#include "auxiliaries/LoopMode.h"
 #include "auxiliaries/PluginProxy.h"
 #include "auxiliaries/Recorder.h"
 #include "auxiliaries/Settings.h"
@@ -34,6 +35,8 @@
 
 namespace lirka::proc::gui
 {
+using lirka::aux::LoopMode;
+
 namespace
 {
 boost::shared_ptr<Settings> settings() { return lirka::aux::Singleton<Settings>::getInstance(); }
@@ -94,11 +97,14 @@ void Ide::setGroup(const GroupItemPtr& item)
   item->toggleTriggerColors(mpActionToggleTriggerColor->isChecked());
   mpActionShowHideGrid->setChecked(scene->getSnapToGrid());
   mpActionAutoSnapAll->setEnabled(scene->getSnapToGrid());
-  const QSignalBlocker blocker(mpActionToggleSmartConnections);
+  const QSignalBlocker smart(mpActionToggleSmartConnections), hidden(mpActionToggleVisibilityOfPlots);
   mpActionToggleSmartConnections->setChecked(item->getSmartConnection());
+  mpActionToggleVisibilityOfPlots->setChecked(false); // Those of the file are shown.
   const GroupPtr group = item->getGroup();
   group->applyTimeFactor();
-  group->applyLoopMode();
+  const unsigned int mode = group->getLoopMode();
+  const bool isSimulated = mode == LoopMode::FakeDT || mode == LoopMode::Simulated;
+  group->setLoopMode(isSimulated ? LoopMode::FakeDT : LoopMode::RealDT); // The other modes of older files have no clock.
   group->applySimulationTimeStep();
   group->applyDefaultCPUStep();
   group->applyMinimumComputationTime();
@@ -171,13 +177,27 @@ void Ide::importXMLFile(const QString& path)
     mMayOverwrite = false; // Saving writes another format.
 }
 
+namespace
+{
+/// Refuses other files, such as experiments: they would be opened as empty architectures, and saving replaces them.
+void readArchitectureFile(const lirka::aux::Path& file, lirka::aux::ConfigurationNode& content)
+{
+  lirka::aux::readJsonFile(file, content);
+  const auto isThere = [&](const char* part) { return content.count(part) > 0; };
+  const auto parts = {"meta", "steps", "groups", "networks", "triggers"};
+  if (std::none_of(parts.begin(), parts.end(), isThere))
+    LIRKA_THROW(lirka::aux::MalformedConfigurationTreeException,
+                "The file \"" + file.toString() + "\" holds no architecture: it has neither \"meta\" nor \"steps\".");
+}
+}
+
 void Ide::loadFile(const QString& path)
 {
   log(lirka::aux::LEVEL_MESSAGE, "Loading file: " + path.toStdString(),
       "void lirka::proc::gui::Ide::loadFile(QString)");
   if (!checkRequiredPlugins(path))
     return;
-  if (open(path, &lirka::aux::readJsonFile, &Group::readArchitecture) && path.contains(".json.bak."))
+  if (open(path, &readArchitectureFile, &Group::readArchitecture) && path.contains(".json.bak."))
     mMayOverwrite = false; // The next backups replace this file.
 }
 
@@ -457,6 +477,7 @@ void Ide::backupSave()
   tryToWrite(file, [&] { writeAt(file, [&] { architecture = mGroup->describeArchitecture(); }); });
   if (architecture.empty())
     return;
+  mHasChanged = false;
   mBackupSaveThread = boost::make_shared<lirka::aux::CallFunctionInThread>(
     [file, architecture = std::move(architecture), group = mGroup->getGroup()] {
       tryToWrite(file, [&] {

@@ -1,6 +1,5 @@
 #include "auxiliaries/CallFunctionInThread.h"
 #include "auxiliaries/GlobalClock.h"
-#include "auxiliaries/Log.h"
 #include "auxiliaries/LoopMode.h"
 #include "auxiliaries/Recorder.h"
 #include "auxiliaries/gui/Log.h"
@@ -9,6 +8,7 @@
 #include "processing/gui/Ide.h"
 #include "processing/gui/RecorderWidget.h"
 #include "processing/gui/View.h"
+#include "processing/gui/toggleSimulation.h"
 
 #include <QMenuBar>
 #include <QSignalBlocker>
@@ -18,7 +18,6 @@
 
 namespace lirka::proc::gui
 {
-using lirka::aux::CallFunctionInThread;
 using lirka::aux::globalClock;
 using lirka::aux::LoopMode;
 
@@ -35,14 +34,6 @@ QIcon icon(const char* name) { return QIcon(QString(":/lirka/auxiliaries/gui/") 
 boost::shared_ptr<lirka::aux::Recorder> recorder()
 {
   return lirka::aux::Singleton<lirka::aux::Recorder>::getInstance();
-}
-
-/// Which runs only after the longest step has ended, so never on the GUI thread.
-boost::shared_ptr<CallFunctionInThread> startInThread(std::function<void()> call)
-{
-  const auto caller = boost::make_shared<CallFunctionInThread>(std::move(call));
-  caller->start();
-  return caller;
 }
 }
 
@@ -101,7 +92,8 @@ void Ide::buildSimulationControls(QToolBar* bar)
     architectureChanged();
   });
   connect(mpSimulationModeCheckBox, &QCheckBox::toggled, [](bool isOn) { globalClock()->setBatchMode(isOn); });
-  connect(mpSimulatedTimeStepSlider, &QSlider::valueChanged, this, [this](int value) { setTimeStep(value / 100.); });
+  connect(mpSimulatedTimeStepSlider, &QSlider::valueChanged, mpSimulatedTimeStepSpinBox,
+          [this](int value) { mpSimulatedTimeStepSpinBox->setValue(value / 100.); }); // which rounds to what it shows
   connect(mpSimulatedTimeStepSpinBox, QOverload<double>::of(&QDoubleSpinBox::valueChanged), this, &Ide::setTimeStep);
 }
 
@@ -138,19 +130,9 @@ void Ide::startPauseSimulationClicked()
 {
   if (mSimulationCaller && mSimulationCaller->isRunning()) // A start and a stop never overlap.
     return;
-  const GroupPtr group = mGroup->getGroup();
-  if (mSimulationRunning)
-  {
-    mSimulationCaller = startInThread([group] { group->stopTriggers(true); });
-    return globalClock()->stop();
-  }
-  // First, since steps complain when they start without their robots.
-  lirka::aux::Singleton<lirka::dev::RobotManager>::getInstance()->connectRobotsAutomatically();
-  if (group->listLoopedTriggers(true).empty()) // The clock would run alone, and nothing would stop it.
-    return lirka::aux::Singleton<lirka::aux::Log>::getInstance()->warning(
-      "No thread runs this architecture. Use \"Thread control...\" to add one.", __PRETTY_FUNCTION__);
-  mSimulationCaller = startInThread([group] { group->startTriggers(true); });
-  globalClock()->start();
+  if (!mSimulationRunning) // First, since steps complain when they start without their robots.
+    lirka::aux::Singleton<lirka::dev::RobotManager>::getInstance()->connectRobotsAutomatically();
+  mSimulationCaller = toggleSimulation(mGroup->getGroup(), mSimulationRunning);
 }
 
 void Ide::resetSimulationClicked()
@@ -158,7 +140,10 @@ void Ide::resetSimulationClicked()
   if (mSimulationCaller && mSimulationCaller->isRunning())
     return;
   mpLog->outdateAllMessages();
-  mSimulationCaller = startInThread([group = mGroup->getGroup()] { group->reset(); });
+  // Which begins only after the longest step has ended, so never on the GUI thread
+  mSimulationCaller =
+    boost::make_shared<lirka::aux::CallFunctionInThread>([group = mGroup->getGroup()] { group->reset(); });
+  mSimulationCaller->start();
   globalClock()->reset();
 }
 
@@ -196,8 +181,10 @@ void Ide::updateControls()
   const QSignalBlocker modes(mpSimulationModeComboBox), slider(mpSimulatedTimeStepSlider),
     box(mpSimulatedTimeStepSpinBox);
   mpSimulationModeComboBox->setCurrentIndex(isSimulated ? SIMULATED_TIME : REAL_TIME);
-  mpSimulatedTimeStepSlider->setValue(static_cast<int>(step * 100));
-  mpSimulatedTimeStepSpinBox->setValue(step);
+  mpSimulatedTimeStepSlider->setValue(qRound(step * 100));
+  if (mpSimulatedTimeStepSpinBox->textFromValue(mpSimulatedTimeStepSpinBox->value())
+      != mpSimulatedTimeStepSpinBox->textFromValue(step)) // else users could not go on typing after "12"
+    mpSimulatedTimeStepSpinBox->setValue(step);
   mpSimulationModeComboBox->setEnabled(!mSimulationRunning);
   mpSimulatedTimeStepSlider->setEnabled(!mSimulationRunning && isSimulated);
   mpSimulatedTimeStepSpinBox->setEnabled(!mSimulationRunning && isSimulated);

@@ -97,6 +97,13 @@ void Ide::showGroupInTools()
       tool->setGroup(tool->dock->widget(), mGroup);
 }
 
+/// Before the architecture, which tells them of its end.
+void Ide::endTools()
+{
+  for (const auto& tool : mOpenableDialogs)
+    delete std::exchange(tool->dock, nullptr);
+}
+
 /// Shows the newest recording. The window stays usable, whatever the tool waits for.
 void Ide::showPlotRecordingTool()
 {

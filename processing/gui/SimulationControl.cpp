@@ -9,6 +9,7 @@
 #include "processing/gui/ElementTreeWidget.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/TriggerControlWidget.h"
+#include "processing/gui/toggleSimulation.h"
 
 #include <QDoubleSpinBox>
 #include <QHeaderView>
@@ -173,6 +174,7 @@ void SimulationControl::setGroup(const boost::shared_ptr<Group>& group)
   {
     disconnect(mGroup.get(), nullptr, this, nullptr);
     disconnect(mGroup->getGroup().get(), nullptr, this, nullptr);
+    mCaller.reset(); // It keeps the former architecture, and with it the cameras and ports that this one may need.
   }
   mGroup = group;
   const GroupPtr root = group->getGroup();
@@ -260,14 +262,8 @@ void SimulationControl::removeClicked()
 
 void SimulationControl::startPauseSimulationClicked()
 {
-  if (mCaller && mCaller->isRunning())
-    return;
-  const GroupPtr root = mGroup->getGroup();
-  const bool isStart = !mSimulationRunning;
-  mCaller = boost::make_shared<lirka::aux::CallFunctionInThread>(
-    [root, isStart] { isStart ? root->startTriggers(true) : root->stopTriggers(true); });
-  mCaller->start();
-  isStart ? globalClock()->start() : globalClock()->stop();
+  if (!mCaller || !mCaller->isRunning())
+    mCaller = toggleSimulation(mGroup->getGroup(), mSimulationRunning);
 }
 
 void SimulationControl::setRunning(bool isRunning)

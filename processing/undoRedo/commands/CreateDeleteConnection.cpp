@@ -38,11 +38,10 @@ GraphicsBase* CreateDeleteConnection::End::findIn(const Scene& scene) const
   if (connector.empty())
     return dynamic_cast<gui::Connectable*>(item)->getSlotItem(role, slotName);
   auto* const group = dynamic_cast<gui::Group*>(item);
-  const auto element =
-    group ? group->getGroup()->getElementAs<proc::Connectable>(GroupPath(connector)) : ConnectablePtr();
-  if (!element)
+  if (!group || !group->getGroup()->hasConnector(connector)) // Users may have removed or renamed it since.
     return nullptr;
-  const DataSlotPtr slot = element->getSlot(role, slotName);
+  const DataSlotPtr slot =
+    group->getGroup()->getElementAs<proc::Connectable>(GroupPath(connector))->getSlot(role, slotName);
   return role == DataRole::OUTPUT ? group->getSourceConnectorItem(slot) : group->getSinkConnectorItem(slot);
 }
 

@@ -57,21 +57,27 @@ gui::Element* ParameterCommand::findOwner() const
   return scene->getRootGroup().get();
 }
 
-lirka::aux::Parameter& ParameterCommand::findParameter(const gui::Element& owner) const
+lirka::aux::ParameterPtr ParameterCommand::findParameterOf(const gui::Element* owner) const
+try
 {
-  return *owner.getElement()->getParameter(mParameterPath);
+  return owner ? owner->getElement()->getParameter(mParameterPath) : nullptr;
+}
+catch (const lirka::aux::ExceptionBase&) // A pasted configuration or the user has taken it away since.
+{
+  return nullptr;
 }
 
 void ParameterCommand::redoAction()
 {
   gui::Element* const owner = findOwner();
-  if (!owner)
+  const lirka::aux::ParameterPtr parameter = findParameterOf(owner);
+  if (!parameter)
     return setObsolete(true);
   const ElementPtr element = owner->getElement();
   if (mIsFirst)
     mBefore = snapshotOf(*owner);
   mForgotten = memoryOf(*element);
-  apply(findParameter(*owner));
+  apply(*parameter);
   for (const auto& [slot, matrix] : memoryOf(*element))
     if (const auto before = mForgotten.find(slot); before != mForgotten.end() && before->second.size == matrix.size)
       mForgotten.erase(before);
@@ -83,10 +89,11 @@ void ParameterCommand::redoAction()
 void ParameterCommand::undoAction()
 {
   gui::Element* const owner = findOwner();
-  if (!owner)
+  const lirka::aux::ParameterPtr parameter = findParameterOf(owner);
+  if (!parameter)
     return setObsolete(true);
   const ElementPtr element = owner->getElement();
-  revert(findParameter(*owner));
+  revert(*parameter);
   keepParameterLinks(scene()->getRootGroup()->getGroup(), [&] {
     restoreOthers(*owner, &lirka::aux::Parameter::emitChangedSignal);
     // Parameters that follow each other have now changed once more. This time only editors are told.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "auxiliaries/Parameter.h"
 #include "processing/pointers.h"
 #include "processing/undoRedo/UndoCommand.h"
 
@@ -47,7 +48,8 @@ private:
   void redoAction() override;
   void undoAction() override;
   gui::Element* findOwner() const;
-  lirka::aux::Parameter& findParameter(const gui::Element& owner) const;
+  /// Null when there is none any more, as without an owner.
+  lirka::aux::ParameterPtr findParameterOf(const gui::Element* owner) const;
   static Snapshot snapshotOf(const gui::Element& owner);
   void restoreOthers(const gui::Element& owner, void (lirka::aux::Parameter::*announce)()) const;
   static Memory memoryOf(const proc::Element& element);

@@ -3,6 +3,7 @@
 #include "auxiliaries/CommandLineParser.h"
 #include "auxiliaries/FileParameter.h"
 #include "auxiliaries/GlobalClock.h"
+#include "auxiliaries/LoopMode.h"
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/Recorder.h"
 #include "auxiliaries/Settings.h"
@@ -12,6 +13,7 @@
 #include "processing/OwnedData.h"
 #include "processing/Step.h"
 #include "processing/gui/CodeWidget.h"
+#include "processing/gui/ElementTreeWidget.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/LabeledPlot.h"
 #include "processing/gui/RecorderWidget.h"
@@ -19,6 +21,7 @@
 #include "processing/gui/View.h"
 #include "processing/undoRedo/UndoStack.h"
 #include "tests/LogRecorder.h"
+#include "tests/typeKeys.h"
 #include "tests/waitWithEvents.h"
 
 #include <QAbstractButton>
@@ -33,9 +36,11 @@
 #include <QMenu>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QSlider>
 #include <QSpinBox>
 #include <QTemporaryDir>
 #include <QTimer>
+#include <QToolBar>
 #include <gtest/gtest.h>
 
 using namespace lirka::proc;
@@ -57,12 +62,17 @@ protected:
 
   gui::Scene* scene() const { return window.getArchitectureView()->getScene(); }
   ConstGroupPtr root() const { return window.getGroup()->getGroup(); }
-  void trigger(const QString& text) const
+  QAction* find(const QString& text) const
   {
     for (QAction* action : window.findChildren<QAction*>())
       if (action->text() == text)
-        return action->trigger();
-    FAIL() << "There is no action \"" << text.toStdString() << "\".";
+        return action;
+    return nullptr;
+  }
+  void trigger(const QString& text) const
+  {
+    ASSERT_NE(nullptr, find(text)) << text.toStdString();
+    find(text)->trigger();
   }
 
   const QTemporaryDir folder;
@@ -178,17 +188,20 @@ TEST_F(IdeTest, keepsStepsWhoseClassIsMissing)
   EXPECT_EQ(connections, root()->getDataConnections().size());
 }
 
-TEST_F(IdeTest, keepsTheOpenArchitectureWhenItCannotParseAFile)
+TEST_F(IdeTest, keepsTheOpenArchitectureWhenAFileHoldsNone)
 {
-  QFile broken(folder.path() + "/broken.json");
-  ASSERT_TRUE(broken.open(QIODevice::WriteOnly));
-  broken.write("{ \"steps\": ");
-  broken.close();
-  const DialogCloser closer; // for the error
-  window.loadFile(broken.fileName());
-  EXPECT_NE(nullptr, scene()->getElementByFullPath("decision"));
-  EXPECT_EQ(file.toStdString(), window.getGroup()->getFileName());
-  EXPECT_TRUE(window.save());
+  const DialogCloser closer; // for the errors
+  for (const char* content : {"{ \"steps\": ", R"({ "name": "an experiment", "ActionSequences": "" })"})
+  {
+    QFile other(folder.path() + "/other.json");
+    ASSERT_TRUE(other.open(QIODevice::WriteOnly));
+    other.write(content);
+    other.close();
+    window.loadFile(other.fileName());
+    EXPECT_NE(nullptr, scene()->getElementByFullPath("decision")) << content;
+    EXPECT_EQ(file.toStdString(), window.getGroup()->getFileName()) << "Saving would replace the other file.";
+    EXPECT_TRUE(window.save());
+  }
 }
 
 TEST_F(IdeTest, opensAnArchitectureWhosePluginIsBroken)
@@ -211,6 +224,63 @@ TEST_F(IdeTest, letsGoOfTheFormerArchitecture)
   window.loadFile(file);
   EXPECT_TRUE(former.expired()) << "Its cameras and ports would stay open.";
   EXPECT_EQ(0, lirka::aux::globalClock()->getTime().value()) << "Signals over time would begin somewhere.";
+}
+
+TEST_F(IdeTest, controlsTheThreadsOfEachArchitecture)
+{
+  trigger("Thread control...");
+  const auto* const panel = window.findChild<gui::ElementTreeWidget*>()->parentWidget();
+  const QList<QPushButton*> buttons = panel->findChildren<QPushButton*>();
+  QPushButton* const start = *std::find_if(buttons.begin(), buttons.end(), [](const QPushButton* button) {
+    return button->toolTip() == "Start or pause all threads";
+  });
+  panel->findChild<QTreeWidget*>()->topLevelItem(0)->setText(1, "renamed");
+  EXPECT_TRUE(root()->contains("renamed"));
+  trigger("Undo");
+  EXPECT_FALSE(root()->contains("renamed"));
+  start->click();
+  ASSERT_TRUE(waitWithEvents([&] { return root()->isAnyTriggerRunning(); }));
+  const boost::weak_ptr<const Group> former = root();
+  window.loadFile(file);
+  EXPECT_TRUE(former.expired());
+  trigger("New"); // which has no thread yet
+  start->click();
+  EXPECT_FALSE(lirka::aux::globalClock()->isRunning());
+}
+
+TEST_F(IdeTest, runsFilesWithFormerLoopModes)
+{
+  for (const auto& [former, mode] : {std::pair("real deltaT", "Fixed"), std::pair("Fixed", "Simulated")})
+  {
+    exchange(file, "\"" + QByteArray(former) + "\"", "\"" + QByteArray(mode) + "\"");
+    window.loadFile(file);
+    trigger("Start/Pause simulation");
+    EXPECT_TRUE(waitWithEvents([] { return lirka::aux::globalClock()->getTime().value() > 0; })) << mode;
+  }
+}
+
+TEST_F(IdeTest, takesEachDigitOfTheStepSize)
+{
+  scene()->getRootGroup()->getGroup()->setLoopMode(lirka::aux::LoopMode::FakeDT);
+  const QList<QDoubleSpinBox*> boxes = window.findChildren<QDoubleSpinBox*>();
+  QDoubleSpinBox* const box = *std::find_if(boxes.begin(), boxes.end(), [](const QDoubleSpinBox* other) {
+    return other->toolTip().startsWith("Euler step size");
+  });
+  box->selectAll();
+  typeKeys(box, "12.5");
+  EXPECT_DOUBLE_EQ(0.0125, root()->getSimulationTimeStep().value());
+  window.findChild<QToolBar*>("mpToolBar")->findChild<QSlider*>()->setValue(2055);
+  EXPECT_DOUBLE_EQ(0.0206, root()->getSimulationTimeStep().value()) << "The box shows " << box->text().toStdString();
+}
+
+TEST_F(IdeTest, switchesShowTheStateOfTheArchitectureThatIsOpened)
+{
+  const QString hidden = "Toggle visibility of plots", positioning = "Enable data slot positioning (experimental)";
+  trigger(hidden);
+  trigger(positioning);
+  window.loadFile(file);
+  EXPECT_FALSE(find(hidden)->isChecked()) << "Its plots are visible.";
+  EXPECT_EQ(find(positioning)->isChecked(), scene()->getDataSlotPositioningEnabled());
 }
 
 namespace
@@ -263,12 +333,16 @@ TEST_F(IdeTest, findsTheFilesOfCopiedStepsInAnotherFolder)
   naming->picture->setPathMode(lirka::aux::FileParameter::PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY);
   naming->picture->setValue(folder.path().toStdString() + "/a.png");
   scene()->getGraphicsItemFor(naming)->setSelected(true);
+  trigger("Copy step configuration");
   trigger("Copy");
   const QTemporaryDir other;
   QFile::copy(file, other.path() + "/other.json");
   window.loadFile(other.path() + "/other.json");
   trigger("Paste");
   const auto pasted = root()->getElementAs<Naming>(GroupPath("naming"));
+  EXPECT_EQ(folder.path().toStdString() + "/a.png", pasted->picture->getAbsolutePath());
+  pasted->picture->setValue(other.path().toStdString() + "/b.png");
+  trigger("Paste step configuration");
   EXPECT_EQ(folder.path().toStdString() + "/a.png", pasted->picture->getAbsolutePath());
   QDir::setCurrent(QDir::rootPath());
 }
@@ -360,9 +434,7 @@ TEST_F(IdeTest, showsNoRecordingThatCannotStart)
 {
   const auto recorder = lirka::aux::Singleton<lirka::aux::Recorder>::getInstance();
   recorder->registerData(boost::make_shared<lirka::aux::UnitData>(), lirka::unit::Time::from_value(0.1), "unwritable");
-  const QList<QAction*> actions = window.findChildren<QAction*>();
-  QAction* const record =
-    *std::find_if(actions.begin(), actions.end(), [](const QAction* action) { return action->text() == "Record"; });
+  QAction* const record = find("Record");
   record->setEnabled(true);
   EXPECT_THROW(record->trigger(), lirka::aux::ExceptionBase);
   EXPECT_FALSE(record->isChecked());

@@ -14,7 +14,9 @@
 #include "processing/gui/StickyNote.h"
 #include "processing/gui/copySelection.h"
 #include "processing/gui/describeItems.h"
+#include "processing/undoRedo/commands/ChangeParameterValue.h"
 #include "processing/undoRedo/commands/CreateDeleteConnection.h"
+#include "processing/undoRedo/commands/MoveElement.h"
 #include "processing/undoRedo/commands/Paste.h"
 #include "tests/processing/gui/SceneFixture.h"
 #include "tests/waitWithEvents.h"
@@ -339,6 +341,45 @@ TEST_F(SceneTest, undoesMovesIntoGroupsThatHaveTheNameOrRefuse)
   stack.undo();
   ASSERT_TRUE(item("inner.sum")) << "Elements of different groups cannot move together.";
   EXPECT_TRUE(item("sum"));
+}
+
+TEST_F(SceneTest, keepsPlotsOfElementsThatMoveIntoGroups)
+{
+  root()->create("lirka.processing.Group", "inner");
+  item("source")->plotAll();
+  rootItem->addPlotGroup("plots");
+  const QPointer<QDockWidget> window = item("source")->getChildWidgets().at(0);
+  for (const auto& [from, to] : {std::pair("source", "inner"), std::pair("inner.source", "")})
+    undoRedo::push(std::make_unique<undoRedo::commands::MoveElement>(
+      std::vector<std::pair<gui::GraphicsBase*, QPointF>>{{item(from), item(from)->pos()}},
+      scene()->getGroupItemAt(to)->getGroup(), scene()));
+  stack.undo();
+  ASSERT_TRUE(window);
+  EXPECT_EQ(std::vector<QDockWidget*>{window}, item("inner.source")->getChildWidgets());
+  rootItem->displayPlotGroup("plots");
+  EXPECT_FALSE(window->isVisible());
+}
+
+TEST_F(SceneTest, undoesNothingWhereWhatAnEditChangedHasGone)
+{
+  using undoRedo::commands::ChangeParameterValue;
+  root()->create("lirka.processing.Group", "inner");
+  const auto inner = root()->getElementAs<Group>(GroupPath("inner"));
+  inner->addCustomParameter("lirka.aux.DoubleParameter", "gain");
+  inner->addConnector("out", false);
+  inner->create("lirka.processing.steps.Sum", "sum");
+  auto& gain = *inner->getParameterAs<lirka::aux::DoubleParameter>("gain");
+  undoRedo::push(std::make_unique<ChangeParameterValue<double, lirka::aux::DoubleParameter>>(gain, 0, 3, scene()));
+  const DataSlotPtr connector = inner->getElementAs<Connectable>(GroupPath("out"))->getSlot(DataRole::INPUT, "input");
+  undoRedo::push(std::make_unique<undoRedo::commands::CreateDeleteConnection>(
+    item("inner.sum")->getSlotItems(DataRole::OUTPUT).begin()->second,
+    scene()->getGroupFor(inner)->getSinkConnectorItem(connector), true, false));
+  ASSERT_EQ(1, inner->getDataConnections().size());
+  inner->renameConnector("out", "result", false);
+  inner->removeCustomParameter("gain");
+  EXPECT_NO_THROW(stack.undo());
+  EXPECT_TRUE(inner->getDataConnections().empty());
+  EXPECT_NO_THROW(stack.undo());
 }
 
 TEST_F(SceneTest, writesInANoteOnlyWhenItIsClickedItself)
