@@ -68,19 +68,29 @@ void Experiment::setGroup(const GroupPtr& group)
     return;
   stopExperiment();
   mTriggerStarter->wait();
-  if (mGroup)
-    disconnect(mGroup.get(), nullptr, this, nullptr);
+  mNameConnections = std::make_unique<QObject>();
   mGroupConnections.clear();
   mGroup = group;
-  if (!group)
-    return;
-  connect(group.get(), &Group::stepNameChanged, this, &Experiment::groupChanged);
+  if (group)
+    follow(group);
+}
+
+/// Sequences name elements in nested groups too.
+void Experiment::follow(const GroupPtr& group)
+{
+  connect(group.get(), &Group::stepNameChanged, mNameConnections.get(), [this] { Q_EMIT groupChanged(); });
   const auto announceChange = [this](const auto&) {
     if (!mIsRunning)
       Q_EMIT groupChanged();
   };
   mGroupConnections.emplace_back(group->connectToElementRemovedSignal(announceChange));
-  mGroupConnections.emplace_back(group->connectToNewElementAddedSignal(announceChange));
+  mGroupConnections.emplace_back(group->connectToNewElementAddedSignal([=](const ElementPtr& element) {
+    if (const auto inner = boost::dynamic_pointer_cast<Group>(element))
+      follow(inner);
+    announceChange(element);
+  }));
+  for (const GroupPtr& inner : group->findAll<Group>())
+    follow(inner);
 }
 
 std::vector<std::string> Experiment::getGroupSteps() const

@@ -99,6 +99,7 @@ Q_SIGNALS:
 
 private:
   void configurationLoaded() override;
+  void follow(const GroupPtr& group);
   void step();
   void beginRun();
   void endRun();
@@ -120,7 +121,9 @@ private:
   const boost::intrusive_ptr<aux::BoolParameter> mIsRepeating;
 
   GroupPtr mGroup;
+  // Both end when another architecture comes.
   std::vector<boost::signals2::scoped_connection> mGroupConnections;
+  std::unique_ptr<QObject> mNameConnections;
   std::map<std::string, aux::ConfigurationNode> mSavedGroupState; // by element path
   std::string mRecordName;
   std::string mInfo;

@@ -109,7 +109,6 @@ void ExperimentDialog::createNewExperiment()
   createExperiment("new experiment", "new experiment.json");
   fillForm();
   experimentRunning();
-  redraw();
 }
 
 /// What the form shows here is no edit of the user.
@@ -245,12 +244,14 @@ void ExperimentDialog::runExperiment()
   mExperiment->startExperiment();
 }
 
-void ExperimentDialog::stopExperiment()
+bool ExperimentDialog::stopExperiment()
 {
-  if (QMessageBox::warning(this, "Cancel Experiment", "Do you really want to stop this experiment?",
-                           QMessageBox::Yes | QMessageBox::No)
-      == QMessageBox::Yes)
+  if (mExperiment->isRunning()
+      && QMessageBox::warning(this, "Cancel Experiment", "Do you really want to stop this experiment?",
+                              QMessageBox::Yes | QMessageBox::No)
+           == QMessageBox::Yes)
     mExperiment->stopExperiment();
+  return !mExperiment->isRunning();
 }
 
 /// Looks for itself, since the news may be late: a repeated experiment has started again by then.
@@ -264,8 +265,7 @@ void ExperimentDialog::experimentRunning()
   for (int i = 0; i < mForm->mActionSequences->count(); ++i)
     mForm->mActionSequences->itemAt(i)->widget()->setEnabled(!isRunning);
   mForm->mStatusText->setText(isRunning ? "Running" : "Stopped");
-  if (mIsRedrawPostponed)
-    redraw();
+  redraw(); // Elements may have come and gone during the run.
 }
 
 void ExperimentDialog::trialNumberChanged(int number) { mForm->mActualRepetition->setNum(number + 1); }

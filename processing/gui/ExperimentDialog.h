@@ -31,6 +31,8 @@ public:
   /// Reads a file; when it cannot be read, the present experiment stays as it is.
   void loadFile(const QString& fileName);
   void saveFile(const QString& fileName);
+  /// Asks before it ends a run; false when users want it to go on.
+  bool stopExperiment();
   /// Asks what becomes of changes that no file holds; false when users want to go on with them.
   bool checkSave();
 
@@ -50,7 +52,6 @@ private:
   bool saveAs();
   void addActionSequence();
   void runExperiment();
-  void stopExperiment();
   void experimentRunning();
   void trialNumberChanged(int number);
   void timeUpdate();

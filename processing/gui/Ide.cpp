@@ -216,9 +216,14 @@ void Ide::lockUI(bool lock)
 void Ide::closeEvent(QCloseEvent* event)
 {
   event->ignore();
-  if (!checkSave() || (mpExperimentDialog && !mSuppressCloseDialog && !mpExperimentDialog->checkSave()))
+  // A running experiment has changed parameters for its trial, which no file must keep.
+  const bool isAskingExperiment = mpExperimentDialog && !mSuppressCloseDialog;
+  if (isAskingExperiment && !mpExperimentDialog->stopExperiment())
+    return;
+  if (!checkSave() || (isAskingExperiment && !mpExperimentDialog->checkSave()))
     return;
   event->accept();
+  mpExperimentDialog.reset(); // The editor runs on while a window is open.
   storeSettings();
   mpPropertyTable->clear();
 }

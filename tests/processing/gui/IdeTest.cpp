@@ -12,6 +12,8 @@
 #include "processing/Group.h"
 #include "processing/OwnedData.h"
 #include "processing/Step.h"
+#include "processing/experiment/Experiment.h"
+#include "processing/experiment/Supervisor.h"
 #include "processing/gui/CodeWidget.h"
 #include "processing/gui/ElementTreeWidget.h"
 #include "processing/gui/Group.h"
@@ -480,4 +482,43 @@ TEST_F(IdeTest, hidesThePageForCodeWithoutASelectedElement)
   EXPECT_TRUE(view->getCodeWidget()->isVisible());
   scene()->selectNone();
   EXPECT_FALSE(view->getCodeWidget()->isVisible());
+}
+
+TEST_F(IdeTest, endsARunningExperimentBeforeItSavesAndCloses)
+{
+  trigger("Experiments...");
+  experiment::Experiment* const experiment = experiment::supervisor()->getExperiment();
+  QFile trial(folder.path() + "/experiment.json");
+  ASSERT_TRUE(trial.open(QIODevice::WriteOnly));
+  trial.write(R"({"ActionSequences": {"lirka.proc.experiment.ActionSequence": {
+    "Condition": {"type": "lirka.proc.experiment.condition.OnEachTrial"},
+    "ActionSet": {"lirka.proc.experiment.action.SetParameterValue": {"Step Parameter":
+      {"element path": "decision", "parameter path": "resting level", "PropertyParameter": "-77"}}}}}})");
+  trial.close();
+  experiment->readJson(trial.fileName().toStdString());
+  experiment->startExperiment();
+  const auto level = root()->getElement("decision")->getParameter("resting level");
+  ASSERT_TRUE(waitWithEvents([&] { return level->asNumber() == -77; }));
+
+  window.suppressCloseDialog(false);
+  window.setWindowModified(true);
+  QMessageBox::StandardButton answer = QMessageBox::No;
+  QTimer closer;
+  QObject::connect(&closer, &QTimer::timeout, [&] {
+    auto* const question = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
+    if (question && question->button(answer))
+      question->button(answer)->click();
+    else if (question) // first the one about the architecture
+      question->button(question->text().contains("experiment") ? QMessageBox::Discard : QMessageBox::Save)->click();
+  });
+  closer.start(10);
+  EXPECT_FALSE(window.close());
+  EXPECT_TRUE(experiment->isRunning());
+  answer = QMessageBox::Yes;
+  EXPECT_TRUE(window.close());
+  QFile saved(file);
+  ASSERT_TRUE(saved.open(QIODevice::ReadOnly));
+  EXPECT_FALSE(saved.readAll().contains("-77"));
+  for (const QWidget* widget : QApplication::topLevelWidgets())
+    EXPECT_FALSE(widget->isVisible() && !widget->parentWidget()) << "The editor would run on.";
 }

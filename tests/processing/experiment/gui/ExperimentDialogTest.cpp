@@ -123,12 +123,20 @@ TEST_F(ExperimentDialogTest, findsElementsThatComeLater)
   const auto slot =
     dialog.getExperiment()->getActionSequences().at(0)->getCondition()->getParameterAs<StepPropertyParameter>(
       "Step Data");
-  slot->setElementPath("later");
-  slot->setParameterPath("boost");
-  EXPECT_FALSE(slot->getStep());
-  group()->create("lirka.processing.sources.Boost", "later");
-  EXPECT_TRUE(waitWithEvents([&] { return bool(slot->getStep()); }));
-  EXPECT_EQ("boost", slot->getParameterPath());
+  const proc::GroupPtr inner = addGroup(group(), "inner");
+  for (const bool isRunning : {false, true})
+  {
+    const std::string name = isRunning ? "meanwhile" : "later";
+    slot->setElementPath("inner." + name);
+    slot->setParameterPath("boost");
+    EXPECT_FALSE(slot->getStep());
+    if (isRunning)
+      dialog.getExperiment()->startExperiment();
+    inner->create("lirka.processing.sources.Boost", name);
+    dialog.getExperiment()->stopExperiment();
+    EXPECT_TRUE(waitWithEvents([&] { return bool(slot->getStep()); })) << name;
+    EXPECT_EQ("boost", slot->getParameterPath());
+  }
 }
 
 TEST_F(ExperimentDialogTest, losesNothingToAFileThatItCannotRead)
