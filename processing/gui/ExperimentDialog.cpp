@@ -3,6 +3,7 @@
 #include "auxiliaries/DirectoryParameter.h"
 #include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/Path.h"
+#include "auxiliaries/jsonFile.h"
 #include "auxiliaries/stringFunctions.h"
 #include "processing/Group.h"
 #include "processing/experiment/ActionSequence.h"
@@ -139,7 +140,12 @@ void ExperimentDialog::loadFile(const QString& fileName)
   const aux::ConfigurationNode former = getState();
   try
   {
-    mExperiment->readJson(fileName.toStdString());
+    aux::ConfigurationNode content;
+    aux::readJsonFile(aux::Path(fileName.toStdString()), content);
+    if (content.count("ActionSequences") == 0) // as in an architecture, which saving would replace
+      LIRKA_THROW(aux::MalformedConfigurationTreeException,
+                  "The file \"" + fileName.toStdString() + "\" holds no experiment: it has no \"ActionSequences\".");
+    mExperiment->readConfiguration(content);
     mExperiment->setFileName(fileName.toStdString());
   }
   catch (...)

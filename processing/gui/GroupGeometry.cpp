@@ -2,6 +2,7 @@
 #include "processing/gui/Group.h"
 #include "processing/gui/MissingStepItem.h"
 #include "processing/gui/Scene.h"
+#include "processing/gui/TriggerItem.h"
 
 #include <QGraphicsTextItem>
 #include <QTextDocument>
@@ -17,7 +18,9 @@ void Group::updateCollapsedness()
   for (QGraphicsItem* child : childItems())
     if (auto* const connectable = dynamic_cast<Connectable*>(child))
       connectable->updateVisibility();
-    else if (dynamic_cast<Element*>(child) || dynamic_cast<MissingStepItem*>(child))
+    else if (auto* const trigger = dynamic_cast<TriggerItem*>(child))
+      trigger->updateVisibility();
+    else if (dynamic_cast<MissingStepItem*>(child))
       child->setVisible(isExpanded);
   for (const auto* connectors : {&mSourceConnectorItems, &mSinkConnectorItems})
     for (DataSlotItem* connector : *connectors)

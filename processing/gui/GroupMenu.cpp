@@ -54,8 +54,11 @@ void Group::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)
                [this] {
                  GroupParameterDesigner designer(mGroup, getMainWindow());
                  designer.exec();
-                 if (designer.isWindowModified())
-                   emitChangedEventToScene(false);
+                 if (!designer.isWindowModified())
+                   return;
+                 emitChangedEventToScene(false);
+                 if (isSelected()) // The pane still shows the former parameters.
+                   Q_EMIT getScene()->elementSelected(this);
                })
     ->setEnabled(!mGroup->isDefinedElsewhere());
   menu.addAction("copy coordinates", [place = event->pos()] {

@@ -25,6 +25,7 @@ GroupWidget::GroupWidget(Group* group, QWidget* parent) : GroupWidget(parent)
 {
   mView->setMainWindow(group->getScene()->getMainWindow());
   mView->getScene()->setMainScene(group->getScene());
+  mView->getScene()->setTriggerDisplayMode(group->getScene()->getTriggerDisplayMode());
   mGroup->setSize(group->getUncollapsedWidth(), group->getUncollapsedHeight()); // which places the connectors
   mGroup->setGroup(group->getGroup());
   mGroup->addElementsToGroup();

@@ -49,6 +49,7 @@ Ide::Ide(const lirka::aux::CommandLineParser& parser)
   buildDocks();
   buildMenus();
   buildStatusBar();
+  mpProcessingDrawer->hideTriggerConnections(); // which cross everything in a large architecture
   setGroup(makeRootItem());
   displayFilename("unnamed file");
   restoreSettings();

@@ -126,6 +126,13 @@ void Ide::buildViewMenu()
               menu, icon("show_trigger_colors"), "Colorize steps by thread", this,
               [this](bool isShown) { mGroup->toggleTriggerColors(isShown); }, QKeySequence("Ctrl+Shift+T")),
             "Hide/show thread association via colors");
+  withTip(addSwitch(
+            menu, QIcon(), "Toggle threads", this,
+            [this](bool isShown) {
+              isShown ? mpProcessingDrawer->showTriggerConnections() : mpProcessingDrawer->hideTriggerConnections();
+            },
+            QKeySequence("Ctrl+T")),
+          "Hide/show threads with lines to the elements that they drive");
 }
 
 void Ide::buildOtherMenus()

@@ -61,8 +61,8 @@ void Scene::setTriggerDisplayMode(TRIGGER_CONNECTION_MODE mode)
 void Scene::handleTriggerModeChange()
 {
   for (const auto& [element, item] : mElementMap)
-    if (dynamic_cast<TriggerItem*>(item))
-      item->setVisible(mTriggerDisplayMode == TRIGGER_CONNECTIONS_SHOWN);
+    if (auto* const trigger = dynamic_cast<TriggerItem*>(item))
+      trigger->updateVisibility();
 }
 
 void Scene::setSnapToGrid(bool snap)
@@ -124,7 +124,7 @@ void Scene::addStepItem(StepItem* item) { enter(item->getElement().get(), item);
 void Scene::addTriggerItem(TriggerItem* item)
 {
   enter(item->getElement().get(), item);
-  item->setVisible(mTriggerDisplayMode == TRIGGER_CONNECTIONS_SHOWN);
+  item->updateVisibility();
 }
 
 void Scene::addGroupItem(Group* item)

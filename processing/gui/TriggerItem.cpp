@@ -5,6 +5,7 @@
 #include "processing/LoopedTrigger.h"
 #include "processing/gui/Connectable.h"
 #include "processing/gui/Connection.h"
+#include "processing/gui/Group.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/Settings.h"
 #include "processing/gui/milliseconds.h"
@@ -51,6 +52,14 @@ void TriggerItem::followLoop()
   mStopThread = boost::make_shared<lirka::aux::CallFunctionInThread>([trigger] { trigger->stop(4294967295U); });
   if (trigger->isRunningNolocking())
     triggerStarted();
+}
+
+void TriggerItem::updateVisibility()
+{
+  const Scene* const scene = getArchitectureScene();
+  const auto* const group = dynamic_cast<const Group*>(parentItem());
+  setVisible(scene && scene->getTriggerDisplayMode() == Scene::TRIGGER_CONNECTIONS_SHOWN
+             && !(group && group->isCollapsed()));
 }
 
 void TriggerItem::triggerStateChanging()

@@ -26,6 +26,8 @@ public:
   Connection* connectTo(GraphicsBase* target);
   bool canDuplicate() const override { return true; }
   void updateToolTip() override;
+  /// Users see threads only when they want to, and never those of collapsed groups.
+  void updateVisibility();
   void writeConfiguration(lirka::aux::ConfigurationNode& node) const override;
   /// Held by a window, it is neither moved nor selected.
   void isDocked(bool isDocked);

@@ -360,6 +360,23 @@ TEST_F(SceneTest, keepsPlotsOfElementsThatMoveIntoGroups)
   EXPECT_FALSE(window->isVisible());
 }
 
+TEST_F(SceneTest, showsThreadsWhenAskedButNotThoseOfCollapsedGroups)
+{
+  root()->create("lirka.processing.Group", "inner");
+  root()->getElementAs<Group>(GroupPath("inner"))->add(boost::make_shared<LoopedTrigger>(), "thread");
+  gui::Element* const thread = scene()->getElementByFullPath("inner.thread");
+  view.hideTriggerConnections();
+  auto& inner = dynamic_cast<gui::Group&>(*item("inner"));
+  inner.setCollapsed(true);
+  inner.setCollapsed(false);
+  EXPECT_FALSE(thread->isVisible());
+  inner.setCollapsed(true);
+  view.showTriggerConnections();
+  EXPECT_FALSE(thread->isVisible());
+  inner.setCollapsed(false);
+  EXPECT_TRUE(thread->isVisible());
+}
+
 TEST_F(SceneTest, undoesNothingWhereWhatAnEditChangedHasGone)
 {
   using undoRedo::commands::ChangeParameterValue;

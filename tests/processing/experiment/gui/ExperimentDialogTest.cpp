@@ -95,6 +95,13 @@ TEST_F(ExperimentDialogTest, runsTheExample)
   EXPECT_GT(times[1], times[2]);
 }
 
+TEST_F(ExperimentDialogTest, readsNoArchitecture)
+{
+  EXPECT_THROW(dialog.loadFile(copyOf("detection.json")), aux::MalformedConfigurationTreeException);
+  EXPECT_NE(folder.filePath("detection.json").toStdString(), dialog.getExperiment()->getFileName())
+    << "Saving would replace it.";
+}
+
 TEST_F(ExperimentDialogTest, keepsWhatOtherRowsHoldWhenAnActionIsAdded)
 {
   group()->create("lirka.dynamics.Preshape", "memory");
