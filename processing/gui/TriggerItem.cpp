@@ -2,6 +2,7 @@
 
 #include "auxiliaries/CallFunctionInThread.h"
 #include "auxiliaries/GlobalClock.h"
+#include "processing/Group.h"
 #include "processing/LoopedTrigger.h"
 #include "processing/gui/Connectable.h"
 #include "processing/gui/Connection.h"
@@ -93,8 +94,12 @@ ConnectValidity TriggerItem::canConnectTo(GraphicsBase* target)
   const auto* const connectable = dynamic_cast<const Connectable*>(target);
   const auto triggerable =
     boost::dynamic_pointer_cast<Triggerable>(connectable ? connectable->getElement() : ElementPtr());
+  if (!triggerable)
+    return CONNECT_YES;
+  // Files name what a trigger drives by its path from the trigger's group.
+  const bool isWithin = !mTrigger->getGroup()->findPath(connectable->getElement()).empty();
   // The group moves a looped step from the trigger that drives it now.
-  return triggerable && !mTrigger->testIfCanBeConnectedTo(triggerable) ? CONNECT_NO : CONNECT_YES;
+  return isWithin && mTrigger->testIfCanBeConnectedTo(triggerable) ? CONNECT_YES : CONNECT_NO;
 }
 
 Connection* TriggerItem::connectTo(GraphicsBase* target) { return new Connection(this, target); }

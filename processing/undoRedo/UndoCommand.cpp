@@ -2,7 +2,8 @@
 
 #include "auxiliaries/CallOnScopeExit.h"
 #include "auxiliaries/NamedConfigurable.h"
-#include "processing/Element.h"
+#include "processing/LoopedTrigger.h"
+#include "processing/elementNames.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/View.h"
 #include "processing/gui/describeItems.h"
@@ -70,17 +71,35 @@ void dropPresent(lirka::aux::ConfigurationNode& lines, const gui::Scene& scene)
     entry = isPresent ? entries.erase(entry) : std::next(entry);
   }
 }
+
+/// It comes by itself with looped elements, even when their own thread drives them again.
+void removeDefaultThread(Group& root, const std::vector<std::string>& elementsOfEdit)
+{
+  const auto thread = root.getElementAs<Trigger>(DEFAULT_THREAD);
+  const auto isOfEdit = [&](const TriggerablePtr& listener) {
+    const std::string path = boost::dynamic_pointer_cast<Element>(listener)->getFullPath() + ".";
+    return std::any_of(elementsOfEdit.begin(), elementsOfEdit.end(),
+                       [&](const std::string& other) { return (other + ".").compare(0, path.size(), path) == 0; });
+  };
+  const Trigger::Listeners listeners = thread->getListeners();
+  if (std::all_of(listeners.begin(), listeners.end(), isOfEdit)) // else users have given it to others meanwhile
+    root.remove(thread);
+}
 }
 
 void UndoCommand::runRewiring(void (UndoCommand::*action)(), Connections& before, const Connections& after)
 {
   const std::vector<std::string> rewired = listRewired();
-  const GroupPtr root = rewired.empty() ? GroupPtr() : rootOf(scene());
-  if (root)
-    before = {Wiring(root, rewired), gui::describeLines(*scene())};
+  const GroupPtr root = rootOf(scene());
+  const bool isRewiring = root && !rewired.empty();
+  if (isRewiring)
+    before = {true, Wiring(root, rewired), gui::describeLines(*scene())};
+  before.hasDefaultThread = root && root->contains(DEFAULT_THREAD);
   (this->*action)();
-  after.wiring.restore(rootOf(scene()));
-  if (root)
+  after.wiring.restore(root);
+  if (root && !after.hasDefaultThread && root->contains(DEFAULT_THREAD))
+    removeDefaultThread(*root, listRewired());
+  if (isRewiring)
     dropPresent(before.lines, *scene());
   if (!after.lines.empty())
     gui::restoreLines(*scene(), after.lines);

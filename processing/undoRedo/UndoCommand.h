@@ -47,6 +47,7 @@ protected:
 private:
   struct Connections
   {
+    bool hasDefaultThread = true;
     Wiring wiring;
     lirka::aux::ConfigurationNode lines; // The drag nodes of those that the edit has taken away
   };

@@ -4,8 +4,6 @@
 #include "processing/ElementDeclaration.h"
 #include "processing/ExternalData.h"
 #include "processing/OwnedData.h"
-#include "processing/Trigger.h"
-#include "processing/elementNames.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/missingSteps.h"
@@ -46,22 +44,12 @@ std::vector<std::string> CreateDeleteElement::listRewired() const
 
 void CreateDeleteElement::create()
 {
-  const bool hadThread = findDefaultThread() != nullptr;
   for (Entry& entry : mEntries)
     create(entry);
-  mHasMadeThread = !hadThread && findDefaultThread();
   if (mCreates)
     describe("Created");
   else
     letElementsFindOthers();
-}
-
-ElementPtr CreateDeleteElement::findDefaultThread() const
-{
-  GroupPtr root = scene()->getRootGroup()->getGroup();
-  while (!root->isRoot())
-    root = root->getGroup();
-  return root->contains(DEFAULT_THREAD) ? root->getElement(GroupPath(DEFAULT_THREAD)) : nullptr;
 }
 
 namespace
@@ -105,11 +93,6 @@ void CreateDeleteElement::remove()
   cutConnections(elements);
   for (const ElementPtr& element : elements)
     scene()->getGraphicsItemFor(element)->deleteElement();
-  if (!mCreates || !mHasMadeThread)
-    return;
-  const auto thread = boost::dynamic_pointer_cast<Trigger>(findDefaultThread());
-  if (thread && thread->getTriggerCount() == 0)
-    thread->getGroup()->remove(thread);
 }
 
 void CreateDeleteElement::keep(Entry& entry, const gui::Element& item)

@@ -37,11 +37,8 @@ private:
   static void keep(Entry& entry, const gui::Element& item);
   static void cutConnections(const std::vector<ElementPtr>& elements);
   void describe(const char* verb);
-  /// Null when there is none.
-  ElementPtr findDefaultThread() const;
 
   const bool mCreates;
   std::vector<Entry> mEntries;
-  bool mHasMadeThread = false; // for the first looped element of an architecture
 };
 }

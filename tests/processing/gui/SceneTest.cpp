@@ -171,6 +171,10 @@ TEST_F(SceneTest, drivesNestedStepsByLinesAndMenusAlike)
   ASSERT_EQ(1, item.getNumberOfConnections());
   scene()->deleteElements({item.getConnections().front()}, true);
   EXPECT_EQ(nullptr, driver());
+  inner->create("lirka.processing.LoopedTrigger", "own");
+  root()->create("lirka.dynamics.NeuralField", "other");
+  EXPECT_EQ(gui::CONNECT_NO, scene()->getElementByFullPath("inner.own")->canConnectTo(this->item("other")))
+    << "No file could name what lies outside.";
 }
 
 TEST_F(SceneTest, selectsAStepAlsoWhereItsLineCrossesIt)
@@ -420,6 +424,27 @@ TEST_F(SceneTest, bringsDeletedElementsBack)
   stack.undo();
   ASSERT_TRUE(root()->contains("sum"));
   EXPECT_EQ(QPointF(200, 100), item("sum")->pos());
+}
+
+TEST_F(SceneTest, leavesNoThreadBehindThatNobodyMade)
+{
+  root()->create("lirka.dynamics.NeuralField", "field");
+  root()->create("lirka.processing.LoopedTrigger", "own");
+  const auto own = root()->getElementAs<LoopedTrigger>(GroupPath("own"));
+  gui::Connectable::assignTrigger(own, root()->getElementAs<Connectable>(GroupPath("field")));
+  scene()->deleteElements({scene()->getElementByFullPath("default thread")}, true);
+  const auto elements = [this] { return root()->getElements().size(); };
+  const size_t before = elements();
+  item("field")->setSelected(true);
+  const std::string text = gui::copySelection(*scene());
+  scene()->deleteSelectedElements(true);
+  stack.undo();
+  EXPECT_EQ(before, elements());
+  EXPECT_EQ(own, root()->getElementAs<Triggerable>(GroupPath("field"))->getLoopedTrigger());
+  undoRedo::push(std::make_unique<undoRedo::commands::Paste>(text, root(), QPointF(), scene()));
+  EXPECT_EQ(before + 2, elements()) << "The copy needs the default thread.";
+  stack.undo();
+  EXPECT_EQ(before, elements());
 }
 
 TEST_F(SceneTest, letsReadersFindBuffersThatComeBack)

@@ -1,15 +1,20 @@
 #include "processing/undoRedo/UndoStack.h"
 
 #include "auxiliaries/NumericParameter.h"
+#include "processing/DataPath.h"
 #include "processing/ElementDeclaration.h"
 #include "processing/Step.h"
+#include "processing/exceptions.h"
 #include "processing/gui/Connection.h"
 #include "processing/gui/GroupContainerItem.h"
 #include "processing/gui/StepItem.h"
+#include "processing/gui/TriggerItem.h"
+#include "processing/gui/copySelection.h"
 #include "processing/undoRedo/commands/ChangeParameterValue.h"
 #include "processing/undoRedo/commands/CreateDeleteConnection.h"
 #include "processing/undoRedo/commands/CreateDeleteElement.h"
 #include "processing/undoRedo/commands/MoveElement.h"
+#include "processing/undoRedo/commands/Paste.h"
 #include "tests/processing/gui/SceneFixture.h"
 
 #include <boost/property_tree/json_parser.hpp>
@@ -49,6 +54,7 @@ public:
     return found;
   }
   static std::string nameOf(const gui::Element* item) { return item->getElement()->getFullPath(); }
+  static std::string nameOf(const gui::DataSlotItem* item) { return item->getSlot()->getDataPath().toString(); }
   static std::string nameOf(const gui::Connection* line)
   {
     return (line->getSourceSlotName() + line->getTargetSlotName()).toStdString();
@@ -64,7 +70,8 @@ public:
   {
     static const std::vector<std::string> classes = {
       "lirka.processing.sources.GaussInput", "lirka.processing.steps.Sum", "lirka.processing.StaticGain",
-      "lirka.processing.steps.Stack",        "lirka.dynamics.NeuralField", "lirka.processing.Group"};
+      "lirka.processing.steps.Stack",        "lirka.dynamics.NeuralField", "lirka.processing.Group",
+      "lirka.processing.LoopedTrigger"};
     undoRedo::push(
       std::make_unique<CreateDeleteElement>(oneOf(classes), someGroup(), scene(), QPointF(random(500), random(500))));
     hideInConnections();
@@ -75,18 +82,31 @@ public:
       if (item->getNumberOfSlotsFor(DataRole::INPUT) == 1 && item->getNumberOfSlotsFor(DataRole::OUTPUT) == 1)
         item->setDisplayMode(gui::Connectable::DisplayMode::HIDE_IN_CONNECTIONS, true);
   }
-  void connect()
+  std::vector<gui::DataSlotItem*> slotsOf(unsigned int role) const
   {
-    gui::StepItem *const source = oneOf(items<gui::StepItem>()), *const target = oneOf(items<gui::StepItem>());
-    if (!source || !target || source == target || source->getNumberOfSlotsFor(DataRole::OUTPUT) == 0
-        || target->getNumberOfSlotsFor(DataRole::INPUT) == 0)
-      return;
-    gui::DataSlotItem* const output = source->getSlotItems(DataRole::OUTPUT).begin()->second;
-    const auto& inputs = target->getSlotItems(DataRole::INPUT);
-    gui::DataSlotItem* const input = std::next(inputs.begin(), random(inputs.size()))->second;
-    if (output->canConnectTo(input) != gui::CONNECT_NO && input->getSlot()->getDataConnections().size() < 3
-        && !output->hasGuiConnectionTo(input))
+    std::vector<gui::DataSlotItem*> slots = items<gui::DataSlotItem>();
+    slots.erase(std::remove_if(slots.begin(), slots.end(),
+                               [&](gui::DataSlotItem* item) { return item->getSlot()->getRole() != role; }),
+                slots.end());
+    return slots;
+  }
+  /// Steps, groups and the inner sides of connectors
+  void connect()
+  try
+  {
+    gui::DataSlotItem *const output = oneOf(slotsOf(DataRole::OUTPUT)), *const input = oneOf(slotsOf(DataRole::INPUT));
+    if (output && input && output->canConnectTo(input) != gui::CONNECT_NO
+        && input->getSlot()->getDataConnections().size() < 3 && !output->hasGuiConnectionTo(input))
       undoRedo::push(std::make_unique<CreateDeleteConnection>(output, input, true, false));
+  }
+  catch (const DeadlockException&) // which users are told of
+  {}
+  void drive()
+  {
+    gui::TriggerItem* const thread = oneOf(items<gui::TriggerItem>());
+    gui::Connectable* const element = oneOf(items<gui::Connectable>());
+    if (thread && element && thread->canConnectTo(element) != gui::CONNECT_NO)
+      undoRedo::push(std::make_unique<CreateDeleteConnection>(thread, element, true, false));
   }
   void disconnect()
   {
@@ -133,6 +153,24 @@ public:
         *number, number->getValue(), 1 + random(3), scene()));
   }
 
+  void rename()
+  {
+    using Name = lirka::aux::StringParameter;
+    if (const gui::StepItem* const item = oneOf(items<gui::StepItem>()))
+      undoRedo::push(std::make_unique<ChangeParameterValue<std::string, Name>>(
+        *item->getElement()->getParameterAs<Name>("name"), item->getElement()->getName(),
+        root()->getUniqueIdentifier("renamed"), scene()));
+  }
+  void paste()
+  {
+    scene()->selectNone();
+    for (size_t i = 0; i < 3; ++i)
+      if (gui::Connectable* const item = oneOf(items<gui::Connectable>()))
+        item->setSelected(true);
+    if (const std::string text = gui::copySelection(*scene()); !text.empty())
+      undoRedo::push(std::make_unique<Paste>(text, someGroup(), QPointF(random(500), random(500)), scene()));
+  }
+
   /// In which users see all further edits, too.
   void openContainer()
   {
@@ -143,7 +181,9 @@ public:
   std::string state() const
   {
     std::ostringstream text;
-    write_json(text, rootItem->describeArchitecture());
+    lirka::aux::ConfigurationNode architecture = rootItem->describeArchitecture();
+    architecture.erase("ui view"); // which follows new containers
+    write_json(text, architecture);
     return text.str();
   }
 
@@ -154,10 +194,11 @@ public:
 TEST_P(UndoTest, bringsBackEveryStateOfAnArchitecture)
 {
   using Edit = void (UndoTest::*)();
-  const std::vector<Edit> edits = {
-    &UndoTest::create,       &UndoTest::create, &UndoTest::connect, &UndoTest::connect,
-    &UndoTest::disconnect,   &UndoTest::remove, &UndoTest::move,    &UndoTest::changeDimensionality,
-    &UndoTest::openContainer};
+  const std::vector<Edit> edits = {&UndoTest::create,       &UndoTest::create,  &UndoTest::connect,
+                                   &UndoTest::connect,      &UndoTest::connect, &UndoTest::drive,
+                                   &UndoTest::disconnect,   &UndoTest::remove,  &UndoTest::move,
+                                   &UndoTest::rename,       &UndoTest::paste,   &UndoTest::changeDimensionality,
+                                   &UndoTest::openContainer};
   std::vector<std::string> states = {state()};
   for (int i = 0; i < 60; ++i)
   {
