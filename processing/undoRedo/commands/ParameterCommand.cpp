@@ -43,6 +43,14 @@ bool ParameterCommand::isContinuedBy(const ParameterCommand& newer) const
          && getMacroIdentifier(false) == newer.getMacroIdentifier(renames());
 }
 
+void ParameterCommand::follow(const ParameterCommand& newer)
+{
+  mOwnerPath = newer.mOwnerPath;
+  for (const auto& [path, value] : newer.mBefore)
+    if (std::none_of(mBefore.begin(), mBefore.end(), [&path = path](const auto& own) { return own.first == path; }))
+      mBefore.emplace_back(path, value);
+}
+
 std::vector<std::string> ParameterCommand::listOwner() const
 {
   return renames() ? std::vector<std::string>() : std::vector<std::string>{mOwnerPath};
@@ -74,10 +82,11 @@ void ParameterCommand::redoAction()
   if (!parameter)
     return setObsolete(true);
   const ElementPtr element = owner->getElement();
-  if (mIsFirst)
-    mBefore = snapshotOf(*owner);
   mForgotten = memoryOf(*element);
-  apply(*parameter);
+  mBefore = changedBy(*owner, [&] {
+    apply(*parameter);
+    restoreOthers(*owner, mAfter);
+  });
   for (const auto& [slot, matrix] : memoryOf(*element))
     if (const auto before = mForgotten.find(slot); before != mForgotten.end() && before->second.size == matrix.size)
       mForgotten.erase(before);
@@ -93,11 +102,9 @@ void ParameterCommand::undoAction()
   if (!parameter)
     return setObsolete(true);
   const ElementPtr element = owner->getElement();
-  revert(*parameter);
-  keepParameterLinks(scene()->getRootGroup()->getGroup(), [&] {
-    restoreOthers(*owner, &lirka::aux::Parameter::emitChangedSignal);
-    // Parameters that follow each other have now changed once more. This time only editors are told.
-    restoreOthers(*owner, &lirka::aux::Parameter::emitPropertyChangedSignal);
+  mAfter = changedBy(*owner, [&] {
+    revert(*parameter);
+    restoreOthers(*owner, mBefore);
   });
   restoreMemory(*element);
   mOwnerPath = element->getFullPath();
@@ -117,10 +124,32 @@ ParameterCommand::Snapshot ParameterCommand::snapshotOf(const gui::Element& owne
   return snapshot;
 }
 
-void ParameterCommand::restoreOthers(const gui::Element& owner, void (lirka::aux::Parameter::*announce)()) const
+ParameterCommand::Snapshot ParameterCommand::changedBy(const gui::Element& owner, const std::function<void()>& edit)
+{
+  Snapshot before = snapshotOf(owner);
+  edit();
+  const Snapshot after = snapshotOf(owner);
+  const auto stayed = [&](const auto& entry) { return std::find(after.begin(), after.end(), entry) != after.end(); };
+  before.erase(std::remove_if(before.begin(), before.end(), stayed), before.end());
+  return before;
+}
+
+void ParameterCommand::restoreOthers(const gui::Element& owner, const Snapshot& snapshot) const
+{
+  if (snapshot.empty())
+    return;
+  keepParameterLinks(scene()->getRootGroup()->getGroup(), [&] {
+    restore(owner, snapshot, &lirka::aux::Parameter::emitChangedSignal);
+    // Parameters that follow each other have now changed once more. This time only editors are told.
+    restore(owner, snapshot, &lirka::aux::Parameter::emitPropertyChangedSignal);
+  });
+}
+
+void ParameterCommand::restore(const gui::Element& owner, const Snapshot& snapshot,
+                               void (lirka::aux::Parameter::*announce)())
 {
   const Snapshot present = snapshotOf(owner);
-  for (const auto& [path, before] : mBefore)
+  for (const auto& [path, before] : snapshot)
   {
     const auto now =
       std::find_if(present.begin(), present.end(), [&path = path](const auto& entry) { return entry.first == path; });

@@ -5,6 +5,7 @@
 #include "processing/undoRedo/UndoCommand.h"
 
 #include <boost/property_tree/ptree.hpp>
+#include <functional>
 #include <map>
 #include <opencv2/core/mat.hpp>
 
@@ -33,8 +34,8 @@ protected:
   bool renames() const { return mParameterPath == "name"; }
   /// Whether a newer edit is one of the same parameter, and users want one step for both.
   bool isContinuedBy(const ParameterCommand& newer) const;
-  /// The newer edit may have renamed the element.
-  void follow(const ParameterCommand& newer) { mOwnerPath = newer.mOwnerPath; }
+  /// The newer edit may have renamed the element, and changed more than this one.
+  void follow(const ParameterCommand& newer);
 
   /// For parameters by which the element may lose slots, and with them the lines there.
   std::vector<std::string> listOwner() const;
@@ -51,7 +52,10 @@ private:
   /// Null when there is none any more, as without an owner.
   lirka::aux::ParameterPtr findParameterOf(const gui::Element* owner) const;
   static Snapshot snapshotOf(const gui::Element& owner);
-  void restoreOthers(const gui::Element& owner, void (lirka::aux::Parameter::*announce)()) const;
+  /// What the edit leads to, and nothing that users or the element itself changed before or after it.
+  static Snapshot changedBy(const gui::Element& owner, const std::function<void()>& edit);
+  void restoreOthers(const gui::Element& owner, const Snapshot& snapshot) const;
+  static void restore(const gui::Element& owner, const Snapshot& snapshot, void (lirka::aux::Parameter::*announce)());
   static Memory memoryOf(const proc::Element& element);
   void restoreMemory(const proc::Element& element) const;
   void select(gui::Element& owner) const;
@@ -59,7 +63,8 @@ private:
   const std::string mInitialOwnerPath;
   std::string mOwnerPath;
   const std::string mParameterPath;
-  Snapshot mBefore;
+  Snapshot mBefore; // without the edit
+  Snapshot mAfter;  // where undoing changed it
   Memory mForgotten;
   bool mIsFirst = true;
 };

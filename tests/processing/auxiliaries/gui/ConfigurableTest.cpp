@@ -7,6 +7,7 @@
 #include "auxiliaries/VectorParameter.h"
 #include "processing/Group.h"
 #include "processing/OwnedData.h"
+#include "processing/ProjectionMappingParameter.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Ide.h"
 #include "processing/gui/View.h"
@@ -92,6 +93,26 @@ TEST_F(ParameterPaneTest, bringsBackParametersThatFollowEachOther)
   EXPECT_EQ(after, stiffness->getValue());
   stack().undo();
   EXPECT_EQ(before, stiffness->getValue());
+}
+
+TEST_F(ParameterPaneTest, keepsWhatHasNoStepOfItsOwnInTheHistory)
+{
+  scene()->getRootGroup()->getGroup()->create("lirka.processing.Projection", "projection");
+  const ElementPtr projection = scene()->getElementByFullPath("projection")->getElement();
+  const auto mapping = projection->getParameterAs<ProjectionMappingParameter>("dimension mapping");
+  const auto dimensionality = projection->getParameterAs<aux::UIntParameter>("output dimensionality");
+  const auto name = projection->getParameterAs<aux::StringParameter>("name");
+  const auto* const editor = find<QSpinBox>("2");
+  mapping->initialize(1);
+  undoRedo::commands::changeValue<unsigned int>(*dimensionality, 1, 2, editor);
+  undoRedo::commands::changeValue<std::string>(*name, "projection", "expansion", editor);
+  mapping->changeMapping(0, 1);
+  stack().undo();
+  EXPECT_FALSE(mapping->getCopy().isDropped(0)) << "Only the name was taken back.";
+  stack().undo();
+  EXPECT_TRUE(mapping->getCopy().isDropped(0));
+  stack().redo();
+  EXPECT_FALSE(mapping->getCopy().isDropped(0));
 }
 
 TEST_F(ParameterPaneTest, bringsBackWhatAnEditMadeAStepForget)
