@@ -4,6 +4,7 @@
 #include "auxiliaries/gui/windowGeometry.h"
 #include "devices/ComponentSlot.h"
 #include "devices/KinematicChain.h"
+#include "devices/Robot.h"
 #include "devices/RobotManager.h"
 #include "devices/gui/KinematicChainWidget.h"
 #include "processing/gui/Group.h"
@@ -13,15 +14,67 @@ namespace lirka::proc::gui
 {
 using dev::KinematicChain;
 using dev::KinematicChainPtr;
+using dev::robotManager;
 using dev::gui::KinematicChainWidget;
 using lirka::aux::ConfigurationNode;
 
 namespace
 {
+/// Lets a window command the chain that its robot has now: each choice of a configuration makes new ones.
+class RobotFollower : public QObject
+{
+public:
+  RobotFollower(QDockWidget* window, const KinematicChainPtr& chain, const dev::ComponentSlot& slot)
+    : QObject(window),
+      mWindow(window),
+      mChain(chain),
+      mRobot(slot.getRobot()),
+      mSlotName(slot.getName())
+  {
+    const auto update = mRelay.latest([this] { showPresentChain(); });
+    mRelay.keep(robotManager()->connectToRobotConfigurationChangedSignal(update));
+    mRelay.keep(robotManager()->connectToRobotRemovedSignal(update));
+  }
+
+private:
+  /// Null when the robot has gone or has no such part any more.
+  KinematicChainPtr findPresentChain() const
+  {
+    const dev::RobotPtr robot = mRobot.lock();
+    if (!robot || !robotManager()->findRobotName(robot))
+      return {};
+    for (const dev::ComponentPtr& component : robot->getPresentComponents())
+      if (component->getSlot().lock()->getName() == mSlotName)
+        return boost::dynamic_pointer_cast<KinematicChain>(component);
+    return {};
+  }
+
+  void showPresentChain()
+  {
+    if (const KinematicChainPtr former = std::exchange(mChain, findPresentChain()); former == mChain)
+      return;
+    if (!mChain)
+    {
+      mWindow->close();
+      return;
+    }
+    delete mWindow->widget();
+    mWindow->setWidget(new KinematicChainWidget(mChain));
+  }
+
+  QDockWidget* const mWindow;
+  KinematicChainPtr mChain;
+  const dev::RobotWeakPtr mRobot;
+  const std::string mSlotName;
+  Relay mRelay;
+};
+
 QWidget* openKinematicChainWidget(Connectable& item, const KinematicChainPtr& chain)
 {
   auto* const widget = new KinematicChainWidget(chain);
   QWidget* const window = item.createDockWidget(QString::fromStdString(widget->getPath()), widget);
+  if (const dev::ComponentSlotPtr slot = chain->getSlot().lock())
+    new RobotFollower(static_cast<QDockWidget*>(window), chain, *slot);
   window->show();
   return window;
 }
@@ -29,8 +82,7 @@ QWidget* openKinematicChainWidget(Connectable& item, const KinematicChainPtr& ch
 void openKinematicChainWidget(Group& root, const ConfigurationNode& stored)
 try
 {
-  const auto slot =
-    lirka::aux::Singleton<dev::RobotManager>::getInstance()->findComponentSlot(stored.get<std::string>("component"));
+  const auto slot = robotManager()->findComponentSlot(stored.get<std::string>("component"));
   const QRect geometry = lirka::aux::gui::readGeometry(stored, QSize());
   if (const auto chain = boost::dynamic_pointer_cast<KinematicChain>(slot->getComponent()))
     openKinematicChainWidget(root, chain)->setGeometry(geometry);

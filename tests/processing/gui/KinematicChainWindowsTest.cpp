@@ -66,7 +66,7 @@ protected:
     FAIL() << text.toStdString();
   }
 
-  const test::RobotSet robot{{"arm", "'test.Arm': {'name': 'gripping arm'}"}};
+  test::RobotSet robot{{"arm", "'test.Arm': {'name': 'gripping arm'}"}};
   const boost::shared_ptr<dev::KinematicChain> chain = robot.start<dev::KinematicChain>("arm");
   const LogRecorder messages;
 };
@@ -103,6 +103,21 @@ TEST_F(KinematicChainWindowsTest, commandsAndShowsTheJointsUntilItIsClosed)
   EXPECT_FALSE(keepSending->isChecked()) << "nobody sees that it is";
   press(window, "close");
   EXPECT_FALSE(windowOf(*item("arm"))) << "with the frame around it";
+}
+
+TEST_F(KinematicChainWindowsTest, commandsTheArmThatTheRobotHasNow)
+{
+  open();
+  robot.load({{"arm", "'test.Arm': {'name': 'another arm'}"}});
+  const auto present = robot.start<dev::KinematicChain>("arm");
+  const KinematicChainWidget* const window = windowOf(*item("arm"));
+  ASSERT_TRUE(window);
+  window->findChild<QDoubleSpinBox*>()->setValue(0.5);
+  press(*window, "send");
+  EXPECT_TRUE(waitWithEvents([&] { return present->getJointAngle(0) == 0.5f; }));
+  EXPECT_EQ("r.arm", window->getPath());
+  robot.load({{"other arm", "'test.Arm': {}"}});
+  EXPECT_FALSE(windowOf(*item("arm")));
 }
 
 TEST_F(KinematicChainWindowsTest, keepsPostures)
