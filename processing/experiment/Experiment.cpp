@@ -16,6 +16,8 @@
 #include "processing/experiment/Supervisor.h"
 #include "processing/keepParameterLinks.h"
 
+#include <boost/algorithm/string/predicate.hpp>
+
 namespace lirka::proc::experiment
 {
 void Experiment::ResetType::construct(aux::EnumBase& table)
@@ -144,11 +146,19 @@ void Experiment::beginRun()
   }
   const std::string timeStamp = recorder()->getTimeStamp();
   processLog()->message("New experiment started. Timestamp: " + timeStamp, "Experiment");
-  // The name is one folder of the recordings, never a way out of them.
-  mRecordName = aux::replaceAll(aux::replaceAll(copyOfName(), "/", "_"), "\\", "_") + "_" + timeStamp;
+  chooseRecordName(timeStamp);
   mCurrentTrial = 0;
   mIsRunning = true;
   Q_EMIT experimentRunning(true);
+}
+
+void Experiment::chooseRecordName(const std::string& timeStamp)
+{
+  // The name is one folder of the recordings, never a way out of them.
+  const std::string name = aux::replaceAll(aux::replaceAll(copyOfName(), "/", "_"), "\\", "_") + "_" + timeStamp;
+  // A short experiment is repeated within the same second.
+  mRunsOfSecond = boost::algorithm::starts_with(mRecordName, name) ? mRunsOfSecond + 1 : 1;
+  mRecordName = mRunsOfSecond == 1 ? name : name + "_" + std::to_string(mRunsOfSecond);
 }
 
 void Experiment::stopExperiment()

@@ -102,6 +102,7 @@ private:
   void follow(const GroupPtr& group);
   void step();
   void beginRun();
+  void chooseRecordName(const std::string& timeStamp);
   void endRun();
   void closeRun();
   void startTrial();
@@ -126,6 +127,7 @@ private:
   std::unique_ptr<QObject> mNameConnections;
   std::map<std::string, aux::ConfigurationNode> mSavedGroupState; // by element path
   std::string mRecordName;
+  unsigned int mRunsOfSecond = 0;
   std::string mInfo;
   boost::shared_ptr<aux::FileLog> mLog;
   std::atomic<bool> mIsRunning{false};

@@ -99,14 +99,21 @@ TEST_F(ExperimentTest, countsEachTrialOnceHoweverOftenItIsEnded)
 TEST_F(ExperimentTest, repeatsUntilItIsStopped)
 {
   std::atomic<int> runs{0};
+  std::set<std::string> folders;
+  addValue(group, "value");
+  const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
+  recorder->registerData(stepOf(group, "value")->getOutput("Gauss input"), unit::Time::from_value(0.01), "value");
   experiment->setRepeating(true);
   experiment.sequence(AT_START, [&] { ++runs; });
+  experiment.sequence(AT_ONCE, [&] { folders.insert(recorder->getOutputDirectory()); });
   experiment.sequence(AT_ONCE, END);
   experiment->startExperiment();
-  EXPECT_TRUE(waitWithEvents([&] { return runs >= 3; }));
+  EXPECT_TRUE(waitWithEvents([&] { return runs >= 4; }));
   experiment->stopExperiment();
   EXPECT_FALSE(experiment->isRunning());
   EXPECT_FALSE(experiment->trialIsRunning());
+  EXPECT_GE(folders.size(), 3) << "Runs of the same second must not share their files.";
+  recorder->clear();
 }
 
 TEST_F(ExperimentTest, endsWithAnErrorWhenAnActionFails)
