@@ -75,6 +75,24 @@ void StepPropertyParameter::select(const std::string& path, const std::optional<
   emitChangedSignal();
 }
 
+namespace
+{
+/// Null when no value of such a kind can be made, as of parameters that hold objects.
+aux::ParameterPtr makeCopyOf(const aux::ParameterPtr& original)
+try
+{
+  const auto kinds = aux::Singleton<aux::FactoryManager<aux::ParameterPtr>>::getInstance();
+  const aux::ParameterPtr copy = kinds->allocate(kinds->getTypeId(original));
+  copy->copyValueFrom(original);
+  copy->setName(VALUE_KEY);
+  return copy;
+}
+catch (const aux::UnknownTypeException&)
+{
+  return {};
+}
+}
+
 void StepPropertyParameter::updateParameterCopy()
 {
   if (isParameterSelected() && mType != PARAMETER_VALUE)
@@ -83,12 +101,9 @@ void StepPropertyParameter::updateParameterCopy()
   if (!isParameterSelected())
     return;
   const aux::ParameterPtr original = getParameter();
-  if (!original)
+  mCopy = original ? makeCopyOf(original) : aux::ParameterPtr();
+  if (!mCopy)
     return setParameterPath("");
-  const auto kinds = aux::Singleton<aux::FactoryManager<aux::ParameterPtr>>::getInstance();
-  mCopy = kinds->allocate(kinds->getTypeId(original));
-  mCopy->copyValueFrom(original);
-  mCopy->setName(VALUE_KEY);
   takeStoredValue();
 }
 
@@ -145,7 +160,7 @@ try
 }
 catch (const aux::UnknownTypeException&)
 {
-  return false; // No value of such a kind can be made.
+  return false;
 }
 
 std::vector<std::string> StepPropertyParameter::getListOfData(unsigned int role) const

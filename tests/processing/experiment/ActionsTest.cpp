@@ -141,3 +141,18 @@ TEST_F(ActionsTest, keepTheValueForAParameterWhoseStepIsMissing)
   run();
   EXPECT_EQ(5, group->getElement("value")->getParameter("amplitude")->asNumber());
 }
+
+TEST_F(ActionsTest, nameNoParameterOfWhichNoValueCanBeMade)
+{
+  group->create("lirka.processing.TransferFunction", "curve");
+  experiment.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter":
+    {"element path": "curve", "parameter path": "function", "PropertyParameter": ""}})");
+  const auto parameter =
+    experiment->getActionSequences()[0]->getActions()[0]->getParameterAs<StepPropertyParameter>("Step Parameter");
+  for (const std::string path : {"function", "function.beta"}) // as users write it
+  {
+    parameter->setParameterPath(path);
+    std::string error;
+    EXPECT_EQ(path == "function.beta", parameter->checkValidity(error)) << path;
+  }
+}
