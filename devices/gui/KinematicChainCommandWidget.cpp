@@ -95,6 +95,7 @@ void KinematicChainCommandWidget::addJoints()
   {
     auto* const joint = new QDoubleSpinBox;
     joint->setRange(-999999, 999999);
+    joint->setKeyboardTracking(false); // The arm must not follow half a number.
     mLayout->addWidget(new QLabel("Joint " + QString::number(i)), i, 1, Qt::AlignRight);
     mLayout->addWidget(joint, i, 2);
     mJoints.push_back(joint);

@@ -99,6 +99,8 @@ TEST_F(KinematicChainWindowsTest, commandsAndShowsTheJointsUntilItIsClosed)
   keepSending->setChecked(true);
   joint->setValue(0.25);
   EXPECT_TRUE(shows("0.25"));
+  joint->findChild<QLineEdit*>()->setText("1"); // as a user begins to write another number
+  EXPECT_EQ(0.25, joint->value()) << "which the arm must not follow yet";
   window.parentWidget()->hide();
   EXPECT_FALSE(keepSending->isChecked()) << "nobody sees that it is";
   press(window, "close");
