@@ -321,11 +321,7 @@ void Recorder::stopAllRecordings()
 void Recorder::startHasFailed()
 {
   LoopedThread::startHasFailed();
-  {
-    QWriteLocker locker(&mLock);
-    mIsRecording = false;
-  }
-  stopAllRecordings();
+  processQuit();
 }
 
 void Recorder::processQuit()

@@ -285,6 +285,7 @@ TEST_F(RecorderTest, reportsAFolderThatCannotBeMade)
   recorder->registerData(data, SHORT, "x");
   QDir().mkpath(workspace.c_str());
   std::ofstream(workspace + "/Unnamed") << "in the way";
+  recorder->setSubfolder("failing");
   EXPECT_THROW(recorder->start(), boost::filesystem::filesystem_error);
   EXPECT_THROW(recorder->takeSnapshot(), boost::filesystem::filesystem_error);
   EXPECT_EQ(2u, log.errors().size());
@@ -292,6 +293,7 @@ TEST_F(RecorderTest, reportsAFolderThatCannotBeMade)
   QFile::remove((workspace + "/Unnamed").c_str());
   recorder->start();
   EXPECT_TRUE(recorder->isRunning());
+  EXPECT_EQ(0u, recorder->getOutputDirectory().find(workspace + "/Unnamed/recording_2"));
 }
 
 TEST_F(RecorderTest, refusesChangesThatWouldTearARecordingApart)
