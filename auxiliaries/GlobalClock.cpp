@@ -166,5 +166,4 @@ Connection GlobalClock::connectToSimulationStepSizeChangedSignal(const TimeSlot&
 {
   return mSimulationStepSize.changed.connect(slot);
 }
-
 }

@@ -258,7 +258,6 @@ void ThreadWrapper::wake()
   mIsAwoken = true;
   mWakeUp.notify_all();
 }
-
 }
 
 #include "moc_ThreadWrapper.cpp"

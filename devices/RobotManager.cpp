@@ -336,5 +336,4 @@ void RobotManager::reportMissingRobot(const std::string& name)
       "There is no robot \"" + name + "\". Steps that use its components wait for it.",
       "void lirka::dev::RobotManager::reportMissingRobot(const string&)");
 }
-
 }

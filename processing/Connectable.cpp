@@ -454,5 +454,4 @@ void Connectable::announceProperties(const OwnedDataPtr& output)
   reportChange(output);
   mOutputPropertiesChangedSignal(copyOfName() + "." + output->getName());
 }
-
 }

@@ -175,8 +175,6 @@ void DataSlot::removeConnection(DataConnectionPtr connection)
   mDataConnections.erase(found);
 }
 
-// Observers
-
 // Files
 
 void DataSlot::writeDataToFile(const aux::Path& path) const

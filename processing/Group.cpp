@@ -293,9 +293,6 @@ void Group::resumeRecordings(const Recordings& recordings)
                                                      "lirka::proc::Group::resumeRecordings()");
     }
 }
-
-// Signals
-
 }
 
 #include "moc_Group.cpp"

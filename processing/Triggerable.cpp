@@ -284,7 +284,4 @@ bool Triggerable::isDriven() const
   const ActivityPtr activity = boost::atomic_load(&mLoopedActivity);
   return activity && activity->isActive();
 }
-
-// Signals
-
 }
