@@ -13,6 +13,7 @@ class BoxInput : public Step
 public:
   BoxInput()
   {
+    declareSizing({mDimensionality, mSizes});
     onChangeOf({mDimensionality}, &BoxInput::updateDimensionality);
     triggerOnChangeOf({mDimensionality, mSizes, mAmplitude, mWidths, mLeftBounds, mReferenceLevel});
     recompute();

@@ -38,6 +38,7 @@ public:
 
   Histogram() : MatrixFunction({{"input", plane()}, {"mask", plane(), OPTIONAL}}, "histogram")
   {
+    declareSizing({mBins});
     compareSizesOf({"input", "mask"});
     declareBuffer("raw histogram", mCounts);
     setResult(cv::Mat(10, 1, CV_32F, cv::Scalar(0)));

@@ -33,6 +33,8 @@ public:
   ImageTransform()
     : MatrixFunction({{"image", typecheck::Matrix().addAcceptedDimensionalityRange(0, 2)}}, "transformed image")
   {
+    onChangeOf({mTranslation},
+               [this] { mTranslation->resizeWithDefault(2); }); // Files may hold another number of them.
     triggerOnChangeOf({mTranslation, mRotation, mScale, mBorderType, mInterpolation});
     // Each parameter that changes lets the step compute, which locks its data.
     registerFunction(

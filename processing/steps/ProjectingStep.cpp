@@ -2,6 +2,7 @@
 
 #include "auxiliaries/CallOnScopeExit.h"
 #include "auxiliaries/MatData.h"
+#include "auxiliaries/lockedValue.h"
 #include "auxiliaries/math/tools.h"
 #include "processing/ProjectionFunctions.h"
 
@@ -48,7 +49,7 @@ void ProjectingStep::followProjectionParameters()
 
 void ProjectingStep::outputDimensionalityChanged()
 {
-  const unsigned int dimensionality = mOutputDimensionality->getValue();
+  const unsigned int dimensionality = aux::lockedValue(mOutputDimensionality);
   mOutputSizes->resize(dimensionality, DEFAULT_SIZE, true);
   mOutputSizes->emitPropertyChangedSignal();
   mMapping->setOutputDimensionality(dimensionality);

@@ -61,6 +61,7 @@ public:
   Resize() : MatrixFunction({{"input", typecheck::Matrix().addAcceptedDimensionalityRange(1, 16)}})
   {
     copyAnnotations();
+    declareSizing({mOutputSize});
     onChangeOf({mInterpolation}, &Resize::leaveUnimplementedInterpolation);
     triggerOnChangeOf({mOutputSize, mInterpolation});
   }

@@ -1,4 +1,5 @@
 #include "auxiliaries/NumericParameter.h"
+#include "auxiliaries/lockedValue.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/matrices.h"
 #include "processing/steps/MatrixFunction.h"
@@ -13,7 +14,7 @@ public:
     : MatrixFunction({{"matrix", typecheck::floats()}, {"divisor", typecheck::floats().addAcceptedDimensionality(0)}},
                      "result", SHOWS_FIRST_INPUT)
   {
-    onChangeOf({mReplacesZero}, [this] { mReplacement->setConstant(!mReplacesZero->getValue()); });
+    onChangeOf({mReplacesZero}, [this] { mReplacement->setConstant(!aux::lockedValue(mReplacesZero)); });
     triggerOnChangeOf({mReplacesZero, mReplacement});
   }
 

@@ -17,6 +17,7 @@ public:
                       {"away signal", typecheck::Matrix().addAcceptedDimensionalityRange(0, 2)}})
   {
     setResult(cv::Mat(10, 10, CV_32F, cv::Scalar(0)));
+    declareSizing({mDirections});
     triggerOnChangeOf({mDistance});
     computeOnChangeOf({mDirections});
   }

@@ -10,6 +10,7 @@ namespace lirka::proc::steps
 {
 VariablePattern::VariablePattern(const char* input) : MatrixFunction({{input}}, "box", CLEARS_OUTPUT)
 {
+  declareSizing({mDimensionality, mSizes});
   onChangeOf({mDimensionality}, [this] { fitSizes(*mDimensionality, *mSizes); });
 }
 

@@ -41,6 +41,7 @@ public:
     declareBuffer("[dbg]rotHid", mHiddenLayout);
     std::iota(mPlaces.begin(), mPlaces.end(), 0);
     deal();
+    declareSizing({mTileSize, mPadding}); // Cards of any size from a file would take forever to draw.
     onChangeOf({mSizes}, [this] { mSizes->resizeWithDefault(2); }); // Files may hold another number of them.
     onChangeOf({mSizes, mTileSize, mPadding, mNumberOfPairs, mHasSingleFeature},
                [this] { changeData([this] { deal(); }); });

@@ -58,6 +58,22 @@ template<class T> void addLists(const aux::ParameterPtr& parameter, ParameterCha
                          }});
 }
 
+/// Files may hold counts and sizes beyond the limits.
+inline void addStored(const aux::ParameterPtr& parameter, ParameterChanges& changes)
+{
+  const auto list = as<aux::UIntVectorParameter>(parameter);
+  if (!list && !as<aux::UIntParameter>(parameter))
+    return;
+  for (const char* const text : {"0", "4294967295"})
+    changes.push_back({std::string(text) + " in a file", [=] {
+                         aux::ConfigurationNode node(list ? "" : text);
+                         for (size_t i = 0; list && i < list->size(); ++i)
+                           node.push_back({"", aux::ConfigurationNode(text)});
+                         parameter->readFromNode(node);
+                         parameter->emitChangedSignal();
+                       }});
+}
+
 inline void addObjects(const aux::ParameterPtr& parameter, ParameterChanges& changes)
 {
   const auto object = as<aux::ObjectParameter>(parameter);
@@ -91,6 +107,7 @@ inline ParameterChanges listExtremesOf(const aux::ParameterPtr& parameter)
   extremes::addNumbers<unit::Frequency>(parameter, changes);
   extremes::addLists<double>(parameter, changes);
   extremes::addLists<unsigned int>(parameter, changes);
+  extremes::addStored(parameter, changes);
   extremes::addObjects(parameter, changes);
   if (const auto flag = extremes::as<aux::BoolParameter>(parameter))
     extremes::add<decltype(flag), bool>(flag, {!flag->getValue()}, changes);

@@ -159,6 +159,13 @@ TEST(Resize, mixesTheNeighboursInAllDimensions)
   EXPECT_EQ(4, step.output("output").at<float>(1, 2, 2));
 }
 
+TEST(Resize, forcesSizesFromFilesIntoTheirLimits)
+{
+  expectRows(
+    "lirka.processing.Resize",
+    {{"nothing along one dimension", R"({ "output size": [4, 0, 2] })", {numbered({4, 1, 2})}, numbered({4, 1, 2})}});
+}
+
 TEST(Resize, tellsWhatItCannotDoWithThreeDimensions)
 {
   const LogRecorder log;
