@@ -368,6 +368,16 @@ ElementPtr Scene::createElement(const GroupPtr& group, const std::string& classI
   }
 }
 
+void Scene::place(const ElementPtr& element, const QPointF& position)
+{
+  Element* const item = getGraphicsItemFor(element);
+  if (auto* const group = dynamic_cast<Group*>(item);
+      group && !group->getGroup()->getLastReadConfiguration().count("ui")) // as in a file that no editor has seen
+    group->arrangeInside();
+  if (item)
+    item->setPos(position);
+}
+
 // Selection
 
 void Scene::itemSelected()

@@ -107,6 +107,8 @@ public:
   ElementPtr createElement(const GroupPtr& group, const std::string& classId, const QPointF& position);
   ElementPtr createElement(const GroupPtr& group, const std::string& classId, const std::string& name,
                            const QPointF& position);
+  /// Puts what comes from a file where users want it, and not upon what lies at its former place.
+  void place(const ElementPtr& element, const QPointF& position);
   /// Makes what a line between two items stands for; with a connector, a small group between two slots.
   void createConnection(GraphicsBase* source, GraphicsBase* target, bool withConnector);
   void deleteSelectedElements(bool skipConfirmation);

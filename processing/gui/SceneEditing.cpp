@@ -189,10 +189,10 @@ try
   const std::string name = file.isEmpty() ? "" : chooseElement(file, "groups");
   if (name.empty())
     return;
-  if (link)
-    mRootGroup->getGroup()->createLinkedGroup(name, file.toStdString());
-  else
-    mRootGroup->getGroup()->importGroupFromFile(name, lirka::aux::Path(file.toStdString()));
+  const GroupPtr& root = mRootGroup->getGroup();
+  place(link ? root->createLinkedGroup(name, file.toStdString())
+             : root->importGroupFromFile(name, lirka::aux::Path(file.toStdString())),
+        mLastMousePosition);
 }
 catch (...)
 {
@@ -205,7 +205,7 @@ try
   const QString file = chooseFile("Select from which file to load a step");
   const std::string name = file.isEmpty() ? "" : chooseElement(file, "steps");
   if (!name.empty())
-    mRootGroup->getGroup()->importStepFromFile(name, file.toStdString());
+    place(mRootGroup->getGroup()->importStepFromFile(name, file.toStdString()), mLastMousePosition);
 }
 catch (...)
 {

@@ -24,12 +24,7 @@ void CreateGroupTemplate::redoAction()
     mTemplate, group->getGroup(), mIsLinked);
   if (!element)
     return setObsolete(true);
-  if (auto* const item = dynamic_cast<gui::Group*>(scene()->getGraphicsItemFor(element)))
-  {
-    if (!item->getGroup()->getLastReadConfiguration().count("ui"))
-      item->arrangeInside();
-    item->setPos(mPosition);
-  }
+  scene()->place(element, mPosition);
   mPath = element->getFullPath();
   setText(QString::fromStdString("Created group template: " + element->getName()));
 }

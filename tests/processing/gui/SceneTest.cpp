@@ -559,6 +559,21 @@ TEST_F(SceneTest, showsAnImportedGroupAsItsFileDoes)
   EXPECT_EQ(QPointF(), scene()->getGraphicsItemFor(linked)->pos()) << "where users have put it";
 }
 
+TEST_F(SceneTest, showsAGroupFromAFileWhereUsersWantIt)
+{
+  const QTemporaryDir folder;
+  const std::string file = (folder.path() + "/model.json").toStdString();
+  root()->create("lirka.processing.Group", "part");
+  for (const std::string name : {"first", "second"})
+    root()->getElementAs<Group>("part")->create("lirka.processing.steps.Sum", name);
+  root()->writeJson(file); // which tells no places
+  const ElementPtr part = root()->createLinkedGroup("part", file);
+  scene()->place(part, QPointF(300, 400));
+  const std::string path = part->getName();
+  EXPECT_EQ(QPointF(300, 400), item(path)->pos());
+  EXPECT_FALSE(item(path + ".first")->collidesWithItem(item(path + ".second")));
+}
+
 TEST_F(SceneTest, letsNobodyEditWhatAnotherFileHolds)
 {
   const QTemporaryDir folder;
