@@ -240,10 +240,12 @@ private:
 
   void reset() override
   {
-    // The thread with the window does it.
-    if (mViewer && !mPoints.empty())
-      QMetaObject::invokeMethod(
-        this, [this, self = weak_from_this().lock()] { findPoints(); }, Qt::QueuedConnection);
+    const auto findIfAlive = [this, owner = weak_from_this()] {
+      if (const auto self = owner.lock()) // Events that hold a step would end it when the program has no windows left.
+        findPoints();
+    };
+    if (mViewer && !mPoints.empty()) // The thread with the window does it.
+      QMetaObject::invokeMethod(this, findIfAlive, Qt::QueuedConnection);
   }
 
   /// Nothing for an input that holds none within the picture.

@@ -113,7 +113,10 @@ private:
   void inputConnectionChanged(const std::string&) override
   {
     // The source may have announced another size on its own thread; solids are exchanged on the step's.
-    QMetaObject::invokeMethod(this, [this, self = weak_from_this().lock()] {
+    QMetaObject::invokeMethod(this, [this, owner = weak_from_this()] {
+      const auto self = owner.lock();
+      if (!self)
+        return;
       const boost::weak_ptr<const aux::MatData> target = getMatrixInput(TARGET);
       if (!target.owner_before(mTarget) && !mTarget.owner_before(target))
         return;

@@ -134,3 +134,14 @@ TEST(VirtualCameraEndTest, closesItsWindowWhateverThreadDropsTheStep)
   std::thread([&] { camera.reset(); }).join();
   EXPECT_EQ(before, windows().size());
 }
+
+TEST(VirtualCameraEndTest, endsWithoutTheEventsThatItWaitsFor)
+{
+  const int before = windows().size();
+  {
+    StepTester camera("lirka.processing.sources.VirtualCamera");
+    camera.set(PAIRS, "1");
+    camera->callReset();
+  }
+  EXPECT_EQ(before, windows().size()); // Else an application that ends now would wait for itself.
+}
