@@ -9,6 +9,7 @@
 #include "processing/OwnedData.h"
 #include "processing/Step.h"
 #include "processing/gui/Connection.h"
+#include "processing/gui/DataSlotItem.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/StepItem.h"
 #include "processing/gui/StickyNote.h"
@@ -31,43 +32,89 @@ void putScenePosition(ConfigurationNode& node, const GraphicsBase& item)
   node.put("positionY", item.scenePos().y());
 }
 
-ConfigurationNode describeStep(const StepItem& item)
+ConfigurationNode describeStep(const StepItem& item, const std::string& name)
 {
   ConfigurationNode node;
   node.put("type", "step");
   item.writeConfiguration(node);
+  node.put("step", name);
   putScenePosition(node, item);
   return node;
 }
 
-ConfigurationNode describeGroup(const Element& item)
+ConfigurationNode describeGroup(const Element& item, const std::string& name)
 {
   ConfigurationNode node;
   item.getElement()->writeConfiguration(node);
+  node.put("name", name);
   item.writeConfiguration(node);
   addMissingSteps(dynamic_cast<proc::Group&>(*item.getElement()), node);
   putScenePosition(node.find("ui generic")->second, item);
   return node;
 }
 
-ConfigurationNode describeConnectionsAmong(const std::set<const proc::Element*>& elements)
+/// What the elements are called in the copy, since those from different groups may have the same name.
+class CopiedNames
 {
-  std::set<ConstGroupPtr> groups;
-  for (const proc::Element* element : elements)
-    groups.insert(element->getGroup());
+public:
+  const std::string& add(const proc::Element& element)
+  {
+    std::string name = element.getName();
+    for (int number = 2; !mTaken.insert(name).second; ++number)
+      name = element.getName() + " " + std::to_string(number);
+    return mNames[&element] = name;
+  }
+  /// As "element.slot"; empty when the element is not copied.
+  std::string find(const ConstDataSlotPtr& slot) const
+  {
+    const auto name = mNames.find(slot ? slot->getParentPtr() : nullptr);
+    return name == mNames.end() ? "" : name->second + "." + slot->getName();
+  }
+  std::set<ConstGroupPtr> listGroups() const
+  {
+    std::set<ConstGroupPtr> groups;
+    for (const auto& [element, name] : mNames)
+      groups.insert(element->getGroup());
+    return groups;
+  }
+
+private:
+  std::map<const proc::Element*, std::string> mNames;
+  std::set<std::string> mTaken;
+};
+
+ConfigurationNode describeConnectionsAmong(const CopiedNames& elements)
+{
   ConfigurationNode connections;
-  for (const ConstGroupPtr& group : groups)
+  for (const ConstGroupPtr& group : elements.listGroups())
     for (const DataConnectionPtr& connection : group->getDataConnections())
     {
-      const ConstDataSlotPtr source = connection->lockSource(), target = connection->lockTarget();
-      if (!source || !target || !elements.count(source->getParentPtr()) || !elements.count(target->getParentPtr()))
-        continue;
       ConfigurationNode entry;
-      entry.put("source", source->getParent() + "." + source->getName());
-      entry.put("target", target->getParent() + "." + target->getName());
-      connections.push_back({"", entry});
+      entry.put("source", elements.find(connection->lockSource()));
+      entry.put("target", elements.find(connection->lockTarget()));
+      if (!entry.get<std::string>("source").empty() && !entry.get<std::string>("target").empty())
+        connections.push_back({"", entry});
     }
   return connections;
+}
+
+/// The drag nodes of the lines
+ConfigurationNode describeLinesAmong(const CopiedNames& elements, const std::vector<const Connection*>& lines)
+{
+  ConfigurationNode node, entries;
+  const auto findName = [&](const GraphicsBase* end) {
+    return elements.find(dynamic_cast<const DataSlotItem&>(*end).getSlot());
+  };
+  for (const Connection* line : lines)
+    if (ConfigurationNode entry = describe(*line); !entry.empty())
+    {
+      entry.put("source slot", findName(line->getSource()));
+      entry.put("target slot", findName(line->getTarget()));
+      entries.push_back({"", entry});
+    }
+  node.put("type", "connections");
+  node.add_child("connections", entries);
+  return node;
 }
 }
 
@@ -75,7 +122,7 @@ std::string copySelection(const Scene& scene)
 {
   if (scene.selectedItems().isEmpty())
     return "";
-  std::set<const proc::Element*> elements;
+  CopiedNames elements;
   std::vector<const Connection*> lines;
   ConfigurationNode root, steps, groups, notes, items;
   for (const QGraphicsItem* item : scene.selectedItems()) // Lines lie in their sources, which may be selected, too.
@@ -89,20 +136,22 @@ std::string copySelection(const Scene& scene)
     const auto* const step = dynamic_cast<const StepItem*>(item);
     if (!element || !element->canDuplicate())
       continue;
-    elements.insert(element->getElement().get());
+    const std::string& name = elements.add(*element->getElement());
     if (step)
     {
-      step->getStep()->writeConfiguration(steps.push_back({getElementTypeId(element->getElement()), {}})->second);
-      items.push_back({"", describeStep(*step)});
+      ConfigurationNode& node = steps.push_back({getElementTypeId(element->getElement()), {}})->second;
+      step->getStep()->writeConfiguration(node);
+      node.put("name", name);
+      items.push_back({"", describeStep(*step, name)});
     }
     else if (boost::dynamic_pointer_cast<const proc::Group>(element->getElement()))
-      groups.push_back({element->getElement()->getName(), describeGroup(*element)});
+      groups.push_back({name, describeGroup(*element, name)});
   }
   root.put("meta.format", "1");
   root.add_child("steps", steps);
   root.add_child("groups", groups);
   notes.insert(notes.end(), items.begin(), items.end());
-  notes.push_back({"", describeLines(lines)});
+  notes.push_back({"", describeLinesAmong(elements, lines)});
   root.add_child("ui", notes);
   root.add_child("connections", describeConnectionsAmong(elements));
   lirka::aux::makePathsAbsolute(root, lirka::aux::getCurrentArchitectureDirectory());

@@ -76,18 +76,16 @@ ConfigurationNode describe(const Connection& line)
   return node;
 }
 
-ConfigurationNode describeLines(const std::vector<const Connection*>& lines)
+ConfigurationNode describeLines(const Scene& scene)
 {
   ConfigurationNode node, entries;
-  for (const Connection* line : lines)
+  for (const Connection* line : listLines(scene))
     if (const ConfigurationNode entry = describe(*line); !entry.empty())
       entries.push_back({"", entry});
   node.put("type", "connections");
   node.add_child("connections", entries);
   return node;
 }
-
-ConfigurationNode describeLines(const Scene& scene) { return describeLines(listLines(scene)); }
 
 void restoreNote(Scene& scene, const ConfigurationNode& stored, const QPointF& distance)
 {

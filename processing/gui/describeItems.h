@@ -13,8 +13,6 @@ namespace lirka::proc::gui
 boost::property_tree::ptree describe(const StickyNote& note);
 /// The drag nodes of a line between data slots. Empty for other lines, and without any.
 boost::property_tree::ptree describe(const Connection& line);
-/// All of these lines.
-boost::property_tree::ptree describeLines(const std::vector<const Connection*>& lines);
 /// The same for all lines that the scene holds.
 boost::property_tree::ptree describeLines(const Scene& scene);
 

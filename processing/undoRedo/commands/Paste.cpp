@@ -53,9 +53,9 @@ void Paste::pasteAll()
 {
   mDistance = mPosition - findCenter();
   scene()->selectNone();
-  Node looks = mCopied.get_child("ui");
+  std::map<std::string, Node> looks = findLooks();
   for (const auto& [classId, step] : mCopied.get_child("steps"))
-    paste(classId, step, takeLookOf(step, looks));
+    paste(classId, step, looks[step.get<std::string>("name")]);
   for (const auto& [name, group] : mCopied.get_child("groups"))
     paste("lirka.processing.Group", group, group);
   connect();
@@ -63,17 +63,13 @@ void Paste::pasteAll()
   pasteNotes();
 }
 
-/// Each serves one step, since those from different groups may have the same name.
-Paste::Node Paste::takeLookOf(const Node& step, Node& looks)
+std::map<std::string, Paste::Node> Paste::findLooks() const
 {
-  const auto look = std::find_if(looks.begin(), looks.end(), [&](const auto& entry) {
-    return entry.second.get("step", "") == step.get<std::string>("name");
-  });
-  if (look == looks.end())
-    return Node();
-  const Node taken = look->second;
-  looks.erase(look);
-  return taken;
+  std::map<std::string, Node> looks;
+  for (const auto& [key, entry] : mCopied.get_child("ui"))
+    if (const auto step = entry.get_optional<std::string>("step"))
+      looks.emplace(*step, entry);
+  return looks;
 }
 
 QPointF Paste::findCenter() const

@@ -23,7 +23,8 @@ private:
   GroupPtr group() const;
   void pasteAll();
   QPointF findCenter() const;
-  static Node takeLookOf(const Node& step, Node& looks);
+  /// By the names of their steps
+  std::map<std::string, Node> findLooks() const;
   void pasteNotes();
   void paste(const std::string& classId, Node element, Node look);
   void connect() const;
@@ -34,7 +35,7 @@ private:
   const std::string mGroupPath;
   const QPointF mPosition;
   QPointF mDistance;
-  std::multimap<std::string, std::string> mNames; // from the copied to the pasted ones
+  std::map<std::string, std::string> mNames; // from the copied to the pasted ones
   std::vector<Node> mNotes;
 };
 }

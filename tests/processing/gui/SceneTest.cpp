@@ -652,11 +652,16 @@ TEST_F(SceneTest, pastesWhatWasCopied)
 TEST_F(SceneTest, pastesElementsOfTheSameNameOnceEach)
 {
   root()->create("lirka.processing.Group", "inner");
-  root()->getElementAs<Group>(GroupPath("inner"))->create("lirka.processing.steps.Sum", "sum");
-  item("sum")->setSelected(true);
-  item("inner.sum")->setSelected(true);
+  const auto inner = root()->getElementAs<Group>(GroupPath("inner"));
+  inner->create("lirka.processing.sources.GaussInput", "source");
+  inner->create("lirka.processing.steps.Sum", "sum");
+  for (const GroupPtr& group : {root(), inner})
+    group->connectSlots("source.Gauss input", "sum." + input()->getName());
+  for (const char* name : {"source", "sum", "inner.source", "inner.sum"})
+    item(name)->setSelected(true);
   undoRedo::push(std::make_unique<undoRedo::commands::Paste>(gui::copySelection(*scene()), root(), QPointF(), scene()));
-  EXPECT_EQ(5, root()->getElements().size());
+  EXPECT_EQ(7, root()->getElements().size());
+  EXPECT_EQ(3, root()->getDataConnections().size());
   stack.undo();
   EXPECT_EQ(3, root()->getElements().size());
 }
