@@ -26,6 +26,7 @@ StickyNote::StickyNote(Scene* scene, float x, float y, float width, float height
     mScene(scene)
 {
   mText->setPlainText(QString::fromStdString(text));
+  mText->setAcceptRichText(false); // Files keep the letters only.
   mText->setFrameStyle(QFrame::NoFrame);
   mText->setFocus(); // whenever the note has it, or else the space key would start and stop the simulation
   mProxy->setWidget(mText);

@@ -22,6 +22,9 @@
 #include "tests/waitWithEvents.h"
 
 #include <QCheckBox>
+#include <QClipboard>
+#include <QGraphicsProxyWidget>
+#include <QMimeData>
 #include <QPainter>
 #include <QPushButton>
 #include <QScrollBar>
@@ -690,6 +693,15 @@ TEST_F(SceneTest, notesTakeAllThatUsersType)
   space.ignore();
   QApplication::sendEvent(&view, &space);
   EXPECT_TRUE(space.isAccepted()) << "It would start the simulation.";
+
+  auto* const formatted = new QMimeData;
+  formatted->setHtml("<b>bold</b>");
+  formatted->setText("bold");
+  QApplication::clipboard()->setMimeData(formatted);
+  auto* const text = dynamic_cast<QTextEdit*>(dynamic_cast<QGraphicsProxyWidget*>(scene()->focusItem())->widget());
+  text->paste();
+  EXPECT_EQ("bold", text->toPlainText());
+  EXPECT_FALSE(text->toHtml().contains("font-weight:600")) << "which no file would keep";
 }
 
 TEST_F(SceneTest, bringsBackDeletedNotes)
