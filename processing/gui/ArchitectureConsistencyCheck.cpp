@@ -76,6 +76,6 @@ void ArchitectureConsistencyCheck::itemAction(int row)
 {
   const ElementPtr element = mIssues.empty() ? nullptr : elementOf(*mIssues.at(static_cast<size_t>(row)));
   if (Element* const item = element ? mView->getScene()->getGraphicsItemFor(element) : nullptr)
-    mView->centerOn(item);
+    mView->centerOn(item->findVisible());
 }
 }

@@ -42,6 +42,6 @@ void BoostControl::itemActivated(const QTreeWidgetItem* item, int column)
   const auto boost = boost::dynamic_pointer_cast<sources::Boost>(mpBoostTree->getElementOf(item));
   Element* const graphics = boost && column == 0 ? mView->getScene()->getGraphicsItemFor(boost) : nullptr;
   if (graphics)
-    mView->centerOn(graphics);
+    mView->centerOn(graphics->findVisible());
 }
 }

@@ -121,8 +121,9 @@ void Connectable::jumpToSource()
   if (!scene)
     return;
   scene->selectNone();
-  setSelected(true);
-  scene->getParentView()->centerOn(this);
+  Element* const item = findVisible();
+  item->setSelected(true);
+  scene->getParentView()->centerOn(item);
 }
 
 void Connectable::openProperties()

@@ -10,4 +10,10 @@ void Element::deleteElement()
   const ElementPtr element = mElement; // outlives this item
   element->getGroup()->remove(element, false);
 }
+
+Element* Element::findVisible()
+{
+  auto* const group = isVisible() ? nullptr : dynamic_cast<Element*>(parentItem());
+  return group ? group->findVisible() : this;
+}
 }

@@ -15,6 +15,8 @@ public:
   void setElement(const ElementPtr& element) { mElement = element; }
   /// Removes the element from the architecture, and thereby this item.
   virtual void deleteElement();
+  /// The item, or the collapsed group that hides it: where to look for the element.
+  Element* findVisible();
 
 private:
   ElementPtr mElement;

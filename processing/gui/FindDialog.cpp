@@ -69,11 +69,13 @@ void FindDialog::highlight(const std::string& path)
     return;
   if (Element* const former = mHighlighted.empty() ? nullptr : scene->getElementByFullPath(mHighlighted))
     former->setHighlightMode(GraphicsBase::HIGHLIGHT_NONE);
-  mHighlighted = path;
+  mHighlighted = "";
   scene->selectNone();
-  Element* const item = path.empty() ? nullptr : scene->getElementByFullPath(path);
-  if (!item)
+  Element* const found = path.empty() ? nullptr : scene->getElementByFullPath(path);
+  if (!found)
     return;
+  Element* const item = found->findVisible();
+  mHighlighted = item->getElement()->getFullPath();
   item->setSelected(true);
   item->setHighlightMode(GraphicsBase::HIGHLIGHT_SEARCH_RESULT);
   mView->centerOn(item);

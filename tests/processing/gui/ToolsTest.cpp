@@ -8,6 +8,7 @@
 #include "processing/gui/ArchitectureWidgetList.h"
 #include "processing/gui/ElementList.h"
 #include "processing/gui/ElementTreeWidget.h"
+#include "processing/gui/FindDialog.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/GroupParameterDesigner.h"
 #include "processing/gui/PerformanceOverview.h"
@@ -324,6 +325,19 @@ TEST_F(ToolsTest, dashboardsKeepNamesOfTheirOwn)
   press(list, "Remove");
   press(list, "Save");
   EXPECT_EQ("", files());
+}
+
+TEST_F(ToolsTest, findingShowsTheCollapsedGroupThatHidesAStep)
+{
+  addGroup("inner")->create("lirka.processing.steps.Sum", "sum");
+  auto& inner = dynamic_cast<gui::Group&>(*view.getScene()->getElementByFullPath("inner"));
+  gui::FindDialog dialog(nullptr, &view);
+  typeKeys(dialog.findChild<QLineEdit*>(), "sum");
+  press(dialog, "Find next");
+  EXPECT_TRUE(view.getScene()->getElementByFullPath("inner.sum")->isSelected());
+  inner.setCollapsed(true);
+  press(dialog, "Find next");
+  EXPECT_TRUE(inner.isSelected());
 }
 
 TEST_F(ToolsTest, checkAndOverviewListWhatIsThere)
