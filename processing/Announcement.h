@@ -4,8 +4,8 @@
 
 namespace lirka::proc
 {
-/// Lives while an output with another shape is announced. The steps behind it follow one after the other, so that some
-/// have inputs that do not fit together until all are done.
+/// Lives while an output with another shape is announced, an architecture is read or an edit is made. The steps follow
+/// one after the other, so that some have inputs that do not fit together until all are done.
 class Announcement
 {
 public:

@@ -4,6 +4,7 @@
 #include "auxiliaries/Log.h"
 #include "auxiliaries/PathParameter.h"
 #include "auxiliaries/jsonFile.h"
+#include "processing/Announcement.h"
 #include "processing/ElementDeclaration.h"
 #include "processing/Group.h"
 #include "processing/GroupDeclaration.h"
@@ -32,6 +33,7 @@ void Group::readConfigurationXML(const aux::ConfigurationNode& node)
 
 void Group::readWhole(const boost::function<void(Errors&)>& read)
 {
+  const Announcement whole; // Inputs that do not fit together until all is connected are no news.
   Errors errors;
   const bool held = mHoldTriggerChainUpdates;
   mHoldTriggerChainUpdates = true;

@@ -2,6 +2,7 @@
 
 #include "auxiliaries/CallOnScopeExit.h"
 #include "auxiliaries/NamedConfigurable.h"
+#include "processing/Announcement.h"
 #include "processing/LoopedTrigger.h"
 #include "processing/elementNames.h"
 #include "processing/gui/Group.h"
@@ -20,6 +21,7 @@ int runningCommands = 0;
 
 template<class Action> void run(const Action& action)
 {
+  const Announcement whole; // Inputs that do not fit together until all lines are back are no news.
   ++runningCommands;
   const lirka::aux::CallOnScopeExit end([] { --runningCommands; });
   action();

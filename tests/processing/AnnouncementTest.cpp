@@ -35,3 +35,20 @@ TEST(Announcement, leavesOutFaultsThatPassWhenAllStepsHaveFollowedTheSource)
   EXPECT_EQ(Triggerable::STATE_FAULT, stepOf(group, "product")->getState());
   EXPECT_EQ(known + 1, log.errors().size());
 }
+
+TEST(Announcement, leavesOutFaultsThatPassWhenAllOfAFileIsRead)
+{
+  const GroupPtr group = createGroup();
+  group->create("lirka.processing.steps.Sum", "sum");
+  group->create("lirka.processing.steps.VariableGauss", "gauss");
+  group->create("lirka.processing.sources.GaussInput", "source");
+  group->create("lirka.processing.steps.PositionOfMaximum", "position");
+  group->connectSlots("source.Gauss input", "position.input");
+  group->connectSlots("sum.sum", "gauss.centers"); // which need more than the single number that a sum begins with
+  group->connectSlots("position.output", "sum.terms");
+  ASSERT_EQ(Triggerable::STATE_ACTIVE, stepOf(group, "gauss")->getState());
+  const LogRecorder log;
+  const GroupPtr copy = read(write(group));
+  EXPECT_EQ(Triggerable::STATE_ACTIVE, stepOf(copy, "gauss")->getState());
+  EXPECT_EQ(std::vector<std::string>(), log.errors());
+}

@@ -450,6 +450,23 @@ TEST_F(SceneTest, leavesNoThreadBehindThatNobodyMade)
   EXPECT_EQ(before, elements());
 }
 
+TEST_F(SceneTest, tellsOfNoFaultsThatPassWhileElementsComeBack)
+{
+  root()->create("lirka.processing.steps.VariableGauss", "gauss");
+  root()->create("lirka.processing.steps.PositionOfMaximum", "position");
+  root()->connectSlots("source.Gauss input", "position.input");
+  root()->connectSlots("sum.sum", "gauss.centers"); // which need more than the single number that a sum begins with
+  root()->connectSlots("position.output", "sum.terms");
+  const size_t known = log.errors().size();
+  scene()->selectNone();
+  for (const char* name : {"sum", "gauss", "position"})
+    item(name)->setSelected(true);
+  scene()->deleteSelectedElements(true);
+  stack.undo();
+  EXPECT_EQ(Triggerable::STATE_ACTIVE, root()->getElementAs<Triggerable>(GroupPath("gauss"))->getState());
+  EXPECT_EQ(known, log.errors().size());
+}
+
 TEST_F(SceneTest, letsReadersFindBuffersThatComeBack)
 {
   root()->create("lirka.processing.steps.BufferReader", "reader");
