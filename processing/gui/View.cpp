@@ -110,6 +110,12 @@ void View::setMode(Scene::MODE mode, const QString& text)
   mScene->setMode(mode, text);
 }
 
+void View::startScrollTimer()
+{
+  mScrollDirection = {}; // Where the mouse was before the press does not count.
+  mScrollTimer.start();
+}
+
 void View::leaveRoom()
 {
   const QSizeF size = QSizeF(viewport()->size()) / transform().m11();

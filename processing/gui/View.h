@@ -34,7 +34,7 @@ public:
   void hideCodeWidget();
 
   void setMode(Scene::MODE mode, const QString& text);
-  void startScrollTimer() { mScrollTimer.start(); }
+  void startScrollTimer();
   void stopScrollTimer() { mScrollTimer.stop(); }
   void showTriggerConnections() { mScene->setTriggerDisplayMode(Scene::TRIGGER_CONNECTIONS_SHOWN); }
   void hideTriggerConnections() { mScene->setTriggerDisplayMode(Scene::TRIGGER_CONNECTIONS_HIDDEN); }
@@ -86,7 +86,7 @@ private:
   QLabel* mZoomLabel;
   std::vector<QLabel*> mCoordinates;
   double mZoomLevel = 1;
-  QTimer mScrollTimer;
+  QTimer mScrollTimer{this};
   QPoint mScrollDirection;
 };
 }

@@ -218,6 +218,24 @@ TEST_F(SceneTest, movesTheViewAlsoWhereAnItemLies)
   EXPECT_FALSE(item("sum")->isSelected());
 }
 
+TEST_F(SceneTest, staysWhereItIsWhileUsersPressASlotNearItsEdge)
+{
+  const QPointF slot = output()->getConnectionAnchorInScene();
+  QScrollBar& bar = *view.horizontalScrollBar();
+  ASSERT_TRUE(waitWithEvents([&] { return bar.maximum() > 0; }));
+  bar.setValue(bar.value() + view.mapFromScene(slot).x() - 20);
+  const int before = bar.value();
+  mouse(QEvent::MouseMove, slot, Qt::NoButton);
+  mouse(QEvent::MouseButtonPress, slot, Qt::LeftButton);
+  bool hasTicked = false;
+  QObject::connect(view.findChild<QTimer*>(), &QTimer::timeout, &view, [&] { hasTicked = true; });
+  ASSERT_TRUE(waitWithEvents([&] { return hasTicked; }));
+  EXPECT_EQ(before, bar.value());
+  mouse(QEvent::MouseMove, slot, Qt::LeftButton);
+  EXPECT_TRUE(waitWithEvents([&] { return bar.value() < before; }));
+  mouse(QEvent::MouseButtonRelease, slot, Qt::NoButton);
+}
+
 TEST_F(SceneTest, zoomsToWhatIsVisible)
 {
   root()->create("lirka.processing.Group", "inner");
