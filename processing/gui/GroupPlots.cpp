@@ -70,7 +70,11 @@ void Group::writeOpenPlotsTo(ConfigurationNode& node, bool onlyVisible) const
       node.push_back({"Viewer" + viewer->getViewerLabel(), stored});
   }
   writeKinematicChainWindows(*this, node, onlyVisible);
+  std::map<std::string, const Connectable*> items; // always in the same order, for users who compare files
   for (const Connectable* item : mpScene->getConnectableItems())
+    if (!item->getChildWidgets().empty())
+      items[item->getElement()->getFullPath()] = item;
+  for (const auto& [path, item] : items)
   {
     labelPlots(*item);
     for (const QDockWidget* window : item->getChildWidgets())

@@ -385,6 +385,20 @@ TEST_F(SceneTest, keepsPlotsOfElementsThatMoveIntoGroups)
   EXPECT_FALSE(window->isVisible());
 }
 
+TEST_F(SceneTest, writesPlotsInTheOrderOfTheirElements)
+{
+  std::vector<std::string> names;
+  for (const char* name : {"h", "c", "f", "a", "g", "b", "e", "d"})
+  {
+    root()->create("lirka.processing.steps.Sum", name);
+    item(name)->plotAll();
+  }
+  const lirka::aux::ConfigurationNode file = rootItem->describeArchitecture();
+  for (const auto& [label, window] : file.get_child("ui generic.open plots"))
+    names.push_back(window.get<std::string>("step"));
+  EXPECT_EQ((std::vector<std::string>{"a", "b", "c", "d", "e", "f", "g", "h"}), names);
+}
+
 TEST_F(SceneTest, showsThreadsWhenAskedButNotThoseOfCollapsedGroups)
 {
   root()->create("lirka.processing.Group", "inner");
