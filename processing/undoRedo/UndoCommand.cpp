@@ -95,14 +95,18 @@ void UndoCommand::runRewiring(void (UndoCommand::*action)(), Connections& before
   const GroupPtr root = rootOf(scene());
   const bool isRewiring = root && !rewired.empty();
   if (isRewiring)
-    before = {true, Wiring(root, rewired), gui::describeLines(*scene())};
+    before = {true, Wiring(root, rewired), Receivers(root, rewired), gui::describeLines(*scene())};
   before.hasDefaultThread = root && root->contains(DEFAULT_THREAD);
   (this->*action)();
   after.wiring.restore(root);
+  after.receivers.restore(root);
   if (root && !after.hasDefaultThread && root->contains(DEFAULT_THREAD))
     removeDefaultThread(*root, listRewired());
   if (isRewiring)
+  {
+    before.receivers.forgetUnchanged(root);
     dropPresent(before.lines, *scene());
+  }
   if (!after.lines.empty())
     gui::restoreLines(*scene(), after.lines);
 }

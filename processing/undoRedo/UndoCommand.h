@@ -1,5 +1,6 @@
 #pragma once
 
+#include "processing/undoRedo/Receivers.h"
 #include "processing/undoRedo/UndoStack.h"
 #include "processing/undoRedo/Wiring.h"
 
@@ -49,6 +50,7 @@ private:
   {
     bool hasDefaultThread = true;
     Wiring wiring;
+    Receivers receivers;                 // that have adapted to the edit
     lirka::aux::ConfigurationNode lines; // The drag nodes of those that the edit has taken away
   };
 

@@ -11,7 +11,6 @@
 
 #include <QReadLocker>
 #include <QWriteLocker>
-#include <algorithm>
 
 namespace lirka::proc::undoRedo::commands
 {
@@ -46,9 +45,7 @@ bool ParameterCommand::isContinuedBy(const ParameterCommand& newer) const
 void ParameterCommand::follow(const ParameterCommand& newer)
 {
   mOwnerPath = newer.mOwnerPath;
-  for (const auto& [path, value] : newer.mBefore)
-    if (std::none_of(mBefore.begin(), mBefore.end(), [&path = path](const auto& own) { return own.first == path; }))
-      mBefore.emplace_back(path, value);
+  mBefore.complete(newer.mBefore);
 }
 
 std::vector<std::string> ParameterCommand::listOwner() const
@@ -83,10 +80,10 @@ void ParameterCommand::redoAction()
     return setObsolete(true);
   const ElementPtr element = owner->getElement();
   mForgotten = memoryOf(*element);
-  mBefore = changedBy(*owner, [&] {
-    apply(*parameter);
-    restoreOthers(*owner, mAfter);
-  });
+  mBefore = ParameterSnapshot(*element);
+  apply(*parameter);
+  restore(*element, mAfter);
+  mBefore.forgetUnchanged(*element);
   for (const auto& [slot, matrix] : memoryOf(*element))
     if (const auto before = mForgotten.find(slot); before != mForgotten.end() && before->second.size == matrix.size)
       mForgotten.erase(before);
@@ -102,63 +99,19 @@ void ParameterCommand::undoAction()
   if (!parameter)
     return setObsolete(true);
   const ElementPtr element = owner->getElement();
-  mAfter = changedBy(*owner, [&] {
-    revert(*parameter);
-    restoreOthers(*owner, mBefore);
-  });
+  mAfter = ParameterSnapshot(*element);
+  revert(*parameter);
+  restore(*element, mBefore);
+  mAfter.forgetUnchanged(*element);
   restoreMemory(*element);
   mOwnerPath = element->getFullPath();
   select(*owner);
 }
 
-ParameterCommand::Snapshot ParameterCommand::snapshotOf(const gui::Element& owner)
+void ParameterCommand::restore(proc::Element& element, const ParameterSnapshot& snapshot) const
 {
-  Snapshot snapshot;
-  for (const std::string& path : owner.getElement()->listAllParameters())
-    if (path.find('[') == std::string::npos) // Lists contain what their objects hold.
-    {
-      lirka::aux::ConfigurationNode node;
-      owner.getElement()->getParameter(path)->writeToNode(node);
-      snapshot.emplace_back(path, node.empty() ? node : node.front().second);
-    }
-  return snapshot;
-}
-
-ParameterCommand::Snapshot ParameterCommand::changedBy(const gui::Element& owner, const std::function<void()>& edit)
-{
-  Snapshot before = snapshotOf(owner);
-  edit();
-  const Snapshot after = snapshotOf(owner);
-  const auto stayed = [&](const auto& entry) { return std::find(after.begin(), after.end(), entry) != after.end(); };
-  before.erase(std::remove_if(before.begin(), before.end(), stayed), before.end());
-  return before;
-}
-
-void ParameterCommand::restoreOthers(const gui::Element& owner, const Snapshot& snapshot) const
-{
-  if (snapshot.empty())
-    return;
-  keepParameterLinks(scene()->getRootGroup()->getGroup(), [&] {
-    restore(owner, snapshot, &lirka::aux::Parameter::emitChangedSignal);
-    // Parameters that follow each other have now changed once more. This time only editors are told.
-    restore(owner, snapshot, &lirka::aux::Parameter::emitPropertyChangedSignal);
-  });
-}
-
-void ParameterCommand::restore(const gui::Element& owner, const Snapshot& snapshot,
-                               void (lirka::aux::Parameter::*announce)())
-{
-  const Snapshot present = snapshotOf(owner);
-  for (const auto& [path, before] : snapshot)
-  {
-    const auto now =
-      std::find_if(present.begin(), present.end(), [&path = path](const auto& entry) { return entry.first == path; });
-    if (now == present.end() || now->second == before)
-      continue;
-    const lirka::aux::ParameterPtr parameter = owner.getElement()->getParameter(path);
-    parameter->readFromNode(before);
-    ((*parameter).*announce)();
-  }
+  if (!snapshot.isEmpty())
+    keepParameterLinks(scene()->getRootGroup()->getGroup(), [&] { snapshot.restore(element); });
 }
 
 namespace

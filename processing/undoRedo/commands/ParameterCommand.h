@@ -5,7 +5,6 @@
 #include "processing/undoRedo/UndoCommand.h"
 
 #include <boost/property_tree/ptree.hpp>
-#include <functional>
 #include <map>
 #include <opencv2/core/mat.hpp>
 
@@ -41,8 +40,6 @@ protected:
   std::vector<std::string> listOwner() const;
 
 private:
-  /// Parameters by their paths, in their order.
-  using Snapshot = std::vector<std::pair<std::string, lirka::aux::ConfigurationNode>>;
   /// The matrices that files store with an element, by role and slot.
   using Memory = std::map<std::pair<unsigned int, std::string>, cv::Mat>;
 
@@ -51,11 +48,7 @@ private:
   gui::Element* findOwner() const;
   /// Null when there is none any more, as without an owner.
   lirka::aux::ParameterPtr findParameterOf(const gui::Element* owner) const;
-  static Snapshot snapshotOf(const gui::Element& owner);
-  /// What the edit leads to, and nothing that users or the element itself changed before or after it.
-  static Snapshot changedBy(const gui::Element& owner, const std::function<void()>& edit);
-  void restoreOthers(const gui::Element& owner, const Snapshot& snapshot) const;
-  static void restore(const gui::Element& owner, const Snapshot& snapshot, void (lirka::aux::Parameter::*announce)());
+  void restore(proc::Element& element, const ParameterSnapshot& snapshot) const;
   static Memory memoryOf(const proc::Element& element);
   void restoreMemory(const proc::Element& element) const;
   void select(gui::Element& owner) const;
@@ -63,8 +56,8 @@ private:
   const std::string mInitialOwnerPath;
   std::string mOwnerPath;
   const std::string mParameterPath;
-  Snapshot mBefore; // without the edit
-  Snapshot mAfter;  // where undoing changed it
+  ParameterSnapshot mBefore; // without the edit
+  ParameterSnapshot mAfter;  // where undoing changed it
   Memory mForgotten;
   bool mIsFirst = true;
 };

@@ -69,9 +69,9 @@ public:
   void create()
   {
     static const std::vector<std::string> classes = {
-      "lirka.processing.sources.GaussInput", "lirka.processing.steps.Sum", "lirka.processing.StaticGain",
-      "lirka.processing.steps.Stack",        "lirka.dynamics.NeuralField", "lirka.processing.Group",
-      "lirka.processing.LoopedTrigger"};
+      "lirka.processing.sources.GaussInput", "lirka.processing.steps.Sum",  "lirka.processing.StaticGain",
+      "lirka.processing.steps.Stack",        "lirka.processing.Projection", "lirka.dynamics.RateToSpaceCode",
+      "lirka.dynamics.NeuralField",          "lirka.processing.Group",      "lirka.processing.LoopedTrigger"};
     undoRedo::push(
       std::make_unique<CreateDeleteElement>(oneOf(classes), someGroup(), scene(), QPointF(random(500), random(500))));
     hideInConnections();

@@ -1,0 +1,64 @@
+#include "processing/undoRedo/ParameterSnapshot.h"
+
+#include "auxiliaries/Parameter.h"
+
+#include <algorithm>
+
+namespace lirka::proc::undoRedo
+{
+ParameterSnapshot::ParameterSnapshot(const lirka::aux::Configurable& object)
+{
+  for (const std::string& path : object.listAllParameters())
+    if (path.find('[') == std::string::npos) // Lists contain what their objects hold.
+    {
+      lirka::aux::ConfigurationNode node;
+      object.getParameter(path)->writeToNode(node);
+      mValues.emplace_back(path, node.empty() ? node : node.front().second);
+    }
+}
+
+const lirka::aux::ConfigurationNode* ParameterSnapshot::find(const std::string& path) const
+{
+  const auto found =
+    std::find_if(mValues.begin(), mValues.end(), [&](const auto& entry) { return entry.first == path; });
+  return found == mValues.end() ? nullptr : &found->second;
+}
+
+void ParameterSnapshot::forgetUnchanged(const lirka::aux::Configurable& object)
+{
+  const ParameterSnapshot present(object);
+  const auto isUnchanged = [&](const auto& entry) {
+    const auto* const value = present.find(entry.first);
+    return value && *value == entry.second;
+  };
+  mValues.erase(std::remove_if(mValues.begin(), mValues.end(), isUnchanged), mValues.end());
+}
+
+void ParameterSnapshot::complete(const ParameterSnapshot& other)
+{
+  for (const auto& entry : other.mValues)
+    if (!find(entry.first))
+      mValues.push_back(entry);
+}
+
+void ParameterSnapshot::restore(lirka::aux::Configurable& object) const
+{
+  restore(object, &lirka::aux::Parameter::emitChangedSignal);
+  // Parameters that follow each other have now changed once more. This time only editors are told.
+  restore(object, &lirka::aux::Parameter::emitPropertyChangedSignal);
+}
+
+void ParameterSnapshot::restore(lirka::aux::Configurable& object, void (lirka::aux::Parameter::*announce)()) const
+{
+  const ParameterSnapshot present(object);
+  for (const auto& [path, before] : mValues)
+  {
+    const auto* const now = present.find(path);
+    if (!now || *now == before)
+      continue;
+    const lirka::aux::ParameterPtr parameter = object.getParameter(path);
+    parameter->readFromNode(before);
+    ((*parameter).*announce)();
+  }
+}
+}
