@@ -25,6 +25,7 @@ void Ide::closePlots()
   for (Connectable* item : mpProcessingDrawer->getScene()->getConnectableItems())
     item->closeAllPlots();
   mGroup->closeAllPlots();
+  mpActionToggleVisibilityOfPlots->setChecked(false); // The next plots are visible.
   mGroup->setAllPlotGroupsVisibility(false);
   togglePlotGroupActions();
 }

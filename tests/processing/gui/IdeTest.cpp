@@ -282,6 +282,9 @@ TEST_F(IdeTest, switchesShowTheStateOfTheArchitectureThatIsOpened)
   trigger(positioning);
   window.loadFile(file);
   EXPECT_FALSE(find(hidden)->isChecked()) << "Its plots are visible.";
+  trigger(hidden);
+  trigger("Close all plots");
+  EXPECT_FALSE(find(hidden)->isChecked()) << "The next plots are visible.";
   EXPECT_EQ(find(positioning)->isChecked(), scene()->getDataSlotPositioningEnabled());
 }
 
