@@ -11,6 +11,7 @@
 #include "processing/sources/Boost.h"
 #include "processing/tcp/TCPSocket.h"
 #include "tests/processing/StepTester.h"
+#include "tests/waitFor.h"
 
 #include <QProcess>
 #include <QTemporaryDir>
@@ -180,4 +181,23 @@ TEST(Examples, thePeakWandersInTheOtherProcessToo)
   sender.closeWriteChannel(); // The runner ends with its input.
   EXPECT_TRUE(sender.waitForFinished(60000));
   EXPECT_EQ(0, sender.exitCode());
+}
+
+TEST(Examples, thePeakStandsWhereAnotherProgramSaysSo)
+{
+  const QTemporaryDir folder;
+  const std::string port = findFreePort();
+  const GroupPtr receiver = load(withFreePort("receiver.json", folder, port));
+  receiver->applyLoopMode();
+  receiver->startTriggers(true);
+  QProcess user;
+  ASSERT_TRUE(waitFor([&] {
+    user.start("python3", {QString::fromStdString(pathOf("stimulus.py")), QString::fromStdString(port)});
+    user.write("10\n30\n");
+    user.closeWriteChannel();
+    user.waitForFinished();
+    return user.exitCode() == 0; // The receiver may not listen yet.
+  }));
+  EXPECT_TRUE(waitFor([&] { return peakIn(outputOf(receiver, "copy", "sigmoided activation")) == 30; }));
+  receiver->stopTriggers(true);
 }
