@@ -360,10 +360,13 @@ namespace
 thread_local int writingDepth = 0;
 }
 
+Configurable::CopyingScope::CopyingScope() { ++writingDepth; }
+Configurable::CopyingScope::~CopyingScope() { --writingDepth; }
+
 void Configurable::writeConfiguration(ConfigurationNode& node) const
 {
-  ++writingDepth;
-  const CallOnScopeExit leave([] { --writingDepth; });
+  const bool isOutermost = writingDepth == 0;
+  const CopyingScope writing;
   for (const ParameterPtr& parameter : copyOfParameters())
     parameter->writeToNode(node);
   for (const auto& [name, child] : copyOfChildren())
@@ -372,7 +375,7 @@ void Configurable::writeConfiguration(ConfigurationNode& node) const
     ConfigurationNode& childNode = node.push_back({name, ConfigurationNode()})->second;
     child->writeConfiguration(childNode);
   }
-  if (writingDepth == 1) // Else the objects further up would all do it again.
+  if (isOutermost) // Else the objects further up would all do it again.
     resetChangedStates(false);
 }
 

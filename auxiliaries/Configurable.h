@@ -38,6 +38,12 @@ public:
   virtual void readJson(const Path& path);
   /// Writing clears the changed flags of everything below this object.
   virtual void writeConfiguration(ConfigurationNode& node) const;
+  /// While one lives, writing in its thread saves nothing, and the changed flags stay.
+  struct CopyingScope : boost::noncopyable
+  {
+    CopyingScope();
+    ~CopyingScope();
+  };
   virtual void writeConfigurationXML(ConfigurationNode& node, bool exportAll) const;
   /// The file on disk stays as it was unless the whole tree has been written.
   virtual void writeJson(const Path& path) const;

@@ -31,7 +31,11 @@ public:
     if (isPicture(*matrix))
       exchangeWidget(new ImagePlot);
     else
-      exchangeWidget(new MatrixPlot);
+    {
+      auto* const plot = new MatrixPlot;
+      connect(plot, &PlotInterface::dataChanged, this, &PlotInterface::dataChanged);
+      exchangeWidget(plot);
+    }
     getPlot()->plot(matrix, title);
   }
 };

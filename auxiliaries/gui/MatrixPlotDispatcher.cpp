@@ -59,8 +59,10 @@ try
 {
   ConfigurationNode settings;
   writeConfiguration(settings);
-  plotAgain();
+  const bool showsAll = plotAgain();
   restoreSettings(settings);
+  if (!showsAll)
+    Q_EMIT dataChanged();
 }
 catch (const InvalidPlotData& problem)
 {
@@ -77,18 +79,21 @@ void MatrixPlotDispatcher::restoreSettings(const ConfigurationNode& settings)
     readConfiguration(settings);
 }
 
-void MatrixPlotDispatcher::plotAgain()
+bool MatrixPlotDispatcher::plotAgain()
 {
-  if (!getMultiPlot())
-    return plot(mData, mTitle);
-  const DataTitleMap shown = getMultiPlot()->getDataTitleMap();
+  const DataTitleMap shown = getMultiPlot() ? getMultiPlot()->getDataTitleMap() : DataTitleMap{{mData, mTitle}};
   if (shown.empty())
-    return;
+    return true;
   plot(shown.begin()->first, shown.begin()->second);
+  bool showsAll = true;
   for (auto entry = std::next(shown.begin()); entry != shown.end(); ++entry)
     if (canAppend(entry->first))
       append(entry->first, entry->second);
     else
+    {
       detach(entry->first);
+      showsAll = false;
+    }
+  return showsAll;
 }
 }

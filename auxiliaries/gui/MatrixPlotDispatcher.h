@@ -8,7 +8,8 @@
 namespace lirka::aux::gui
 {
 /// Chooses among plots by the number of dimensions of a matrix, and again when the plot cannot follow its data any
-/// more. A button with an explanation stands in where there is no plot.
+/// more. A button with an explanation stands in where there is no plot. Of several data that do not fit into one plot
+/// any more it keeps one, and emits dataChanged().
 class MatrixPlotDispatcher : public PlotDispatcher
 {
 public:
@@ -30,7 +31,8 @@ private:
   QWidget* createWidget();
   QWidget* createButton(const std::string& explanation);
   void processChangedData();
-  void plotAgain();
+  /// Returns false when some data found no place.
+  bool plotAgain();
   void restoreSettings(const ConfigurationNode& settings);
 
   const std::string mName;

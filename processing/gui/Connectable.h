@@ -96,6 +96,8 @@ public:
   /// The caller gives them to the item that takes the place of this one.
   std::vector<QPointer<QDockWidget>> releaseWindows();
   void adoptWindows(const std::vector<QPointer<QDockWidget>>& windows);
+  /// After a change of the element's path.
+  void updatePlotTitles();
   void closeAllPlots();
   void toggleVisibilityOfPlots(bool isVisible);
   void jumpToSource();

@@ -80,6 +80,7 @@ void Connectable::adoptWindows(const std::vector<QPointer<QDockWidget>>& windows
               &Connectable::jumpToSource);
       mChildWidgets.push_back(window);
     }
+  updatePlotTitles();
 }
 
 std::vector<QPointer<QDockWidget>> Connectable::releaseWindows()
@@ -96,6 +97,13 @@ std::vector<QDockWidget*> Connectable::getChildWidgets() const
     if (window)
       open.push_back(window);
   return open;
+}
+
+void Connectable::updatePlotTitles()
+{
+  for (QDockWidget* window : getChildWidgets())
+    if (dynamic_cast<const PlotWidget*>(window->widget()))
+      static_cast<PlotDockWidget*>(window)->setTitleLabelText(QString::fromStdString(getNameForTitle()));
 }
 
 void Connectable::closeAllPlots()

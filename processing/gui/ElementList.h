@@ -31,11 +31,13 @@ private:
   void updateCategory(const QString& name, const ElementTab::Declarations& declarations);
   void updateSearchResults(const QString& text);
 
+  /// The case only tells names apart that are alike otherwise.
   struct IgnoringCase
   {
     bool operator()(const QString& left, const QString& right) const
     {
-      return QString::compare(left, right, Qt::CaseInsensitive) < 0;
+      const int order = QString::compare(left, right, Qt::CaseInsensitive);
+      return order < 0 || (order == 0 && left < right);
     }
   };
 

@@ -145,11 +145,11 @@ void ElementTab::contextMenuEvent(QContextMenuEvent* event)
   deprecated->setCheckable(true);
   deprecated->setChecked(settings().getElementListShowsDeprecated());
   const QAction* const chosen = menu.exec(event->globalPos());
-  if (chosen == favorite && chosen)
+  if (chosen == favorite)
     settings().setFavorite(name, favorite->isChecked());
-  else if (chosen == deprecated && chosen)
+  else if (chosen == deprecated)
     settings().setElementListShowsDeprecated(deprecated->isChecked());
-  else if (chosen == remove && chosen)
+  else if (chosen && chosen == remove)
     removePythonTemplate(*declaration);
 }
 }

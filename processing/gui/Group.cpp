@@ -240,8 +240,12 @@ void Group::elementNameChanged(const std::string& from, const std::string& to)
     mpScene->getRootGroup()->renameInPlotGroups(path.substr(0, path.size() - to.size()) + from, path);
   if (mpScene)
     mpScene->emitSceneChanged();
-  if (boost::dynamic_pointer_cast<Trigger>(mGroup->getElement(GroupPath(to))))
+  const ElementPtr element = mGroup->getElement(GroupPath(to));
+  if (boost::dynamic_pointer_cast<Trigger>(element))
     clearTriggerColorCache();
+  if (mpScene && boost::dynamic_pointer_cast<proc::Group>(element))
+    for (Connectable* item : mpScene->getConnectableItems())
+      item->updatePlotTitles();
 }
 
 Element* Group::duplicate(const QPointF& position, const std::string& elementName, const std::string& newName)

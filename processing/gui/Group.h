@@ -95,6 +95,9 @@ public:
   std::list<std::string> getPlotGroupNames() const;
   /// For who shows or hides all windows.
   void setAllPlotGroupsVisibility(bool isVisible);
+  /// The plots of an item and of all inside it, which close when users delete it.
+  lirka::aux::ConfigurationNode describePlotsOf(const Element& item) const;
+  void reopenPlots(const lirka::aux::ConfigurationNode& windows);
 
   // Dashboards: their names with the files that describe them. Relative paths start at the architecture's directory.
   using ArchitectureWidgets = std::map<std::string, lirka::aux::Path>;
@@ -193,6 +196,7 @@ private:
   // Windows
   std::vector<lirka::aux::gui::Viewer*> getViewers() const;
   void writeOpenPlotsTo(lirka::aux::ConfigurationNode& node, bool onlyVisible) const;
+  void writePlotsOf(const Connectable& item, lirka::aux::ConfigurationNode& node, bool onlyVisible) const;
   void openSceneViewer(const lirka::aux::ConfigurationNode& stored);
   void labelPlots(const Connectable& item) const;
   /// By full paths, of which others may begin with this one.

@@ -75,13 +75,34 @@ void Group::writeOpenPlotsTo(ConfigurationNode& node, bool onlyVisible) const
     if (!item->getChildWidgets().empty())
       items[item->getElement()->getFullPath()] = item;
   for (const auto& [path, item] : items)
-  {
-    labelPlots(*item);
-    for (const QDockWidget* window : item->getChildWidgets())
-      if (const auto* const plots = dynamic_cast<const PlotWidget*>(window->widget());
-          plots && (!onlyVisible || window->isVisible()))
-        plots->writeConfiguration(node.push_back({plots->getWidgetLabel(), {}})->second);
-  }
+    writePlotsOf(*item, node, onlyVisible);
+}
+
+void Group::writePlotsOf(const Connectable& item, ConfigurationNode& node, bool onlyVisible) const
+{
+  labelPlots(item);
+  for (const QDockWidget* window : item.getChildWidgets())
+    if (const auto* const plots = dynamic_cast<const PlotWidget*>(window->widget());
+        plots && (!onlyVisible || window->isVisible()))
+      plots->writeConfiguration(node.push_back({plots->getWidgetLabel(), {}})->second);
+}
+
+ConfigurationNode Group::describePlotsOf(const Element& item) const
+{
+  ConfigurationNode windows;
+  if (const auto* const connectable = dynamic_cast<const Connectable*>(&item))
+    writePlotsOf(*connectable, windows, false);
+  for (const QGraphicsItem* child : item.childItems())
+    if (const auto* const inner = dynamic_cast<const Element*>(child))
+      for (const auto& window : describePlotsOf(*inner))
+        windows.push_back(window);
+  return windows;
+}
+
+void Group::reopenPlots(const ConfigurationNode& windows)
+{
+  for (const auto& [label, stored] : windows)
+    togglePlots(false, label, stored);
 }
 
 /// A window keeps its label, by which plot groups know it.

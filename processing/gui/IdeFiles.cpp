@@ -474,6 +474,7 @@ void Ide::backupSave()
   if (file.empty() || (mBackupSaveThread && mBackupSaveThread->isRunning()))
     return;
   Node architecture;
+  const lirka::aux::Configurable::CopyingScope copying;
   tryToWrite(file, [&] { writeAt(file, [&] { architecture = mGroup->describeArchitecture(); }); });
   if (architecture.empty())
     return;

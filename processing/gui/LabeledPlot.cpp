@@ -60,8 +60,7 @@ catch (const lirka::aux::UnknownTypeException&)
 }
 
 LabeledPlot::LabeledPlot(const ConstDataPtr& data, const QString& title, const PlotDataPtr& entry)
-  : mShown({{data, title}}),
-    mEntry(entry),
+  : mShown({{data, title, entry}}),
     mTitle(new QLabel),
     mLayout(new QVBoxLayout(this))
 {
@@ -114,8 +113,15 @@ void LabeledPlot::openContained(const std::string& plotClass)
   if (!declaration)
     return showText("Could not open plot: no known plot for type.", "");
   mPlotClass = declaration->getClassName();
-  mEntry->setPlotDeclaration(mPlotClass);
+  mShown.front().entry->setPlotDeclaration(mPlotClass);
   mPlot = declaration->createPlot();
+  connect(
+    mPlot, &lirka::aux::gui::PlotInterface::dataChanged, this,
+    [this] {
+      if (mShown.size() > 1)
+        Q_EMIT dataDiffer();
+    },
+    Qt::QueuedConnection);
   mContent = mPlot;
   mLayout->addWidget(mPlot, 1);
   mPlot->plot(mShown.front().data, mShown.front().title.toStdString());
@@ -143,13 +149,15 @@ bool LabeledPlot::shows(const ConstDataPtr& data) const
   return std::any_of(mShown.begin(), mShown.end(), [&](const Shown& shown) { return shown.data == data; });
 }
 
-bool LabeledPlot::append(const ConstDataPtr& data, const QString& title, const std::string& plotClass)
+/// What another slot gets, too, would lose its title there.
+bool LabeledPlot::append(const ConstDataPtr& data, const QString& title, const PlotDataPtr& entry)
 {
+  const std::string plotClass = entry->getParameterAs<lirka::aux::StringParameter>("plotDeclaration")->getValue();
   auto* const multiPlot = dynamic_cast<MultiPlotInterface*>(mPlot);
-  if (!multiPlot || (!plotClass.empty() && plotClass != mPlotClass) || !multiPlot->canAppend(data))
+  if (!multiPlot || shows(data) || (!plotClass.empty() && plotClass != mPlotClass) || !multiPlot->canAppend(data))
     return false;
   multiPlot->append(data, title.toStdString());
-  mShown.push_back({data, title});
+  mShown.push_back({data, title, entry});
   updateTitle();
   return true;
 }
@@ -168,3 +176,5 @@ void LabeledPlot::remove(const ConstDataPtr& data)
   updateTitle();
 }
 }
+
+#include "processing/gui/moc_LabeledPlot.cpp"

@@ -22,19 +22,31 @@ namespace lirka::proc::gui
 /// data objects beside each other.
 class LabeledPlot : public QWidget
 {
+  Q_OBJECT
+
 public:
   using ConstDataPtr = lirka::aux::ConstDataPtr;
 
   LabeledPlot(const ConstDataPtr& data, const QString& title, const PlotDataPtr& entry);
 
   /// Returns false when the plot cannot show this one, too.
-  bool append(const ConstDataPtr& data, const QString& title, const std::string& plotClass);
+  bool append(const ConstDataPtr& data, const QString& title, const PlotDataPtr& entry);
   bool shows(const ConstDataPtr& data) const;
+  struct Shown
+  {
+    ConstDataPtr data;
+    QString title;
+    PlotDataPtr entry;
+  };
+  const std::vector<Shown>& getShown() const { return mShown; }
   /// The rest goes on being shown.
   void remove(const ConstDataPtr& data);
   bool isEmpty() const { return mShown.empty(); }
-  const PlotDataPtr& getEntry() const { return mEntry; }
   lirka::aux::gui::PlotInterface* getPlot() const { return mPlot; }
+
+Q_SIGNALS:
+  /// The data have become different things, and need plots of their own.
+  void dataDiffer();
 
 private:
   /// An empty class chooses the default for the data.
@@ -44,13 +56,7 @@ private:
   void showText(const QString& text, const std::string& details);
   void updateTitle();
 
-  struct Shown
-  {
-    ConstDataPtr data;
-    QString title;
-  };
-  std::vector<Shown> mShown;
-  const PlotDataPtr mEntry; // remembers the choice of the plot
+  std::vector<Shown> mShown; // The entry of the first remembers the choice of the plot.
   std::string mPlotClass;
   lirka::aux::gui::PlotInterface* mPlot = nullptr;
   QWidget* mContent = nullptr; // the plot or a text

@@ -40,25 +40,30 @@ PlotWidget::PlotWidget(const ConnectablePtr& connectable, const std::vector<Plot
       mPlotData.push_back(entry);
   mRelay.keep(connectable->connectToSlotAddedSignal(
     mRelay.each([this](unsigned int role, const std::string& name) { slotAdded(role, name); })));
+  mRelay.keep(connectable->connectToSlotRenamedSignal(
+    mRelay.each([this](unsigned int role, const std::string& from, const std::string& to) {
+      for (const PlotDataPtr& entry : getEntriesOf(role, from))
+        entry->getParameterAs<lirka::aux::StringParameter>("name")->setValue(to);
+    })));
+}
+
+std::vector<PlotDataPtr> PlotWidget::getEntriesOf(unsigned int role, const std::string& slot) const
+{
+  std::vector<PlotDataPtr> entries;
+  for (const PlotDataPtr& entry : mPlotData)
+    if (entry->getParameterAs<lirka::aux::EnumParameter>("id")->getValue() == role
+        && entry->getParameterAs<lirka::aux::StringParameter>("name")->getValue() == slot)
+      entries.push_back(entry);
+  return entries;
 }
 
 /// As when a step turns to another component of a robot: what was plotted under the name is no longer its data.
 void PlotWidget::slotAdded(unsigned int role, const std::string& name)
 {
-  for (const PlotDataPtr& entry : mPlotData)
+  for (const PlotDataPtr& entry : getEntriesOf(role, name))
   {
-    if (entry->getParameterAs<lirka::aux::EnumParameter>("id")->getValue() != role
-        || entry->getParameterAs<lirka::aux::StringParameter>("name")->getValue() != name)
-      continue;
-    for (auto plot = mPlots.begin(); plot != mPlots.end();)
-      if (plot->second->getEntry() == entry)
-      {
-        plot->second->hide();
-        plot->second->deleteLater();
-        plot = mPlots.erase(plot);
-      }
-      else
-        ++plot;
+    for (const ConstDataPtr& data : getDataOf(entry))
+      remove(data, entry);
     plotSlot(entry);
   }
 }
@@ -104,17 +109,16 @@ void PlotWidget::followInput(const ExternalDataPtr& input, const PlotDataPtr& en
 
 void PlotWidget::add(const ConstDataPtr& data, const QString& title, const PlotDataPtr& entry)
 {
-  const std::string plotClass = entry->getParameterAs<lirka::aux::StringParameter>("plotDeclaration")->getValue();
+  if (findPlotOf(entry, data))
+    return;
   for (const auto& [cell, plot] : mPlots)
-    if (plot->getEntry() == entry && plot->shows(data))
-      return;
-  for (const auto& [cell, plot] : mPlots)
-    if (plot->append(data, title, plotClass))
+    if (plot->append(data, title, entry))
       return;
   std::pair<int, int> cell;
   while (mPlots.count(cell))
     cell = cell.second + 1 < COLUMNS ? std::pair(cell.first, cell.second + 1) : std::pair(cell.first + 1, 0);
   auto* const plot = new LabeledPlot(data, title, entry);
+  connect(plot, &LabeledPlot::dataDiffer, this, [=] { separate(plot); });
   mPlots[cell] = plot;
   mGrid->addWidget(plot, cell.first, cell.second);
   plot->stackUnder(mSizeGrip);
@@ -122,20 +126,49 @@ void PlotWidget::add(const ConstDataPtr& data, const QString& title, const PlotD
   mGrid->setColumnStretch(cell.second, 1);
 }
 
-void PlotWidget::remove(const ConstDataPtr& data, const PlotDataPtr& entry)
+std::vector<lirka::aux::ConstDataPtr> PlotWidget::getDataOf(const PlotDataPtr& entry) const
+{
+  std::vector<ConstDataPtr> data;
+  for (const auto& [cell, plot] : mPlots)
+    for (const LabeledPlot::Shown& shown : plot->getShown())
+      if (shown.entry == entry)
+        data.push_back(shown.data);
+  return data;
+}
+
+LabeledPlot* PlotWidget::findPlotOf(const PlotDataPtr& entry, const ConstDataPtr& data) const
 {
   for (const auto& [cell, plot] : mPlots)
-  {
-    if (!plot->shows(data) || (plot->getEntry() != entry && plot->isEmpty()))
-      continue;
-    plot->remove(data);
-    if (!plot->isEmpty())
-      return;
-    plot->hide();
-    plot->deleteLater(); // It may be telling somebody of its data right now.
-    mPlots.erase(cell);
+    for (const LabeledPlot::Shown& shown : plot->getShown())
+      if (shown.entry == entry && shown.data == data)
+        return plot;
+  return nullptr;
+}
+
+void PlotWidget::remove(const ConstDataPtr& data, const PlotDataPtr& entry)
+{
+  LabeledPlot* const plot = findPlotOf(entry, data);
+  if (!plot)
     return;
-  }
+  plot->remove(data);
+  if (plot->isEmpty())
+    end(plot);
+}
+
+void PlotWidget::end(LabeledPlot* plot)
+{
+  plot->hide();
+  plot->disconnect(this);
+  plot->deleteLater(); // It may be telling somebody of its data right now.
+  mPlots.erase(std::find_if(mPlots.begin(), mPlots.end(), [=](const auto& entry) { return entry.second == plot; }));
+}
+
+void PlotWidget::separate(LabeledPlot* plot)
+{
+  const std::vector<LabeledPlot::Shown> shown = plot->getShown();
+  end(plot);
+  for (const auto& [data, title, entry] : shown)
+    add(data, title, entry);
 }
 
 // The file

@@ -37,9 +37,15 @@ private:
   /// Returns whether the slot may show something, now or later.
   bool plotSlot(const PlotDataPtr& entry);
   void slotAdded(unsigned int role, const std::string& name);
+  std::vector<PlotDataPtr> getEntriesOf(unsigned int role, const std::string& slot) const;
   void followInput(const ExternalDataPtr& input, const PlotDataPtr& entry);
   void add(const ConstDataPtr& data, const QString& title, const PlotDataPtr& entry);
   void remove(const ConstDataPtr& data, const PlotDataPtr& entry);
+  std::vector<ConstDataPtr> getDataOf(const PlotDataPtr& entry) const;
+  /// Null when there is none.
+  LabeledPlot* findPlotOf(const PlotDataPtr& entry, const ConstDataPtr& data) const;
+  void end(LabeledPlot* plot);
+  void separate(LabeledPlot* plot);
   void readPlots(const lirka::aux::ConfigurationNode& node) const;
 
   const ConnectablePtr mConnectable;

@@ -5,6 +5,7 @@
 #include "auxiliaries/LoopMode.h"
 #include "processing/LoopedTrigger.h"
 #include "processing/auxiliaries/gui/Parameter.h"
+#include "processing/auxiliaries/gui/editors.h"
 #include "processing/elementNames.h"
 #include "processing/gui/ElementTreeWidget.h"
 #include "processing/gui/Group.h"
@@ -44,7 +45,7 @@ QDoubleSpinBox* makeTimeBox(double minimum, double maximum, const QString& toolT
   box->setDecimals(4);
   box->setRange(minimum, maximum);
   box->setSingleStep(0.01);
-  box->setKeyboardTracking(false); // Half a number is no step size.
+  lirka::proc::aux::gui::tellFinishedNumbersOnly(*box);
   box->setToolTip(toolTip);
   return box;
 }

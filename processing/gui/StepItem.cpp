@@ -91,6 +91,7 @@ void StepItem::handleStepNameChanged()
   QGraphicsItem::update();
   for (QDockWidget* window : getChildWidgets())
     static_cast<PlotDockWidget*>(window)->setTitleLabelText(mName);
+  updatePlotTitles();
 }
 
 void StepItem::updateStepState()

@@ -122,6 +122,7 @@ std::string copySelection(const Scene& scene)
 {
   if (scene.selectedItems().isEmpty())
     return "";
+  const lirka::aux::Configurable::CopyingScope copying;
   CopiedNames elements;
   std::vector<const Connection*> lines;
   ConfigurationNode root, steps, groups, notes, items;

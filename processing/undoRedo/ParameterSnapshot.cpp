@@ -8,6 +8,7 @@ namespace lirka::proc::undoRedo
 {
 ParameterSnapshot::ParameterSnapshot(const lirka::aux::Configurable& object)
 {
+  const lirka::aux::Configurable::CopyingScope copying;
   for (const std::string& path : object.listAllParameters())
     if (path.find('[') == std::string::npos) // Lists contain what their objects hold.
     {

@@ -109,6 +109,7 @@ void UndoCommand::runRewiring(void (UndoCommand::*action)(), Connections& before
   }
   if (!after.lines.empty())
     gui::restoreLines(*scene(), after.lines);
+  afterRewiring();
 }
 
 /// An edit that has failed would fail again, and stand before all older ones.

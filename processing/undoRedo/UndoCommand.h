@@ -56,6 +56,8 @@ private:
 
   virtual void redoAction() = 0;
   virtual void undoAction() = 0;
+  /// Called last, once everything is connected as it should be.
+  virtual void afterRewiring() {}
   /// The full paths of the elements whose wiring the edit changes, as far as they exist at the moment.
   virtual std::vector<std::string> listRewired() const { return {}; }
   void runOrDrop(const std::function<void()>& action);

@@ -10,11 +10,29 @@
 
 namespace lirka::proc::aux::gui
 {
+namespace
+{
+/// Asks what can be chosen each time that it opens.
+class Choices : public QComboBox
+{
+public:
+  explicit Choices(const std::function<void()>& update) : mUpdate(update) {}
+  void showPopup() override
+  {
+    mUpdate();
+    QComboBox::showPopup();
+  }
+
+private:
+  const std::function<void()> mUpdate;
+};
+}
+
 /// Offers all values of an enumeration; disabled ones are grey.
 class EnumParameter : public Parameter
 {
 public:
-  EnumParameter() : mBox(addControl(this, new QComboBox))
+  EnumParameter() : mBox(addControl(this, new Choices([this] { greyOutDisabled(); })))
   {
     connect(mBox, QOverload<int>::of(&QComboBox::activated), this, &EnumParameter::chosen);
   }
@@ -28,13 +46,19 @@ private:
     for (const lirka::aux::Enum& value : edit().getEnumDeclaration()->list())
     {
       mBox->addItem(QString::fromStdString(value.prettyString()), QString::fromStdString(value.name()));
-      const int row = mBox->count() - 1;
       if (!value.explanatoryString().empty())
-        mBox->setItemData(row, QString::fromStdString(value.explanatoryString()), Qt::ToolTipRole);
-      static_cast<QStandardItemModel*>(mBox->model())->item(row)->setEnabled(edit().isEnabled(value));
+        mBox->setItemData(mBox->count() - 1, QString::fromStdString(value.explanatoryString()), Qt::ToolTipRole);
     }
+    greyOutDisabled();
     mBox->setEnabled(!getParameter()->isConstant());
     valueChanged();
+  }
+  /// Other parameters of the element may decide about them, and tell nobody.
+  void greyOutDisabled()
+  {
+    int row = 0;
+    for (const lirka::aux::Enum& value : edit().getEnumDeclaration()->list())
+      static_cast<QStandardItemModel*>(mBox->model())->item(row++)->setEnabled(edit().isEnabled(value));
   }
   void valueChanged() override
   {

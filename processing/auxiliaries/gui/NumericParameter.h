@@ -52,7 +52,7 @@ public:
   {
     mSpinBox->setAlignment(Qt::AlignRight);
     if constexpr (std::is_unsigned_v<T>) // Half a number of inputs, say, would cut the lines to all others.
-      mSpinBox->setKeyboardTracking(false);
+      tellFinishedNumbersOnly(*mSpinBox);
     if constexpr (!std::is_integral_v<T>)
       mSpinBox->setDecimals(6);
     connect(mSpinBox, QOverload<decltype(toSpinBox(T()))>::of(&SpinBoxFor<T>::valueChanged), this,

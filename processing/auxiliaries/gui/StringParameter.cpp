@@ -25,8 +25,10 @@ private:
   void valueChanged() override
   {
     const QString text = QString::fromStdString(lirka::aux::lockedValue(&edit()));
-    if (text != mLine->text()) // else the cursor would jump while the user writes
-      mLine->setText(text);
+    if (text == mLine->text()) // else the cursor would jump while the user writes
+      return;
+    mLine->setText(text);
+    setStyleSheet(""); // which told that the former text is refused
   }
   void edited(const QString& text)
   {

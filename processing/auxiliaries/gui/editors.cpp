@@ -51,16 +51,41 @@ bool isUndoOrRedo(const QEvent& event)
   return key.matches(QKeySequence::Undo) || key.matches(QKeySequence::Redo);
 }
 
-/// Boxes for counts keep a number to themselves while it is written, but whoever saves or starts wants to have it.
-void finishNumber(const QEvent& event, QObject& control)
+bool isShortcut(const QEvent& event)
 {
-  auto* const box = qobject_cast<QAbstractSpinBox*>(&control);
-  if (!box || box->keyboardTracking() || event.type() != QEvent::ShortcutOverride)
-    return;
-  const auto& key = static_cast<const QKeyEvent&>(event);
-  if (key.modifiers() & Qt::ControlModifier || key.key() == Qt::Key_Space)
-    box->interpretText();
+  return event.type() == QEvent::ShortcutOverride
+         && static_cast<const QKeyEvent&>(event).modifiers() & Qt::ControlModifier;
 }
+
+bool isPressElsewhere(const QEvent& event, const QWidget& control)
+{
+  if (event.type() != QEvent::MouseButtonPress)
+    return false;
+  const QPoint place = static_cast<const QMouseEvent&>(event).globalPos();
+  return !control.rect().contains(control.mapFromGlobal(place));
+}
+
+/// Whoever saves or starts wants to have the number that stands in the box. Buttons of tool bars do so without taking
+/// the focus from it.
+class NumberFinisher : public QObject
+{
+public:
+  explicit NumberFinisher(QAbstractSpinBox& box) : QObject(&box), mBox(box) { box.installEventFilter(this); }
+
+private:
+  bool eventFilter(QObject* object, QEvent* event) override
+  {
+    if (object == &mBox && event->type() == QEvent::FocusIn)
+      qApp->installEventFilter(this);
+    else if (object == &mBox && event->type() == QEvent::FocusOut)
+      qApp->removeEventFilter(this);
+    else if (isShortcut(*event) || isBlankInNumber(*event, mBox) || isPressElsewhere(*event, mBox))
+      mBox.interpretText();
+    return false;
+  }
+
+  QAbstractSpinBox& mBox;
+};
 
 class Filter : public QObject
 {
@@ -70,7 +95,6 @@ public:
 private:
   bool eventFilter(QObject* object, QEvent* event) override
   {
-    finishNumber(*event, *object);
     // Lists of choices keep the focus after a choice, when users scroll on.
     const bool isScrolling = event->type() == QEvent::Wheel
                              && (!static_cast<const QWidget*>(object)->hasFocus() || qobject_cast<QComboBox*>(object));
@@ -103,6 +127,12 @@ QPushButton* makeRemoveButton(const boost::intrusive_ptr<lirka::aux::ObjectListP
   QObject::connect(button, &QPushButton::clicked, button,
                    [=] { undoRedo::commands::removeObject(*list, index, button); });
   return button;
+}
+
+void tellFinishedNumbersOnly(QAbstractSpinBox& box)
+{
+  box.setKeyboardTracking(false);
+  new NumberFinisher(box);
 }
 
 void ignoreAccidentalInput(QWidget* control)

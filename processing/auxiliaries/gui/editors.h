@@ -31,6 +31,9 @@ QPushButton* makeRemoveButton(const boost::intrusive_ptr<lirka::aux::ObjectListP
 /// a number that they have not touched. Ctrl+Z takes back edits of the architecture there, too, and Space pauses it.
 void ignoreAccidentalInput(QWidget* control);
 
+/// Lets a box tell of a number only when the user has written it to its end.
+void tellFinishedNumbersOnly(QAbstractSpinBox& box);
+
 template<class Control> Control* addControl(QWidget* editor, Control* control)
 {
   if (!editor->layout())

@@ -95,7 +95,15 @@ void CreateDeleteElement::remove()
     scene()->getGraphicsItemFor(element)->deleteElement();
 }
 
-void CreateDeleteElement::keep(Entry& entry, const gui::Element& item)
+/// Plots of inputs find their data now.
+void CreateDeleteElement::afterRewiring()
+{
+  for (Entry& entry : mEntries)
+    if (!entry.plots.empty() && scene()->getElementByFullPath(entry.path))
+      scene()->getRootGroup()->reopenPlots(std::exchange(entry.plots, {}));
+}
+
+void CreateDeleteElement::keep(Entry& entry, const gui::Element& item) const
 {
   for (lirka::aux::ConfigurationNode* node : {&entry.element, &entry.data, &entry.item})
     node->clear();
@@ -103,6 +111,7 @@ void CreateDeleteElement::keep(Entry& entry, const gui::Element& item)
   if (const auto connectable = boost::dynamic_pointer_cast<const Connectable>(item.getElement()))
     connectable->writeData(entry.data);
   item.writeConfiguration(entry.item);
+  entry.plots = scene()->getRootGroup()->describePlotsOf(item);
   entry.position = item.pos();
 }
 

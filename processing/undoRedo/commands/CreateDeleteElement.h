@@ -25,16 +25,17 @@ private:
     QPointF position;
     std::string path = ""; // empty until the element has been created
     // What was deleted last, with all that it had learned
-    lirka::aux::ConfigurationNode element = {}, data = {}, item = {};
+    lirka::aux::ConfigurationNode element = {}, data = {}, item = {}, plots = {};
   };
 
   void redoAction() override { mCreates ? create() : remove(); }
   void undoAction() override { mCreates ? remove() : create(); }
   std::vector<std::string> listRewired() const override;
+  void afterRewiring() override;
   void create();
   void create(Entry& entry);
   void remove();
-  static void keep(Entry& entry, const gui::Element& item);
+  void keep(Entry& entry, const gui::Element& item) const;
   static void cutConnections(const std::vector<ElementPtr>& elements);
   void describe(const char* verb);
 

@@ -394,7 +394,11 @@ namespace
 class Exchanging : public Step
 {
 public:
-  Exchanging() { declareOutput("out", boost::make_shared<lirka::aux::MatData>(cv::Mat::ones(2, 2, CV_32F))); }
+  Exchanging()
+  {
+    declareOutput("constant", boost::make_shared<lirka::aux::MatData>(cv::Mat::ones(5, 1, CV_32F)));
+    declareOutput("out", boost::make_shared<lirka::aux::MatData>(cv::Mat::ones(5, 1, CV_32F)));
+  }
   void exchange(const lirka::aux::DataPtr& data)
   {
     removeOutputSlot("out");
@@ -420,10 +424,12 @@ TEST_F(IdeTest, plotsTheNewDataOfASlotThatComesBack)
         return plot->shows(data);
     return false;
   };
-  EXPECT_TRUE(shows(step->getOutputSlot("out")->getData()));
-  const auto fresh = boost::make_shared<lirka::aux::MatData>(cv::Mat::ones(3, 3, CV_32F));
+  const lirka::aux::ConstDataPtr former = step->getOutputSlot("out")->getData();
+  EXPECT_TRUE(shows(former));
+  const auto fresh = boost::make_shared<lirka::aux::MatData>(cv::Mat::ones(5, 1, CV_32F));
   step->exchange(fresh);
   EXPECT_TRUE(waitWithEvents([&] { return shows(fresh); }));
+  EXPECT_FALSE(shows(former)) << "in the plot of both outputs";
 }
 
 TEST_F(IdeTest, savesAnOpenedBackupUnderANameOfItsOwn)

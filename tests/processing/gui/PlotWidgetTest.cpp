@@ -1,9 +1,14 @@
 #include "processing/gui/PlotWidget.h"
 
+#include "auxiliaries/VectorParameter.h"
 #include "processing/ExternalData.h"
 #include "processing/PlotData.h"
 #include "processing/gui/LabeledPlot.h"
+#include "processing/gui/PlotDockWidget.h"
 #include "tests/processing/gui/SceneFixture.h"
+#include "tests/waitWithEvents.h"
+
+#include <QLabel>
 
 using namespace lirka::proc;
 
@@ -20,6 +25,25 @@ protected:
         plots.push_back(plot);
     return plots;
   }
+  lirka::aux::ConstDataPtr dataOf(const std::string& step) const
+  {
+    return root()->getElementAs<Connectable>(GroupPath(step))->getData(DataRole::OUTPUT, "Gauss input");
+  }
+  gui::PlotWidget* openPlot(const std::string& path, const std::string& slot)
+  {
+    const auto entry = boost::make_shared<PlotData>(DataRole::OUTPUT, slot);
+    auto* const plot = new gui::PlotWidget(item(path)->getConnectable(), {entry});
+    item(path)->addPlotWidget(plot, QRect(100, 100, 300, 200));
+    return plot;
+  }
+  /// The titles of the windows of an element.
+  std::string titlesOf(const std::string& path) const
+  {
+    std::string titles;
+    for (const QDockWidget* window : item(path)->getChildWidgets())
+      titles += static_cast<const gui::PlotDockWidget*>(window)->getTitleLabel()->text().toStdString() + ";";
+    return titles;
+  }
 };
 }
 
@@ -29,8 +53,7 @@ TEST_F(PlotWidgetTest, goesOnShowingOtherInputsWhenSomeEnd)
   root()->connectSlots("source.Gauss input", "sum.terms");
   root()->connectSlots("other.Gauss input", "sum.terms");
   const gui::PlotWidget window(item("sum")->getConnectable(), {boost::make_shared<PlotData>(DataRole::INPUT, "terms")});
-  const auto first = root()->getElementAs<Connectable>(GroupPath("source"))->getData(DataRole::OUTPUT, "Gauss input");
-  const auto second = root()->getElementAs<Connectable>(GroupPath("other"))->getData(DataRole::OUTPUT, "Gauss input");
+  const auto first = dataOf("source"), second = dataOf("other");
   root()->disconnectSlots("source.Gauss input", "sum.terms");
   ASSERT_EQ(1, plotsIn(window).size());
   EXPECT_FALSE(plotsIn(window)[0]->shows(first));
@@ -48,4 +71,82 @@ TEST_F(PlotWidgetTest, showsTheDefaultWhereThePlotOfAFileIsUnknown)
   const gui::PlotWidget window(item("source")->getConnectable(), {entry});
   ASSERT_EQ(1, plotsIn(window).size());
   EXPECT_TRUE(plotsIn(window)[0]->getPlot());
+}
+
+TEST_F(PlotWidgetTest, showsWhatTwoInputsGetForEachOfThem)
+{
+  root()->create("lirka.processing.SubtractElementwise", "difference");
+  for (const unsigned int height : {50, 1}) // a picture, then a line
+  {
+    item("source")->getElement()->getParameterAs<lirka::aux::UIntVectorParameter>("sizes")->setValue(1, height);
+    root()->connectSlots("source.Gauss input", "difference.minuend");
+    root()->connectSlots("source.Gauss input", "difference.subtrahend");
+    const auto entry = boost::make_shared<PlotData>(DataRole::INPUT, "minuend");
+    const gui::PlotWidget window(item("difference")->getConnectable(),
+                                 {entry, boost::make_shared<PlotData>(DataRole::INPUT, "subtrahend")});
+    ASSERT_EQ(2, plotsIn(window).size());
+    const gui::LabeledPlot* const minuend = plotsIn(window)[0];
+    root()->disconnectSlots("source.Gauss input", "difference.subtrahend");
+    EXPECT_EQ(std::vector<const gui::LabeledPlot*>{minuend}, plotsIn(window));
+    root()->disconnectSlots("source.Gauss input", "difference.minuend");
+    EXPECT_EQ(0, plotsIn(window).size());
+  }
+}
+
+TEST_F(PlotWidgetTest, showsLinesApartOnceTheyArePictures)
+{
+  root()->create("lirka.processing.sources.GaussInput", "other");
+  const auto setHeight = [this](unsigned int height) {
+    for (const char* step : {"source", "other"})
+      item(step)->getElement()->getParameterAs<lirka::aux::UIntVectorParameter>("sizes")->setValue(1, height);
+  };
+  setHeight(1);
+  root()->connectSlots("source.Gauss input", "sum.terms");
+  root()->connectSlots("other.Gauss input", "sum.terms");
+  gui::PlotWidget window(item("sum")->getConnectable(), {boost::make_shared<PlotData>(DataRole::INPUT, "terms")});
+  window.show();
+  EXPECT_EQ(1, plotsIn(window).size());
+  setHeight(50);
+  EXPECT_TRUE(waitWithEvents([&] { return plotsIn(window).size() == 2; }));
+}
+
+TEST_F(PlotWidgetTest, findsTheConnectorOfAGroupUnderItsNewName)
+{
+  const auto group = boost::make_shared<Group>();
+  root()->add(group, "group");
+  group->addConnector("before", false);
+  const gui::PlotWidget* const plot = openPlot("group", "before");
+  group->renameConnector("before", "after", false);
+  lirka::aux::ConfigurationNode file;
+  plot->writeConfiguration(file);
+  EXPECT_EQ("after", file.get_child("data_list").front().second.get("name", ""));
+}
+
+TEST_F(PlotWidgetTest, tellsWhereItsElementIs)
+{
+  openPlot("source", "Gauss input");
+  const auto group = boost::make_shared<Group>();
+  root()->add(group, "group");
+  scene()->getGroupFor(group)->addElements({item("source")});
+  EXPECT_EQ("group.source;", titlesOf("group.source"));
+  item("group.source")->getElement()->setName("step");
+  EXPECT_EQ("group.step;", titlesOf("group.step"));
+  group->setName("other");
+  EXPECT_EQ("other.step;", titlesOf("other.step"));
+}
+
+TEST_F(PlotWidgetTest, comesBackWithItsElement)
+{
+  const auto group = boost::make_shared<Group>();
+  root()->add(group, "group");
+  group->create("lirka.processing.sources.GaussInput", "inner");
+  openPlot("group.inner", "Gauss input");
+  openPlot("source", "Gauss input");
+  scene()->deleteElements({item("group"), item("source")}, true);
+  stack.undo();
+  EXPECT_EQ("group.inner;", titlesOf("group.inner"));
+  EXPECT_EQ("source;", titlesOf("source"));
+  stack.redo();
+  stack.undo();
+  EXPECT_EQ("source;", titlesOf("source"));
 }

@@ -2,7 +2,9 @@
 #include "auxiliaries/DirectoryParameter.h"
 #include "auxiliaries/ParameterLink.h"
 #include "auxiliaries/Settings.h"
+#include "processing/ElementDeclarationTemplate.h"
 #include "processing/LoopedTrigger.h"
+#include "processing/Step.h"
 #include "processing/gui/AdvancedParameterLinker.h"
 #include "processing/gui/ArchitectureConsistencyCheck.h"
 #include "processing/gui/ArchitectureWidgetList.h"
@@ -102,6 +104,29 @@ TEST_F(ToolsTest, findStepsByTheirNamesBeforeTheirNamespaces)
   EXPECT_EQ("Sinus SinusSignal ", find("SINUS"));
   EXPECT_EQ(std::string::npos, find("sin").find("Boost")) << "which is in lirka.processing";
   EXPECT_EQ("Sum ", find("steps.sum"));
+}
+
+namespace
+{
+class OfPlugin : public Step
+{
+  void compute(const Arguments&) override {}
+};
+[[maybe_unused]] const bool areDeclared =
+  declareElement<OfPlugin>({"test.Large", "Toys", "", ""}) && declareElement<OfPlugin>({"test.Small", "toys", "", ""});
+}
+
+TEST_F(ToolsTest, paletteHasATabForEachCategory)
+{
+  const gui::ElementList palette;
+  std::string found;
+  for (int tab = 0; tab < palette.count(); ++tab)
+    if (palette.tabText(tab).toLower() == "toys")
+    {
+      const QAbstractItemModel& elements = *static_cast<const QListView*>(palette.widget(tab))->model();
+      found += (palette.tabText(tab) + ": " + elements.index(0, 0).data().toString() + ";").toStdString();
+    }
+  EXPECT_EQ("Toys: Large;toys: Small;", found);
 }
 
 TEST_F(ToolsTest, treeFollowsElementsThroughNestedGroups)

@@ -11,6 +11,7 @@
 #include "processing/gui/Group.h"
 #include "processing/gui/Ide.h"
 #include "processing/gui/View.h"
+#include "processing/gui/copySelection.h"
 #include "processing/undoRedo/UndoStack.h"
 #include "processing/undoRedo/commands/ChangeParameterValue.h"
 #include "tests/LogRecorder.h"
@@ -182,6 +183,21 @@ TEST_F(ParameterPaneTest, takesBackAFileAndWhereItsPathBegins)
   stack().undo();
   EXPECT_EQ(aux::PathParameter::PATH_MODE_ABSOLUTE, file->getPathMode());
   EXPECT_FALSE(isRelative->isChecked());
+}
+
+TEST_F(ParameterPaneTest, marksWhatUsersHaveChangedUntilTheySaveIt)
+{
+  field()->resetChangedStates(false);
+  const auto sigmas = field()->getParameter("lateral kernels[0].sigmas");
+  find<QDoubleSpinBox>("3.0000")->setValue(4);
+  EXPECT_TRUE(sigmas->isChanged());
+  find<QLineEdit>("field")->end(false);
+  typeKeys(find<QLineEdit>("field"), "s");
+  copySelection(*scene());
+  EXPECT_TRUE(sigmas->isChanged());
+  lirka::aux::ConfigurationNode file;
+  scene()->getRootGroup()->getGroup()->writeConfiguration(file);
+  EXPECT_FALSE(sigmas->isChanged());
 }
 
 TEST_F(ParameterPaneTest, removesAnObjectAndBringsItBackAsItWas)

@@ -1,8 +1,10 @@
+#include "auxiliaries/EnumParameter.h"
 #include "auxiliaries/FileParameter.h"
 #include "auxiliaries/NumericParameter.h"
 #include "auxiliaries/VectorParameter.h"
 #include "auxiliaries/math/LimitsParameter.h"
 #include "auxiliaries/stringFunctions.h"
+#include "processing/DataRole.h"
 #include "processing/Element.h"
 #include "processing/ElementDeclaration.h"
 #include "processing/ProjectionMappingParameter.h"
@@ -16,6 +18,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QSpinBox>
+#include <QToolButton>
 #include <gtest/gtest.h>
 
 using namespace lirka;
@@ -162,6 +165,36 @@ TEST(Editors, letUsersWriteNumbersToTheEnd)
   }
 }
 
+TEST(Editors, offerWhatCanBeChosenByNow)
+{
+  const boost::intrusive_ptr<aux::EnumParameter> role(
+    new aux::EnumParameter(nullptr, "role", proc::DataRole::typePtr(), proc::DataRole::INPUT));
+  QWidget parent;
+  auto* const box = proc::aux::gui::makeEditorFor(role, false, &parent)->findChild<QComboBox*>();
+  role->disable(proc::DataRole::OUTPUT);
+  box->showPopup();
+  const QModelIndex output = box->model()->index(box->findData("OUTPUT"), 0);
+  EXPECT_FALSE(box->model()->flags(output) & Qt::ItemIsEnabled);
+  box->hidePopup();
+}
+
+TEST(Editors, callATextRefusedOnlyWhileItIsShown)
+{
+  const boost::intrusive_ptr<aux::StringParameter> text(new aux::StringParameter(nullptr, "text", "a"));
+  text->setValidator([](const std::string& value) {
+    if (value == "ab")
+      LIRKA_THROW(aux::ValidationFailedException, "No.");
+  });
+  QWidget parent;
+  const auto* const editor = proc::aux::gui::makeEditorFor(text, false, &parent);
+  auto* const line = editor->findChild<QLineEdit*>();
+  typeKeys(line, "b");
+  EXPECT_NE("", editor->styleSheet().toStdString());
+  text->setValue("c");
+  EXPECT_EQ("c", line->text().toStdString());
+  EXPECT_EQ("", editor->styleSheet().toStdString());
+}
+
 TEST(Editors, resizeElementsOnlyWhenTheNumberIsWritten)
 {
   const proc::ElementPtr stack(
@@ -180,4 +213,18 @@ TEST(Editors, resizeElementsOnlyWhenTheNumberIsWritten)
   QKeyEvent saving(QEvent::ShortcutOverride, Qt::Key_S, Qt::ControlModifier);
   QApplication::sendEvent(box, &saving);
   EXPECT_EQ(7u, inputs->getValue());
+
+  QFocusEvent coming(QEvent::FocusIn);
+  QApplication::sendEvent(box, &coming);
+  box->selectAll();
+  typeKeys(box, "8");
+  QToolButton play; // which leaves the focus where it is
+  const auto press = [&](const QPoint& place) {
+    QMouseEvent event(QEvent::MouseButtonPress, QPoint(), place, Qt::LeftButton, Qt::LeftButton, Qt::NoModifier);
+    QApplication::sendEvent(&play, &event);
+  };
+  press(box->mapToGlobal(QPoint(1, 1)));
+  EXPECT_EQ(7u, inputs->getValue()) << "Users go on writing there.";
+  press(box->mapToGlobal(QPoint(-1, -1)));
+  EXPECT_EQ(8u, inputs->getValue());
 }
