@@ -3,6 +3,7 @@
 #include "auxiliaries/FirstFailure.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/PathParameter.h"
+#include "auxiliaries/currentArchitectureFile.h"
 #include "auxiliaries/jsonFile.h"
 #include "processing/Announcement.h"
 #include "processing/ElementDeclaration.h"
@@ -195,6 +196,23 @@ aux::ConfigurationNode readOtherArchitecture(const aux::Path& path)
   return tree;
 }
 
+/// Folders of architectures are moved and shared. What lay beside the open file, or below, is looked for there.
+aux::Path findOtherArchitecture(const aux::Path& named)
+{
+  if (named.exists() || aux::getCurrentArchitectureFileName().empty())
+    return named;
+  const QDir folder = aux::getCurrentArchitectureDirectory();
+  QStringList rest = QString::fromStdString(named.absolute().toString()).split('/', Qt::SkipEmptyParts);
+  while (!rest.isEmpty() && !QFileInfo(folder, rest.join('/')).isFile())
+    rest.removeFirst();
+  if (rest.isEmpty())
+    return named;
+  const std::string found = folder.absoluteFilePath(rest.join('/')).toStdString();
+  const std::string message = "The linked file \"" + named.toString() + "\" is missing. Reading \"" + found + "\".";
+  aux::Singleton<aux::Log>::getInstance()->warning(message, "lirka::proc::Group::readLinkedGroup()");
+  return found;
+}
+
 /// Finds a group in an architecture file.
 aux::ConfigurationNode readGroupNode(const std::string& groupName, const aux::Path& path)
 {
@@ -248,7 +266,7 @@ void Group::readLinkedContent()
                                               + ", which contains it.");
   definitionsBeingRead.push_back(definition);
   const aux::CallOnScopeExit isRead([] { definitionsBeingRead.pop_back(); });
-  aux::ConfigurationNode node = readGroupNode(mLinkedGroupName, mLinkedFile);
+  aux::ConfigurationNode node = readGroupNode(mLinkedGroupName, findOtherArchitecture(mLinkedFile));
   aux::ParameterTemplateDetails::writeText(node, "name", getName());
   readConfiguration(node);
 }
