@@ -138,6 +138,9 @@ void Connectable::openProperties()
 {
   auto* const pane = new lirka::proc::aux::gui::Configurable;
   pane->display(mConnectable, isReadOnly());
+  if (Scene* const scene = getArchitectureScene()) // Not all edits have a place in the history.
+    connect(pane, &lirka::proc::aux::gui::Configurable::settingsChanged, scene->getMainScene(),
+            &Scene::emitSceneChanged);
   QWidget* const window = createDockWidget("Properties", pane);
   window->resize(350, 500);
   window->show();

@@ -26,6 +26,10 @@ public:
     layout->addWidget(mPath);
     layout->addWidget(choose);
     connect(choose, &QPushButton::clicked, this, &ComponentParameter::openComponentSelector);
+    const auto manager = lirka::aux::Singleton<lirka::dev::RobotManager>::getInstance();
+    const auto update = mRelay.latest([this] { valueChanged(); });
+    mRelay.keep(manager->connectToRobotNameChangedSignal(update));
+    mRelay.keep(manager->connectToRobotRemovedSignal(update));
   }
 
 private:
@@ -33,8 +37,17 @@ private:
 
   void valueChanged() override
   {
-    mPath->setText(edit().hasComponentSlot() ? QString::fromStdString(edit().getStringRepresentation()) : "");
+    mPath->setText(textOf(edit()));
     mPath->setToolTip(mPath->text());
+  }
+  static QString textOf(const lirka::dev::ComponentParameter& parameter)
+  try
+  {
+    return QString::fromStdString(parameter.getStringRepresentation());
+  }
+  catch (const lirka::aux::ExceptionBase&) // Nothing is selected, or its robot has gone.
+  {
+    return "";
   }
 
   static void fill(QTreeWidget& tree)
@@ -79,6 +92,7 @@ private:
   }
 
   QLineEdit* const mPath;
+  proc::gui::Relay mRelay;
 };
 
 namespace

@@ -432,6 +432,15 @@ TEST_F(IdeTest, plotsTheNewDataOfASlotThatComesBack)
   EXPECT_FALSE(shows(former)) << "in the plot of both outputs";
 }
 
+TEST_F(IdeTest, knowsOfAllEditsInAWindowOfProperties)
+{
+  auto* const item = dynamic_cast<gui::Connectable*>(scene()->getElementByFullPath("decision"));
+  item->openProperties();
+  ASSERT_FALSE(window.isWindowModified());
+  item->getElement()->getParameter("resting level")->setNumber(-4);
+  EXPECT_TRUE(window.isWindowModified());
+}
+
 TEST_F(IdeTest, savesAnOpenedBackupUnderANameOfItsOwn)
 {
   const QString backup = folder.path() + "/.model.json.bak.1"; // which later backups replace

@@ -1,6 +1,8 @@
 #include "processing/devices/gui/RobotManager.h"
 
+#include "devices/ComponentParameter.h"
 #include "devices/RobotManager.h"
+#include "processing/auxiliaries/gui/Parameter.h"
 #include "processing/auxiliaries/gui/PropertyPane.h"
 #include "processing/devices/gui/RobotCard.h"
 #include "processing/devices/gui/RobotCardIconHolder.h"
@@ -214,6 +216,21 @@ TEST_F(RobotManagerTest, refusedNamesLeaveTheCardWithItsRobot)
   button(b, 24).click();
   EXPECT_EQ((Names{"a", "new robot"}), manager->getRobotNames());
   EXPECT_EQ(manager->getRobotNames(), cards());
+}
+
+TEST_F(RobotManagerTest, editorsOfStepsFollowTheNamesOfRobots)
+{
+  build("a");
+  aux::Configurable step;
+  const boost::intrusive_ptr<dev::ComponentParameter> part(new dev::ComponentParameter(&step, "component"));
+  part->setValue("a.arm");
+  QWidget parent;
+  const auto* const shown = proc::aux::gui::makeEditorFor(part, false, &parent)->findChild<QLineEdit*>();
+  EXPECT_EQ("a.arm", shown->text().toStdString());
+  manager->renameRobot("a", "b");
+  EXPECT_EQ("b.arm", shown->text().toStdString());
+  manager->removeRobot("b");
+  EXPECT_EQ("", shown->text().toStdString());
 }
 
 TEST_F(RobotManagerTest, partsAreThoseOfTheSelectedRobot)
