@@ -108,7 +108,8 @@ void PerformanceOverview::showStep(int row, const proc::Group& root, const Const
   const bool isStarted = step->isStarted();
   auto* const name = new QTableWidgetItem(QString::fromStdString(root.findPath(step)));
   auto* const missed = new QTableWidgetItem;
-  missed->setData(Qt::DisplayRole, static_cast<qlonglong>(step->getNumberOfStepsMissed())); // sorts as a number
+  const double number = std::max(0., step->getNumberOfStepsMissed()); // Threads that never ran by themselves tell -2.
+  missed->setData(Qt::DisplayRole, static_cast<qlonglong>(number));   // sorts as a number
   if (!isStarted)
     for (QTableWidgetItem* cell : {name, missed})
       cell->setBackground(Qt::lightGray);

@@ -1,5 +1,6 @@
 // The windows with tools of the editor, as users see them.
-#include "auxiliaries/DirectoryParameter.h"
+#include "auxiliaries//DirectoryParameter.h"
+#include "auxiliaries/LoopMode.h"
 #include "auxiliaries/ParameterLink.h"
 #include "auxiliaries/Settings.h"
 #include "processing/ElementDeclarationTemplate.h"
@@ -384,6 +385,16 @@ TEST_F(ToolsTest, checkAndOverviewListWhatIsThere)
   press(check, "recheck");
   EXPECT_EQ("0", rows(issues, 0));
   EXPECT_EQ("The element \"looped\" is not connected to a looped trigger.", rows(issues, 1));
+}
+
+TEST_F(ToolsTest, theOverviewCountsNoMissedStepsWhereTheClockWaitsForAll)
+{
+  root->create("lirka.dynamics.NeuralField", "field");
+  root->setLoopMode(lirka::aux::LoopMode::FakeDT);
+  root->stepTriggers();
+  gui::PerformanceOverview overview(nullptr, &view);
+  press(overview, "refresh");
+  EXPECT_EQ("0", rows(*overview.findChild<QTableWidget*>(), 1));
 }
 
 TEST_F(ToolsTest, presetsHideStepsUntilUsersChooseThemselves)
