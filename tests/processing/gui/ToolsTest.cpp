@@ -1,5 +1,5 @@
 // The windows with tools of the editor, as users see them.
-#include "auxiliaries//DirectoryParameter.h"
+#include "auxiliaries/DirectoryParameter.h"
 #include "auxiliaries/LoopMode.h"
 #include "auxiliaries/ParameterLink.h"
 #include "auxiliaries/Settings.h"
