@@ -4,6 +4,7 @@
 #include "auxiliaries/Exceptions.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/Path.h"
+#include "auxiliaries/contains.h"
 #include "auxiliaries/jsonFile.h"
 
 #include <algorithm>
@@ -179,10 +180,7 @@ void CommandLineParser::setParsedValue(const std::string& longName, const std::s
 
 // Values
 
-bool CommandLineParser::hasParsedFlag(const std::string& longName) const
-{
-  return std::find(mParsedFlags.begin(), mParsedFlags.end(), longName) != mParsedFlags.end();
-}
+bool CommandLineParser::hasParsedFlag(const std::string& longName) const { return contains(mParsedFlags, longName); }
 
 const std::string* CommandLineParser::findText(const std::string& longName) const
 {

@@ -3,6 +3,7 @@
 #include "auxiliaries/Exceptions.h"
 #include "auxiliaries/FirstFailure.h"
 #include "auxiliaries/Log.h"
+#include "auxiliaries/contains.h"
 #include "auxiliaries/jsonFile.h"
 #include "auxiliaries/stringFunctions.h"
 
@@ -14,14 +15,6 @@
 
 namespace lirka::aux
 {
-namespace
-{
-bool contains(const std::vector<std::string>& names, const std::string& name)
-{
-  return std::find(names.begin(), names.end(), name) != names.end();
-}
-}
-
 void Configurable::readConfigurationXML(const ConfigurationNode& node)
 {
   FirstFailure failure;

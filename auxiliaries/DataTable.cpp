@@ -1,6 +1,7 @@
 #include "auxiliaries/DataTable.h"
 
 #include "auxiliaries/Exceptions.h"
+#include "auxiliaries/contains.h"
 
 #include <algorithm>
 #include <boost/smart_ptr/make_shared.hpp>
@@ -106,10 +107,7 @@ boost::shared_ptr<const Data> DataTable::Row::getData(const std::string& name) c
 
 bool DataTable::Row::hasData(const std::string& name) const { return mData.count(mColumns->data.getIndex(name)) > 0; }
 
-bool DataTable::Row::hasTag(const std::string& tag) const
-{
-  return std::find(mTags.begin(), mTags.end(), tag) != mTags.end();
-}
+bool DataTable::Row::hasTag(const std::string& tag) const { return contains(mTags, tag); }
 
 // Collections of rows
 

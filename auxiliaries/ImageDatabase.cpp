@@ -1,5 +1,7 @@
 #include "auxiliaries/ImageDatabase.h"
 
+#include "auxiliaries/contains.h"
+
 #include <algorithm>
 #include <opencv2/imgcodecs.hpp>
 #include <opencv2/videoio.hpp>
@@ -13,11 +15,6 @@ const std::vector<std::string> ImageDatabase::M_STANDARD_KNOWN_VIDEO_FILE_EXTENS
 
 namespace
 {
-bool contains(const std::vector<std::string>& texts, const std::string& text)
-{
-  return std::find(texts.begin(), texts.end(), text) != texts.end();
-}
-
 std::vector<std::string> splitAtCommas(const std::string& text)
 {
   std::vector<std::string> parts;

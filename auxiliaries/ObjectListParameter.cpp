@@ -2,6 +2,7 @@
 
 #include "auxiliaries/Configurable.h"
 #include "auxiliaries/ParameterTemplate.h"
+#include "auxiliaries/contains.h"
 
 #include <algorithm>
 #include <boost/property_tree/ptree.hpp>
@@ -20,9 +21,7 @@ void ObjectListParameter::listTypes(std::vector<std::string>& typeIds) const
   ObjectHoldingParameter::listTypes(typeIds);
   if (mAllowedTypes.empty())
     return;
-  const auto isRefused = [&](const std::string& typeId) {
-    return std::find(mAllowedTypes.begin(), mAllowedTypes.end(), typeId) == mAllowedTypes.end();
-  };
+  const auto isRefused = [&](const std::string& typeId) { return !contains(mAllowedTypes, typeId); };
   typeIds.erase(std::remove_if(typeIds.begin(), typeIds.end(), isRefused), typeIds.end());
 }
 

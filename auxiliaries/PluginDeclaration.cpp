@@ -1,5 +1,7 @@
 #include "auxiliaries/PluginDeclaration.h"
 
+#include "auxiliaries/contains.h"
+
 #include <QIcon>
 #include <QResource>
 #include <algorithm>
@@ -29,10 +31,7 @@ void PluginDeclaration::deprecate(const std::string& description)
   mDeprecationDescription = description;
 }
 
-bool PluginDeclaration::isDeprecatedName(const std::string& name) const
-{
-  return std::find(mDeprecatedNames.begin(), mDeprecatedNames.end(), name) != mDeprecatedNames.end();
-}
+bool PluginDeclaration::isDeprecatedName(const std::string& name) const { return contains(mDeprecatedNames, name); }
 
 std::string PluginDeclaration::getClassNameWithoutNamespace() const
 {

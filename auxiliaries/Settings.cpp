@@ -9,6 +9,7 @@
 #include "auxiliaries/PluginProxy.h"
 #include "auxiliaries/SerializationFormat.h"
 #include "auxiliaries/SetParameter.h"
+#include "auxiliaries/contains.h"
 #include "auxiliaries/convolution/FFTWPlanningStrategy.h"
 #include "auxiliaries/currentArchitectureFile.h"
 #include "auxiliaries/lockedValue.h"
@@ -24,11 +25,6 @@ template class Singleton<Settings>;
 namespace
 {
 const char* const PLUGIN_FOLDER = "/../Lirka_Plugins/";
-
-bool contains(const std::vector<std::string>& texts, const std::string& text)
-{
-  return std::find(texts.begin(), texts.end(), text) != texts.end();
-}
 }
 
 Settings::Settings()

@@ -3,6 +3,7 @@
 #include "auxiliaries/DirectoryParameter.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/SetParameter.h"
+#include "auxiliaries/contains.h"
 #include "auxiliaries/lockedValue.h"
 #include "processing/gui/dynamicFieldIcons.h"
 
@@ -30,11 +31,6 @@ const std::vector<std::string> FAVORITES = {"lirka.dynamics.NeuralField",       
                                             "lirka.processing.Projection",         "lirka.processing.Resize",
                                             "lirka.processing.steps.Sum",          "lirka.processing.sources.Boost",
                                             "lirka.processing.sources.GaussInput", "lirka.processing.steps.Component"};
-
-bool contains(const std::vector<std::string>& list, const std::string& text)
-{
-  return std::find(list.begin(), list.end(), text) != list.end();
-}
 
 using Strings = VectorParameter<std::string>;
 }

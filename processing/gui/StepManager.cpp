@@ -1,5 +1,6 @@
 #include "processing/gui/StepManager.h"
 
+#include "auxiliaries/contains.h"
 #include "processing/ElementDeclaration.h"
 #include "processing/GroupDeclaration.h"
 #include "processing/gui/Settings.h"
@@ -237,7 +238,7 @@ void StepManager::applyPreset()
   for (const auto& element : lirka::aux::Singleton<ElementDeclarationManager>::getInstance()->getDeclarations())
   {
     const std::string id = element->getClassName();
-    settings().setHidden(id, std::find(hidden.begin(), hidden.end(), id) != hidden.end(), false);
+    settings().setHidden(id, lirka::aux::contains(hidden, id), false);
   }
   settings().setHiddenPreset(preset->first);
   settings().emitHiddenElementsChangedSignal();

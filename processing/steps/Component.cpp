@@ -2,6 +2,7 @@
 
 #include "auxiliaries/Log.h"
 #include "auxiliaries/MatData.h"
+#include "auxiliaries/contains.h"
 #include "devices/SimulatedKinematicChain.h"
 #include "processing/DataRole.h"
 #include "processing/ElementDeclarationTemplate.h"
@@ -155,11 +156,6 @@ std::vector<std::string> listCommands(const dev::Component& component, const std
     names.push_back(component.getNameForCommandType(type));
   return names;
 }
-
-bool contains(const std::vector<std::string>& names, const std::string& name)
-{
-  return std::find(names.begin(), names.end(), name) != names.end();
-}
 }
 
 void Component::followComponent(const dev::ComponentPtr& component)
@@ -173,7 +169,7 @@ void Component::followComponent(const dev::ComponentPtr& component)
   if (!component) // The slots stay, and with them their connections.
     return;
   setOutputs(measurementsOf(*component));
-  if (!contains(component->listUserSelectableCommandTypeSubsets(), aux::lockedValue(mSubset)))
+  if (!aux::contains(component->listUserSelectableCommandTypeSubsets(), aux::lockedValue(mSubset)))
     mSubset->setValue("");
   selectSubset();
   mSubset->setConstant(!component->hasUserSelectableCommandTypeSubsets());
@@ -210,7 +206,7 @@ void Component::rebuildInputs(const std::vector<std::string>& commands)
 {
   if (hasSlotForRole(DataRole::INPUT))
     for (const auto& input : SlotMap(getDataSlots(DataRole::INPUT)))
-      if (!contains(commands, input.first))
+      if (!aux::contains(commands, input.first))
         removeInputSlot(input.first);
   for (const std::string& command : commands)
     if (hasInputSlot(command)) // The same name may stand for a command of another size.

@@ -1,5 +1,6 @@
 #include "processing/experiment/StepPropertyParameter.h"
 
+#include "auxiliaries/contains.h"
 #include "processing/DataRole.h"
 #include "processing/auxiliaries/gui/Parameter.h"
 #include "processing/experiment/gui/nameBox.h"
@@ -51,7 +52,7 @@ private:
       return;
     const std::vector<std::string> properties = listProperties();
     const std::string former = edit().getParameterPath();
-    const bool hasFormer = std::find(properties.begin(), properties.end(), former) != properties.end();
+    const bool hasFormer = lirka::aux::contains(properties, former);
     offerNames(*mProperty, properties, hasFormer ? former : "");
     propertyChanged();
   }
