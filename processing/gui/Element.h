@@ -18,6 +18,10 @@ public:
   /// The item, or the collapsed group that hides it: where to look for the element.
   Element* findVisible();
 
+protected:
+  /// Only if the settings ask for it, since it takes long to paint.
+  void dropShadow();
+
 private:
   ElementPtr mElement;
 };

@@ -8,6 +8,7 @@
 #include "processing/gui/Ide.h"
 #include "processing/gui/RecorderWidget.h"
 #include "processing/gui/View.h"
+#include "processing/gui/sharedIcon.h"
 #include "processing/gui/toggleSimulation.h"
 
 #include <QMenuBar>
@@ -29,8 +30,6 @@ enum Mode
   REAL_TIME = 1
 };
 
-QIcon icon(const char* name) { return QIcon(QString(":/lirka/auxiliaries/gui/") + name + ".svg"); }
-
 boost::shared_ptr<lirka::aux::Recorder> recorder()
 {
   return lirka::aux::Singleton<lirka::aux::Recorder>::getInstance();
@@ -41,7 +40,7 @@ void Ide::buildSimulationMenu()
 {
   QMenu* const menu = menuBar()->addMenu("Simulation");
   const auto add = [&](const char* name, const char* text, auto slot, const QKeySequence& keys, const char* toolTip) {
-    QAction* const action = menu->addAction(icon(name), text, this, slot, keys);
+    QAction* const action = menu->addAction(sharedIcon(name), text, this, slot, keys);
     action->setToolTip(toolTip);
     return action;
   };
@@ -53,9 +52,7 @@ void Ide::buildSimulationMenu()
   mpThreadsSingleStep = add("singleStep", "Single-step each thread", &Ide::stepThreads, QKeySequence("Ctrl++"),
                             "Execute a single step with each thread");
   menu->addSeparator();
-  QIcon recordIcon = icon("record");
-  recordIcon.addFile(":/lirka/auxiliaries/gui/recordStop.svg", QSize(), QIcon::Normal, QIcon::On);
-  mpActionRecord = menu->addAction(recordIcon, "Record");
+  mpActionRecord = menu->addAction(sharedIcon("record", "recordStop"), "Record");
   mpActionRecord->setToolTip("Record all registered slots.");
   mpActionRecord->setCheckable(true);
   connect(mpActionRecord, &QAction::toggled, this, &Ide::toggleRecorder);
@@ -152,7 +149,7 @@ void Ide::stepThreads() { mGroup->getGroup()->stepTriggers(); }
 void Ide::setRunning(bool isRunning)
 {
   mSimulationRunning = isRunning;
-  mpActionStartPauseSimulation->setIcon(icon(isRunning ? "pause" : "start"));
+  mpActionStartPauseSimulation->setIcon(sharedIcon(isRunning ? "pause" : "start"));
   updateControls();
 }
 
@@ -204,7 +201,7 @@ void Ide::updateTimeStepSpinBoxColor()
 void Ide::triggerableStateCountsChanged()
 {
   const auto show = [](QLabel* picture, QLabel* number, const char* name, unsigned int count) {
-    picture->setPixmap(count > 0 ? icon(name).pixmap(16, 16) : QPixmap());
+    picture->setPixmap(count > 0 ? sharedIcon(name).pixmap(16, 16) : QPixmap());
     number->setVisible(count > 0);
     number->setText(QString::number(count));
   };

@@ -10,6 +10,7 @@
 #include "processing/gui/ElementTreeWidget.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/TriggerControlWidget.h"
+#include "processing/gui/sharedIcon.h"
 #include "processing/gui/toggleSimulation.h"
 
 #include <QDoubleSpinBox>
@@ -35,8 +36,6 @@ enum Column
   PARAMETERS_START
 };
 constexpr const char* PARAMETERS[] = {"start with all", "step size", "use default CPU step"};
-
-QIcon icon(const char* name) { return QIcon(QString(":/lirka/auxiliaries/gui/") + name + ".svg"); }
 
 QDoubleSpinBox* makeTimeBox(double minimum, double maximum, const QString& toolTip)
 {
@@ -116,7 +115,7 @@ void SimulationControl::buildControls()
   auto* const row = new QHBoxLayout;
   static_cast<QVBoxLayout*>(layout())->addLayout(row);
   const auto addButton = [&](const char* name, const QString& toolTip, void (SimulationControl::*slot)()) {
-    auto* const button = new QPushButton(icon(name), "");
+    auto* const button = new QPushButton(sharedIcon(name), "");
     button->setToolTip(toolTip);
     connect(button, &QPushButton::clicked, this, slot);
     return button;
@@ -270,7 +269,7 @@ void SimulationControl::startPauseSimulationClicked()
 void SimulationControl::setRunning(bool isRunning)
 {
   mSimulationRunning = isRunning;
-  mpPlayPauseButton->setIcon(icon(isRunning ? "pause" : "start"));
+  mpPlayPauseButton->setIcon(sharedIcon(isRunning ? "pause" : "start"));
   updateControls();
 }
 

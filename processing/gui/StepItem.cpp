@@ -6,12 +6,10 @@
 #include "processing/gui/Group.h"
 #include "processing/gui/PlotDockWidget.h"
 #include "processing/gui/Scene.h"
-#include "processing/gui/Settings.h"
 #include "processing/gui/kinematicChainWindows.h"
 #include "processing/gui/milliseconds.h"
 #include "processing/steps/Component.h"
 
-#include <QGraphicsDropShadowEffect>
 #include <QGraphicsSceneContextMenuEvent>
 #include <QMenu>
 #include <QPainter>
@@ -64,12 +62,7 @@ StepItem::StepItem(const StepPtr& step, QMainWindow* mainWindow)
   connect(step.get(), &Step::nameChanged, this, &StepItem::handleStepNameChanged);
   setFlags(flags() | ItemIsMovable | ItemIsSelectable);
   updateStepState();
-  if (!lirka::aux::Singleton<Settings>::getInstance()->useGraphicsItemShadowEffects())
-    return;
-  auto* const shadow = new QGraphicsDropShadowEffect;
-  shadow->setBlurRadius(5);
-  shadow->setOffset(3, 3);
-  setGraphicsEffect(shadow);
+  dropShadow();
 }
 
 StepItem::~StepItem()

@@ -3,23 +3,19 @@
 #include "auxiliaries/CallFunctionInThread.h"
 #include "processing/Group.h"
 #include "processing/LoopedTrigger.h"
+#include "processing/gui/sharedIcon.h"
 
 #include <QHBoxLayout>
 #include <QPushButton>
 
 namespace lirka::proc::gui
 {
-namespace
-{
-QIcon icon(const char* name) { return QIcon(QString(":/lirka/auxiliaries/gui/") + name + ".svg"); }
-}
-
 // Starting opens what the steps need, such as cameras, and may take a while.
 TriggerControlWidget::TriggerControlWidget(const LoopedTriggerPtr& trigger)
   : mTrigger(trigger),
     mStarter(boost::make_shared<lirka::aux::CallFunctionInThread>([trigger] { trigger->start(); })),
     mpStartStopButton(new QPushButton),
-    mpSingleStepButton(new QPushButton(icon("singleStep"), ""))
+    mpSingleStepButton(new QPushButton(sharedIcon("singleStep"), ""))
 {
   auto* const layout = new QHBoxLayout(this);
   layout->setContentsMargins(0, 0, 0, 0);
@@ -59,7 +55,7 @@ void TriggerControlWidget::showState()
   const bool isActive = mTrigger->isActive();
   const GroupPtr group = mTrigger->getGroup();
   const bool isSteppedWithAll = isActive && !mTrigger->isRunning() && group && group->isTriggerStepperRunning();
-  mpStartStopButton->setIcon(icon(isActive ? "pause" : "start"));
+  mpStartStopButton->setIcon(sharedIcon(isActive ? "pause" : "start"));
   mpStartStopButton->setToolTip(isSteppedWithAll ? "Simulated time runs all threads together"
                                 : isActive       ? "Stop this thread"
                                                  : "Start this thread");

@@ -8,10 +8,8 @@
 #include "processing/gui/Connection.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Scene.h"
-#include "processing/gui/Settings.h"
 #include "processing/gui/milliseconds.h"
 
-#include <QGraphicsDropShadowEffect>
 #include <QGraphicsSceneContextMenuEvent>
 #include <QMenu>
 
@@ -28,12 +26,7 @@ TriggerItem::TriggerItem(const TriggerPtr& trigger)
   isDocked(false);
   if (mLoopedTrigger)
     followLoop();
-  if (!lirka::aux::Singleton<Settings>::getInstance()->useGraphicsItemShadowEffects())
-    return;
-  auto* const shadow = new QGraphicsDropShadowEffect;
-  shadow->setBlurRadius(5);
-  shadow->setOffset(3, 3);
-  setGraphicsEffect(shadow);
+  dropShadow();
 }
 
 TriggerItem::~TriggerItem()
