@@ -170,7 +170,6 @@ private:
   Settings();
   aux::ConfigurablePtr addNode(const std::string& name);
   DockSettingsPtr addDock(const std::string& name, bool isVisible);
-  void readTree();
   /// Also a part of the file that cannot be read leaves everything usable.
   void report(const std::string& text) const;
 

@@ -28,7 +28,7 @@ private:
   {
     const cv::Mat &input = inputs[0], &mask = inputs[1];
     if (mask.channels() > 1 && mask.channels() != input.channels())
-      LIRKA_THROW(aux::UnhandledTypeException, "a mask of " + std::to_string(mask.channels())
+      LIRKA_THROW(aux::UnhandledTypeException, "A mask of " + std::to_string(mask.channels())
                                                  + " channels does not fit an input of "
                                                  + std::to_string(input.channels()));
     cv::Mat masked;

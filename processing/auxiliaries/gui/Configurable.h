@@ -33,8 +33,6 @@ private:
   void exchange(const std::vector<lirka::aux::ConfigurablePtr>& configurables, bool readOnly);
   void rebuild();
   void append(const lirka::aux::ConfigurablePtr& configurable, QTreeWidgetItem* row);
-  void appendParameters(const lirka::aux::ConfigurablePtr& configurable, QTreeWidgetItem* row,
-                        QTreeWidgetItem* advanced);
   void append(const lirka::aux::ParameterPtr& parameter, QTreeWidgetItem* row);
   void appendObjects(const lirka::aux::ParameterPtr& list, QTreeWidgetItem* row);
   QTreeWidgetItem* addHeading(QTreeWidgetItem* row, const QString& text, bool isRoot = false) const;
