@@ -29,6 +29,17 @@ struct Row : QTreeWidgetItem
   const ParameterLink* const link; // null in the row of a group
 };
 
+/// An empty text names the group itself, so "(not set)" is a text as well. Users who click there write in its place.
+class EndEdit : public QLineEdit
+{
+  void mousePressEvent(QMouseEvent* event) override
+  {
+    QLineEdit::mousePressEvent(event);
+    if (text() == "(not set)")
+      selectAll();
+  }
+};
+
 /// Empty when the parameter is the group's own.
 QString elementText(const ElementPtr& element, const ParameterPtr& parameter, const std::string& path)
 {
@@ -110,7 +121,7 @@ QLayout* AdvancedParameterLinker::buildEditors()
 /// On the way to "field 2" the text also names "field", so what users type counts when they have finished.
 AdvancedParameterLinker::EndEdits AdvancedParameterLinker::addEdits(QFormLayout* form, const QString& name)
 {
-  const EndEdits edits{new QLineEdit, new QLineEdit};
+  const EndEdits edits{new EndEdit, new EndEdit};
   form->addRow(name + " element", edits.element);
   form->addRow(name + " parameter", edits.parameter);
   for (QLineEdit* const edit : {edits.element, edits.parameter})
@@ -125,6 +136,10 @@ AdvancedParameterLinker::EndEdits AdvancedParameterLinker::addEdits(QFormLayout*
         linkInfoChanged();
     });
   }
+  connect(edits.element, &QLineEdit::textEdited, this, [this, edits] {
+    if (const LinkInfo* const info = getCurrentLinkInfo())
+      readEnd(edits, info->group.lock()); // lets the Tab key reach the parameter
+  });
   return edits;
 }
 

@@ -30,6 +30,7 @@
 #include <QComboBox>
 #include <QLineEdit>
 #include <QMessageBox>
+#include <QMouseEvent>
 #include <QPushButton>
 #include <QTableWidget>
 #include <QTimer>
@@ -258,6 +259,21 @@ TEST_F(ToolsTest, linksWaitForTheEndOfANameThatBeginsWithAnother)
   EXPECT_EQ("boost 2.strength", rows(tree, 1));
   press(linker, "-");
   EXPECT_TRUE(root->getParameterLinks().empty());
+}
+
+TEST_F(ToolsTest, namesForLinksTakeThePlaceOfWhatIsNotSet)
+{
+  root->create("lirka.processing.sources.Boost", "boost");
+  gui::AdvancedParameterLinker linker(root, nullptr);
+  linker.show();
+  press(linker, "+");
+  const QList<QLineEdit*> edits = linker.findChildren<QLineEdit*>();
+  const QPoint place = edits[0]->rect().center();
+  QMouseEvent click(QEvent::MouseButtonPress, place, edits[0]->mapToGlobal(place), Qt::LeftButton, Qt::LeftButton, {});
+  QApplication::sendEvent(edits[0], &click);
+  typeKeys(edits[0], "boost");
+  EXPECT_EQ("boost", edits[0]->text());
+  EXPECT_TRUE(edits[1]->isEnabled()) << "where the next Tab leads to";
 }
 
 TEST_F(ToolsTest, equationsOfLinksAreTypedLetterByLetter)
