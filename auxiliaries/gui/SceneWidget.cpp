@@ -5,8 +5,7 @@
 #include "auxiliaries/gl/Shape.h"
 #include "auxiliaries/gui/LocalCoordinateFrameWidget.h"
 #include "auxiliaries/gui/ObjectVisualizationWidget.h"
-
-#include <QGroupBox>
+#include "auxiliaries/gui/boxAround.h"
 
 namespace lirka::aux::gui
 {
@@ -24,13 +23,6 @@ QString nameOf(const gl::ObjectVisualization& object)
 {
   const std::string name = object.getLocalCoordinateFrame()->copyOfName();
   return QString::fromStdString(name.empty() ? object.getObjectVisualizationType() : name);
-}
-
-QGroupBox* boxAround(const QString& title, QWidget* content)
-{
-  auto* const box = new QGroupBox(title);
-  (new QVBoxLayout(box))->addWidget(content);
-  return box;
 }
 }
 

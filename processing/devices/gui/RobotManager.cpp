@@ -1,11 +1,11 @@
 #include "processing/devices/gui/RobotManager.h"
 
+#include "auxiliaries/gui/boxAround.h"
 #include "devices/RobotManager.h"
 #include "devices/exceptions.h"
 #include "processing/devices/gui/RobotCard.h"
 #include "processing/devices/gui/RobotParts.h"
 
-#include <QGroupBox>
 #include <QListWidget>
 
 namespace lirka::proc::dev::gui
@@ -30,13 +30,6 @@ QListWidget* listTemplates()
     (new QListWidgetItem(QIcon(icon), name, list))->setData(Qt::UserRole, name);
   }
   return list;
-}
-
-QGroupBox* group(const QString& title, QWidget* content)
-{
-  auto* const box = new QGroupBox(title);
-  (new QVBoxLayout(box))->addWidget(content);
-  return box;
 }
 
 bool isBlank(const std::string& robot)
@@ -96,13 +89,13 @@ QWidget* RobotManager::buildVisualTab()
   area->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
   area->setWidgetResizable(true);
   area->setWidget(cards);
-  QGroupBox* const setUp = group("Setup Area", area);
+  QGroupBox* const setUp = lirka::aux::gui::boxAround("Setup Area", area);
   setUp->setMinimumHeight(450);
 
   auto* const tab = new QWidget;
   tab->setMinimumWidth(800);
   auto* const layout = new QVBoxLayout(tab);
-  layout->addWidget(group("Robots", listTemplates()));
+  layout->addWidget(lirka::aux::gui::boxAround("Robots", listTemplates()));
   layout->addWidget(setUp);
   return tab;
 }

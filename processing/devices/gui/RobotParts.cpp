@@ -2,6 +2,7 @@
 
 #include "auxiliaries/Log.h"
 #include "auxiliaries/gui/ResourceDialog.h"
+#include "auxiliaries/gui/boxAround.h"
 #include "devices/Channel.h"
 #include "devices/Component.h"
 #include "devices/ComponentDeclaration.h"
@@ -11,7 +12,6 @@
 #include "devices/exceptions.h"
 #include "processing/auxiliaries/gui/PropertyPane.h"
 
-#include <QGroupBox>
 #include <QInputDialog>
 
 namespace lirka::proc::dev::gui
@@ -81,11 +81,9 @@ void RobotParts::buildLayout()
   bar->addWidget(mpRobotSelector, 1);
   for (QPushButton* const button : {add, mpLoadButton, mpRemoveButton})
     bar->addWidget(button);
-  auto* const configuration = new QGroupBox("Item Configuration");
-  (new QVBoxLayout(configuration))->addWidget(mpPropertyPane);
   auto* const parts = new QHBoxLayout;
   parts->addWidget(mpRobotTree, 1);
-  parts->addWidget(configuration, 1);
+  parts->addWidget(lirka::aux::gui::boxAround("Item Configuration", mpPropertyPane), 1);
   auto* const layout = new QVBoxLayout(this);
   layout->addLayout(bar);
   layout->addLayout(parts, 1);
