@@ -6,7 +6,7 @@
 
 #include <QElapsedTimer>
 #include <QMainWindow>
-#include <boost/property_tree/ptree_fwd.hpp>
+#include <boost/property_tree/ptree.hpp>
 
 class QCheckBox;
 class QComboBox;
