@@ -54,11 +54,8 @@ void Group::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)
                [this] {
                  GroupParameterDesigner designer(mGroup, getMainWindow());
                  designer.exec();
-                 if (!designer.isWindowModified())
-                   return;
-                 emitChangedEventToScene(false);
-                 if (isSelected()) // The pane still shows the former parameters.
-                   Q_EMIT getScene()->elementSelected(this);
+                 if (designer.isWindowModified())
+                   emitChangedEventToScene(false);
                })
     ->setEnabled(!mGroup->isDefinedElsewhere());
   menu.addAction("copy coordinates", [place = event->pos()] {

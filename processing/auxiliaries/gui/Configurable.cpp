@@ -121,7 +121,10 @@ void Configurable::rebuild()
       addHeading(mTree->invisibleRootItem(), QString::fromStdString(headingFor(*root)), true);
     heading->setFirstColumnSpanned(true);
     append(root, heading);
-    mRelay->keep(root->connectToTreeChangedSignal(mRelay->latest([this] { rebuildLater(); })));
+    const auto showAgain = mRelay->latest([this] { rebuildLater(); });
+    mRelay->keep(root->connectToTreeChangedSignal(showAgain));
+    mRelay->keep(root->connectToParameterAddedSignal(showAgain));
+    mRelay->keep(root->connectToParameterRemovedSignal(showAgain));
   }
   for (QTreeWidgetItemIterator row(mTree); *row; ++row)
     if (opened.count(pathOf(**row)))
@@ -165,8 +168,7 @@ void Configurable::append(const lirka::aux::ParameterPtr& parameter, QTreeWidget
 {
   if (parameter->isHidden())
     return;
-  auto* const row = new QTreeWidgetItem(parent, {QString::fromStdString(parameter->getName())});
-  row->setToolTip(0, row->text(0));
+  auto* const row = new QTreeWidgetItem(parent);
   QWidget* const editor = makeEditorFor(parameter, mIsReadOnly, mTree);
   mTree->setItemWidget(row, 1, editor);
   if (const auto* const resizing = qobject_cast<Parameter*>(editor)) // Queued, since its own layout comes first.
@@ -199,6 +201,8 @@ void Configurable::follow(const lirka::aux::ParameterPtr& parameter, QTreeWidget
 {
   const lirka::aux::Parameter* const shown = parameter.get();
   const auto showState = [shown, row] {
+    row->setText(0, QString::fromStdString(shown->getName()));
+    row->setToolTip(0, row->text(0));
     QFont font = row->font(0);
     font.setBold(shown->isChanged());
     font.setItalic(shown->isLinked());
@@ -207,6 +211,7 @@ void Configurable::follow(const lirka::aux::ParameterPtr& parameter, QTreeWidget
     row->setForeground(0, color.isValid() ? color : QBrush());
   };
   showState();
+  mRelay->keep(shown->connectToNameChangedSignal(mRelay->latest(showState)));
   const bool holdsObjects = parameter->canHaveConfigurableChildren() || parameter->hasSingleConfigurableChild();
   // Direct, since the relay lets many changes by a running step arrive as one.
   connect(shown, &lirka::aux::Parameter::changedFlagChanged, mContext.get(), mRelay->latest(showState),

@@ -24,6 +24,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTimer>
+#include <QTreeWidget>
 #include <gtest/gtest.h>
 
 using namespace lirka::proc;
@@ -198,6 +199,24 @@ TEST_F(ParameterPaneTest, marksWhatUsersHaveChangedUntilTheySaveIt)
   lirka::aux::ConfigurationNode file;
   scene()->getRootGroup()->getGroup()->writeConfiguration(file);
   EXPECT_FALSE(sigmas->isChanged());
+}
+
+TEST_F(ParameterPaneTest, followsTheParametersThatUsersGiveAGroup)
+{
+  const GroupPtr group = scene()->getRootGroup()->getGroup();
+  lirka::proc::aux::gui::Configurable pane;
+  pane.display(group, false);
+  const auto* const tree = pane.findChild<QTreeWidget*>();
+  const auto isShown = [&](const char* name) {
+    QApplication::processEvents();
+    return !tree->findItems(name, Qt::MatchExactly | Qt::MatchRecursive).isEmpty();
+  };
+  const lirka::aux::ParameterPtr own = group->addCustomParameter("lirka.aux.DoubleParameter", "own");
+  EXPECT_TRUE(isShown("own"));
+  own->setName("renamed");
+  EXPECT_TRUE(isShown("renamed"));
+  group->removeCustomParameter("renamed");
+  EXPECT_FALSE(isShown("renamed"));
 }
 
 TEST_F(ParameterPaneTest, removesAnObjectAndBringsItBackAsItWas)
