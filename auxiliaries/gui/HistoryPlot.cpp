@@ -1,6 +1,7 @@
 #include "auxiliaries/DoubleData.h"
 #include "auxiliaries/Exceptions.h"
 #include "auxiliaries/UnitData.h"
+#include "auxiliaries/gui/Glimpse.h"
 #include "auxiliaries/gui/HistoryPlot1D.h"
 #include "auxiliaries/gui/PlotDeclarationTemplate.h"
 #include "auxiliaries/gui/PlotDispatcher.h"
@@ -29,7 +30,7 @@ public:
     exchangeWidget(nullptr);
     if (boost::dynamic_pointer_cast<const DoubleData>(data))
       LIRKA_THROW(InvalidPlotData, "Don't know how to plot this data.");
-    if (const unsigned int dimensionality = getDimensionality(*mData); dimensionality != 1)
+    if (const unsigned int dimensionality = getDimensionality(Glimpse::of(*mData)); dimensionality != 1)
       LIRKA_THROW(InvalidPlotData, "Don't know how to plot MatData with the given dimensionality ("
                                      + std::to_string(dimensionality) + ").");
     auto* const plot = new HistoryPlot1D(mData, title);

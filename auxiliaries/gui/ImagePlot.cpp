@@ -2,6 +2,7 @@
 
 #include "auxiliaries/ColorGradient.h"
 #include "auxiliaries/annotation/ColorSpace.h"
+#include "auxiliaries/gui/Glimpse.h"
 #include "auxiliaries/gui/PlotDeclarationTemplate.h"
 #include "auxiliaries/gui/toMatData.h"
 #include "auxiliaries/math/matrixTypes.h"
@@ -91,28 +92,29 @@ void ImagePlot::plot(ConstDataPtr data, const std::string& title)
   QImagePlot::plot(data, title);
   bool isEmpty = false;
   {
-    const QReadLocker locker(&mData->getLock());
-    noteKind();
-    isEmpty = mData->isEmpty();
-    mDimensionality = mData->getDimensionality();
+    const MatData& seen = Glimpse::of(*mData);
+    const QReadLocker locker(&seen.getLock());
+    noteKind(seen);
+    isEmpty = seen.isEmpty();
+    mDimensionality = seen.getDimensionality();
   }
   setInfo(isEmpty ? "no image loaded" : "");
   start(); // Also for empty data: a camera, for one, may begin later.
 }
 
 /// Pictures may announce their colours as late as with their first image.
-void ImagePlot::noteKind()
+void ImagePlot::noteKind(const MatData& data)
 {
-  mColorSpace = findColorSpace(*mData);
+  mColorSpace = findColorSpace(data);
   mHasLegend = !mColorSpace;
-  mHasValueScaling = !mColorSpace || mData->getCvType() == CV_32FC1;
+  mHasValueScaling = !mColorSpace || data.getCvType() == CV_32FC1;
 }
 
 bool ImagePlot::copyData()
 {
   const QReadLocker locker(&mData->getLock());
   const cv::Mat& matrix = mData->getData();
-  noteKind();
+  noteKind(*mData);
   if (!isDisplayable(matrix))
   {
     explainMissing(matrix);

@@ -27,7 +27,7 @@ private:
   void plotClicked(QMouseEvent* event, double x, double y) override;
 
   bool copyData();
-  void noteKind();
+  void noteKind(const MatData& data);
   void explainMissing(const cv::Mat& matrix);
   cv::Mat toPicture();
   cv::Mat colorChannel();

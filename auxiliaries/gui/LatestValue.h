@@ -1,6 +1,6 @@
 #pragma once
 
-#include "auxiliaries/MatData.h"
+#include "auxiliaries/gui/Glimpse.h"
 
 #include <QReadWriteLock>
 #include <functional>
@@ -26,7 +26,7 @@ public:
   LatestValue(ConstMatDataPtr data, Read read)
     : mData(std::move(data)),
       mRead(read),
-      mValue(readPatiently(*mData, read))
+      mValue(readPatiently(Glimpse::of(*mData), read))
   {}
 
   const ConstMatDataPtr& getData() const { return mData; }

@@ -1,6 +1,7 @@
 #include "auxiliaries/annotation/ColorSpace.h"
 #include "auxiliaries/annotation/Depth.h"
 #include "auxiliaries/annotation/Disparity.h"
+#include "auxiliaries/gui/Glimpse.h"
 #include "auxiliaries/gui/ImagePlot.h"
 #include "auxiliaries/gui/MatrixPlot.h"
 #include "auxiliaries/gui/PlotDeclarationTemplate.h"
@@ -28,7 +29,8 @@ public:
   {
     const ConstMatDataPtr matrix =
       toMatData(data, "Cannot cast to lirka::aux::MatData in lirka::aux::gui::MatrixPlot::display.");
-    if (isPicture(*matrix))
+    const Glimpse glimpse(matrix);
+    if (isPicture(Glimpse::of(*matrix)))
       exchangeWidget(new ImagePlot);
     else
     {

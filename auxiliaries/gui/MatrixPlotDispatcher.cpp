@@ -1,6 +1,7 @@
 #include "auxiliaries/gui/MatrixPlotDispatcher.h"
 
 #include "auxiliaries/Exceptions.h"
+#include "auxiliaries/gui/Glimpse.h"
 #include "auxiliaries/gui/toMatData.h"
 
 namespace lirka::aux::gui
@@ -17,16 +18,18 @@ void MatrixPlotDispatcher::plot(ConstDataPtr data, const std::string& title)
 {
   mData = toMatData(data, "Cannot cast to lirka::aux::MatData in lirka::aux::gui::" + mPlace + ".");
   mTitle = title;
+  const Glimpse glimpse(mData);
   exchangeWidget(nullptr);
   exchangeWidget(createWidget());
 }
 
 QWidget* MatrixPlotDispatcher::createWidget()
 {
-  QReadLocker lock(&mData->getLock());
-  const bool isEmpty = mData->isEmpty();
-  const unsigned int dimensionality = mData->getDimensionality();
-  const int dimensions = mData->getData().dims;
+  const MatData& data = Glimpse::of(*mData);
+  QReadLocker lock(&data.getLock());
+  const bool isEmpty = data.isEmpty();
+  const unsigned int dimensionality = data.getDimensionality();
+  const int dimensions = data.getData().dims;
   lock.unlock();
   if (isEmpty)
     return createButton(mName + " can not handle empty matrices.");

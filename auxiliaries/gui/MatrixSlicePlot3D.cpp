@@ -1,6 +1,7 @@
 #include "auxiliaries/gui/MatrixSlicePlot3D.h"
 
 #include "auxiliaries/Exceptions.h"
+#include "auxiliaries/gui/Glimpse.h"
 #include "auxiliaries/gui/addOption.h"
 #include "auxiliaries/gui/toMatData.h"
 #include "auxiliaries/math/matrixTypes.h"
@@ -88,7 +89,8 @@ void MatrixSlicePlot3D::plot(ConstDataPtr data, const std::string& title)
 {
   const ConstMatDataPtr matrix =
     toMatData(data, "Cannot cast to lirka::aux::MatData in lirka::aux::gui::MatrixSlicePlot3D::plot.");
-  if (const QReadLocker locker(&matrix->getLock()); matrix->getDimensionality() != 3)
+  const MatData& seen = Glimpse::of(*matrix);
+  if (const QReadLocker locker(&seen.getLock()); seen.getDimensionality() != 3)
     LIRKA_THROW(InvalidPlotData, "MatrixSlicePlot3D expects 3D matrix in lirka::aux::gui::MatrixSlicePlot3D::plot.");
   stop();
   wait();

@@ -3,6 +3,7 @@
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/annotation/Dimensions.h"
 #include "auxiliaries/annotation/DiscreteMetric.h"
+#include "auxiliaries/gui/Glimpse.h"
 #include "auxiliaries/gui/addOption.h"
 #include "auxiliaries/gui/askForLimits.h"
 #include "auxiliaries/gui/customPlot.h"
@@ -117,8 +118,9 @@ bool QCLinePlot::canAppend(ConstDataPtr data) const
   const auto matrix = boost::dynamic_pointer_cast<const MatData>(data);
   if (!matrix)
     return false;
-  const QReadLocker lock(&matrix->getLock());
-  return isVector(matrix->getData());
+  const MatData& seen = Glimpse::of(*matrix);
+  const QReadLocker lock(&seen.getLock());
+  return isVector(seen.getData());
 }
 
 bool QCLinePlot::canDetach(ConstDataPtr data) const { return mLines.size() > 1 && find(data) != mLines.end(); }
@@ -128,7 +130,7 @@ void QCLinePlot::doAppend(ConstDataPtr data, const std::string& title)
   if (find(data) == mLines.end())
     addLine(data);
   find(data)->graph->setName(QString::fromStdString(title));
-  if (isDiscrete(*data))
+  if (isDiscrete(Glimpse::of(*data)))
     mDiscrete->setValue(true);
   draw();
   mTimer.start(30, this);

@@ -3,6 +3,7 @@
 #include "auxiliaries/ColorGradient.h"
 #include "auxiliaries/Data.h"
 #include "auxiliaries/annotation/ValueRangeHint.h"
+#include "auxiliaries/gui/Glimpse.h"
 #include "auxiliaries/gui/QImagePlotDisplay.h"
 #include "auxiliaries/gui/detail/QImagePlotLegend.h"
 
@@ -45,7 +46,7 @@ QImagePlot::QImagePlot(QWidget* parent)
 
 void QImagePlot::plot(ConstDataPtr data, const std::string&)
 {
-  const auto hint = findValueRangeHint(*data);
+  const auto hint = findValueRangeHint(Glimpse::of(*data));
   if (hint)
     setLimits(hint->getRange().lower, hint->getRange().upper);
   else if (mHasValueRangeHint)

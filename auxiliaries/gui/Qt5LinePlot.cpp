@@ -1,5 +1,6 @@
 #include "auxiliaries/gui/Qt5LinePlot.h"
 
+#include "auxiliaries/gui/Glimpse.h"
 #include "auxiliaries/gui/addOption.h"
 #include "auxiliaries/gui/askForLimits.h"
 #include "auxiliaries/gui/detail/Qt5LinePlotWorker.h"
@@ -138,8 +139,9 @@ bool Qt5LinePlot::canAppend(ConstDataPtr data) const
   const auto matrix = boost::dynamic_pointer_cast<const MatData>(data);
   if (!matrix)
     return false;
-  const QReadLocker lock(&matrix->getLock());
-  return matrix->getDimensionality() == 1;
+  const MatData& seen = Glimpse::of(*matrix);
+  const QReadLocker lock(&seen.getLock());
+  return seen.getDimensionality() == 1;
 }
 
 bool Qt5LinePlot::canDetach(ConstDataPtr data) const { return mSeries.size() > 1 && find(data) != mSeries.end(); }

@@ -1,5 +1,6 @@
 #include "auxiliaries/gui/SingleValue.h"
 
+#include "auxiliaries/gui/Glimpse.h"
 #include "auxiliaries/gui/elementsAsDouble.h"
 
 namespace lirka::aux::gui
@@ -21,7 +22,8 @@ bool SingleValue::isHeldBy(const ConstDataPtr& data)
   const auto matrix = boost::dynamic_pointer_cast<const MatData>(data);
   if (!matrix)
     return false;
-  const QReadLocker lock(&matrix->getLock());
-  return readValue(*matrix).has_value();
+  const MatData& seen = Glimpse::of(*matrix);
+  const QReadLocker lock(&seen.getLock());
+  return readValue(seen).has_value();
 }
 }

@@ -1,6 +1,7 @@
 #include "processing/gui/LabeledPlot.h"
 
 #include "auxiliaries/MatData.h"
+#include "auxiliaries/gui/Glimpse.h"
 #include "auxiliaries/gui/MultiPlotInterface.h"
 #include "auxiliaries/gui/PlotManager.h"
 #include "auxiliaries/gui/plainToolTip.h"
@@ -109,6 +110,9 @@ void LabeledPlot::open(const std::string& plotClass)
 
 void LabeledPlot::openContained(const std::string& plotClass)
 {
+  std::list<lirka::aux::gui::Glimpse> glimpses;
+  for (const Shown& shown : mShown)
+    glimpses.emplace_back(shown.data);
   const auto declaration = findDeclaration(mShown.front().data, plotClass);
   if (!declaration)
     return showText("Could not open plot: no known plot for type.", "");

@@ -1,6 +1,7 @@
 #include "processing/gui/PlotWidget.h"
 
 #include "auxiliaries/Log.h"
+#include "auxiliaries/gui/Glimpse.h"
 #include "auxiliaries/gui/PlotInterface.h"
 #include "auxiliaries/gui/windowGeometry.h"
 #include "processing/Connectable.h"
@@ -111,6 +112,7 @@ void PlotWidget::add(const ConstDataPtr& data, const QString& title, const PlotD
 {
   if (findPlotOf(entry, data))
     return;
+  const lirka::aux::gui::Glimpse glimpse(data);
   for (const auto& [cell, plot] : mPlots)
     if (plot->append(data, title, entry))
       return;
