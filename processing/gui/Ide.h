@@ -121,7 +121,11 @@ private:
   void buildEditMenu();
   void buildViewMenu();
   void buildSimulationMenu();
-  void buildOtherMenus();
+  void buildRobotsMenu();
+  void buildToolsMenu();
+  void buildScriptingMenu();
+  void buildWindowsMenu();
+  void buildHelpMenu();
   void buildToolBar();
   void showExperimentDialog();
   void showSettingsDialog();

@@ -13,6 +13,7 @@
 #include "processing/gui/Settings.h"
 #include "processing/gui/SettingsDialog.h"
 #include "processing/gui/View.h"
+#include "processing/gui/sharedIcon.h"
 #include "processing/undoRedo/UndoStack.h"
 
 #include <QMenuBar>
@@ -29,13 +30,6 @@ QIcon icon(const QString& name, const QString& nameWhenOn = "")
   QIcon icon(":/toolbaricons/" + name + ".svg");
   if (!nameWhenOn.isEmpty())
     icon.addFile(":/toolbaricons/" + nameWhenOn + ".svg", QSize(), QIcon::Normal, QIcon::On);
-  return icon;
-}
-
-QIcon sharedIcon(const QString& name, const QString& nameWhenOn)
-{
-  QIcon icon(":/lirka/auxiliaries/gui/" + name + ".svg");
-  icon.addFile(":/lirka/auxiliaries/gui/" + nameWhenOn + ".svg", QSize(), QIcon::Normal, QIcon::On);
   return icon;
 }
 
@@ -64,7 +58,11 @@ void Ide::buildMenus()
   buildEditMenu();
   buildViewMenu();
   buildSimulationMenu();
-  buildOtherMenus();
+  buildRobotsMenu();
+  buildToolsMenu();
+  buildScriptingMenu();
+  buildWindowsMenu();
+  buildHelpMenu();
   buildToolBar();
 }
 
@@ -135,68 +133,80 @@ void Ide::buildViewMenu()
           "Hide/show threads with lines to the elements that they drive");
 }
 
-void Ide::buildOtherMenus()
+void Ide::buildRobotsMenu()
 {
   using lirka::dev::Component;
-  QMenu* const robots = menuBar()->addMenu("Robots");
+  QMenu* const menu = menuBar()->addMenu("Robots");
   mpActionShowRobotManager = withTip(
-    robots->addAction(icon("robot_manager"), "Robot manager...", this, &Ide::showRobotManager, QKeySequence("Ctrl+M")),
+    menu->addAction(icon("robot_manager"), "Robot manager...", this, &Ide::showRobotManager, QKeySequence("Ctrl+M")),
     "Open the Robot Manager");
   mpActionBrakeAllRobots =
-    withTip(robots->addAction(icon("brakeall"), "Brake all robots", &Component::startBrakingAllComponentsSlowly),
+    withTip(menu->addAction(icon("brakeall"), "Brake all robots", &Component::startBrakingAllComponentsSlowly),
             "Brake all connected robotic components (slowly)");
-  QMenu* const tools = menuBar()->addMenu("Tools");
-  tools->addAction("Performance overview...", new PerformanceOverview(this, mpProcessingDrawer), &QWidget::show);
-  tools->addAction("Parameter linking...", this, [this] {
+}
+
+void Ide::buildToolsMenu()
+{
+  QMenu* const menu = menuBar()->addMenu("Tools");
+  menu->addAction("Performance overview...", new PerformanceOverview(this, mpProcessingDrawer), &QWidget::show);
+  menu->addAction("Parameter linking...", this, [this] {
     AdvancedParameterLinker linker(mGroup->getGroup(), this);
     linker.exec();
     if (linker.isWindowModified())
       architectureChanged();
   });
-  addSwitch(tools, QIcon(), "Enable data slot positioning (experimental)", this,
+  addSwitch(menu, QIcon(), "Enable data slot positioning (experimental)", this,
             [this](bool isOn) { mpProcessingDrawer->getScene()->setDataSlotPositioningEnabled(isOn); });
-  tools->addSeparator();
-  tools->addAction("Manage plugins...", this, [this] { lirka::aux::gui::PluginManagerDialog(this).exec(); });
-  tools->addSeparator();
-  tools->addAction("Plot Recording Tool", this, &Ide::showPlotRecordingTool);
-  tools->addSeparator();
-  buildTools(tools);
-  tools->addAction(icon("settings"), "Settings...", this, &Ide::showSettingsDialog);
+  menu->addSeparator();
+  menu->addAction("Manage plugins...", this, [this] { lirka::aux::gui::PluginManagerDialog(this).exec(); });
+  menu->addSeparator();
+  menu->addAction("Plot Recording Tool", this, &Ide::showPlotRecordingTool);
+  menu->addSeparator();
+  buildTools(menu);
+  menu->addAction(icon("settings"), "Settings...", this, &Ide::showSettingsDialog);
+}
 
-  QMenu* const scripting = menuBar()->addMenu("Scripting");
-  withTip(scripting->addAction("Experiments...", this, &Ide::showExperimentDialog),
-          "Framwork for starting experiments");
-  scripting->addAction("C++ scripts...", this, [this] {
+void Ide::buildScriptingMenu()
+{
+  QMenu* const menu = menuBar()->addMenu("Scripting");
+  withTip(menu->addAction("Experiments...", this, &Ide::showExperimentDialog), "Framwork for starting experiments");
+  menu->addAction("C++ scripts...", this, [this] {
     auto* const editor = new ArchitectureScriptEditor(mGroup, this);
     editor->setAttribute(Qt::WA_DeleteOnClose);
     connect(mpProcessingDrawer->getScene(), &QObject::destroyed, editor, &QWidget::close); // with its architecture
     editor->show();
   });
+}
 
-  QMenu* const windows = menuBar()->addMenu("Windows");
-  mpActionClosePlots = withTip(
-    windows->addAction(icon("close_all_plots"), "Close all plots", this, &Ide::closePlots, QKeySequence("Ctrl+P")),
-    "Closes all plots");
+void Ide::buildWindowsMenu()
+{
+  QMenu* const menu = menuBar()->addMenu("Windows");
+  mpActionClosePlots =
+    withTip(menu->addAction(icon("close_all_plots"), "Close all plots", this, &Ide::closePlots, QKeySequence("Ctrl+P")),
+            "Closes all plots");
   mpActionToggleVisibilityOfPlots =
-    withTip(addSwitch(windows, icon("toggle_visibility_of_plots"), "Toggle visibility of plots", this,
+    withTip(addSwitch(menu, icon("toggle_visibility_of_plots"), "Toggle visibility of plots", this,
                       &Ide::toggleVisibilityOfPlots, QKeySequence("Ctrl+H")),
             "Hide/show all open plots");
-  windows->addSeparator();
-  windows->addAction("Add a camera of the scene visualisation...", this, [this] { mGroup->openSceneViewer(); });
-  mpMenuArchitecturePlots = windows->addMenu("Architecture widgets");
+  menu->addSeparator();
+  menu->addAction("Add a camera of the scene visualisation...", this, [this] { mGroup->openSceneViewer(); });
+  mpMenuArchitecturePlots = menu->addMenu("Architecture widgets");
   connect(mpMenuArchitecturePlots, &QMenu::aboutToShow, this, &Ide::updateArchitectureWidgetsMenu);
-  windows->addSeparator();
+  menu->addSeparator();
   mpActionLockUIPositions =
-    withTip(addSwitch(windows, sharedIcon("lock_unlocked", "lock_locked"), "Lock UI positions", this, &Ide::lockUI),
+    withTip(addSwitch(menu, sharedIcon("lock_unlocked", "lock_locked"), "Lock UI positions", this, &Ide::lockUI),
             "Locks/unlocks the position of UI elements such as the log, the elements tab and so on.");
-  windows->addSeparator();
+  menu->addSeparator();
   for (const QDockWidget* dock : {mpItemsWidget, mpPropertiesWidget, mpLogWidget})
-    windows->addAction(dock->toggleViewAction());
+    menu->addAction(dock->toggleViewAction());
+}
 
-  QMenu* const help = menuBar()->addMenu("Help");
-  help->addAction("Recent major changes...", this, &Ide::showRecentNotifications);
-  help->addSeparator();
-  help->addAction("About...", this, &Ide::showAboutDialog);
+void Ide::buildHelpMenu()
+{
+  QMenu* const menu = menuBar()->addMenu("Help");
+  menu->addAction("Recent major changes...", this, &Ide::showRecentNotifications);
+  menu->addSeparator();
+  menu->addAction("About...", this, &Ide::showAboutDialog);
 }
 
 void Ide::buildToolBar()
