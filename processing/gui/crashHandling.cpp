@@ -4,6 +4,8 @@
 #include "devices/Component.h"
 #include "devices/sensors/visual/Grabber.h"
 
+#include <algorithm>
+#include <array>
 #include <csignal>
 #include <fstream>
 #include <iostream>
@@ -32,7 +34,12 @@ void writeReport(const std::string& reason, const ucontext_t* context)
   std::cout << "A stack trace has been written to " << fileName << std::endl;
 }
 
-/// For faults, and for those who ask the process to end
+constexpr std::array FAULTS{SIGSEGV, SIGABRT, SIGFPE, SIGBUS, SIGILL};
+/// By these the process is asked to end. A terminal sends the second one when it is closed.
+constexpr std::array REQUESTS{SIGINT, SIGHUP, SIGQUIT, SIGTERM};
+
+bool isFault(int signal) { return std::find(FAULTS.begin(), FAULTS.end(), signal) != FAULTS.end(); }
+
 void handleCrash(int signal, siginfo_t* info, void* data)
 {
   const auto* const context = static_cast<const ucontext_t*>(data);
@@ -40,10 +47,18 @@ void handleCrash(int signal, siginfo_t* info, void* data)
   std::signal(SIGALRM, SIG_DFL);
   alarm(PATIENCE);
   lirka::dev::Component::handleCrash(); // before all that may fail in a broken process
-  if (signal != SIGINT && signal != SIGTERM)
+  if (isFault(signal))
     writeReport(describe(signal, *info, *context), context);
   lirka::dev::sensors::visual::Grabber::emergencyCleanup();
   raise(signal); // which ends the process now
+}
+
+/// Whoever started the program may have had it ignored, as nohup does.
+bool isIgnored(int signal)
+{
+  struct sigaction present = {};
+  sigaction(signal, nullptr, &present);
+  return present.sa_handler == SIG_IGN;
 }
 }
 
@@ -55,7 +70,11 @@ void handleCrashes()
   struct sigaction action = {};
   action.sa_sigaction = &handleCrash;
   action.sa_flags = static_cast<int>(SA_SIGINFO | SA_ONSTACK | SA_RESETHAND);
-  for (const int signal : {SIGSEGV, SIGABRT, SIGFPE, SIGBUS, SIGILL, SIGINT, SIGTERM})
+  for (const int signal : FAULTS)
     sigaction(signal, &action, nullptr);
+  for (const int signal : REQUESTS)
+    if (!isIgnored(signal))
+      sigaction(signal, &action, nullptr);
+  std::signal(SIGPIPE, SIG_IGN); // Nobody may read any more what is written while robots are braked.
 }
 }

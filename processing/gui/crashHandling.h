@@ -2,6 +2,7 @@
 
 namespace lirka::proc::gui
 {
-/// From now on a fault that ends the process brakes all robots first, leaves a report and closes recordings.
+/// From now on all robots are braked and recordings closed before a fault, a closed terminal or whoever asks for it ends
+/// the process. A fault leaves a report.
 void handleCrashes();
 }

@@ -1,0 +1,53 @@
+// Alone in its program, since a copy of a process that has used components lacks their threads.
+#include "processing/gui/crashHandling.h"
+#include "tests/devices/SerialWheel.h"
+#include "tests/waitFor.h"
+
+#include <csignal>
+#include <gtest/gtest.h>
+
+using namespace lirka;
+
+namespace
+{
+/// Ends the process by a signal while its wheel turns and nobody reads any more what it writes.
+void driveUntil(int signal, const SerialDevice& device)
+{
+  const auto wheel = boost::make_shared<SerialWheel>(device);
+  wheel->start();
+  wheel->drive(5);
+  if (!waitFor([&] { return wheel->hasSpeed(5); }))
+    _exit(2);
+  proc::gui::handleCrashes();
+  int pipeEnds[2];
+  if (pipe(pipeEnds) != 0 || dup2(pipeEnds[1], STDOUT_FILENO) < 0 || close(pipeEnds[0]) != 0)
+    _exit(3);
+  raise(signal);
+  _exit(4);
+}
+}
+
+TEST(crashHandlingDeathTest, brakesRobotsWhenTheProcessIsAskedToEnd)
+{
+  for (const int signal : {SIGHUP, SIGINT, SIGQUIT, SIGTERM})
+  {
+    const SerialDevice device(&SerialWheel::repeat);
+    EXPECT_EXIT(driveUntil(signal, device), ::testing::KilledBySignal(signal), "");
+    EXPECT_TRUE(waitFor([&] {
+      const std::vector<std::string> commands = device.commands();
+      return !commands.empty() && std::stof(commands.back()) == 0;
+    }))
+      << signal;
+  }
+}
+
+TEST(crashHandlingDeathTest, outlivesTheTerminalWhenItWasStartedSo)
+{
+  const auto outlive = [] {
+    std::signal(SIGHUP, SIG_IGN);
+    proc::gui::handleCrashes();
+    raise(SIGHUP);
+    _exit(0);
+  };
+  EXPECT_EXIT(outlive(), ::testing::ExitedWithCode(0), "");
+}
