@@ -297,7 +297,7 @@ private:
   void communicate(const unit::Time& time);
   void callAfterCommandBeforeMeasurementHook() const;
   bool runHalf(DataCollection& side, const Hook& half);
-  void reportFailure(const std::string& text);
+  void reportFailure(const std::string& fault, Throttle& counter) const;
   void warnIfSlow(const unit::Time& time);
 
   // Its command half
@@ -367,6 +367,7 @@ private:
   Throttle mNotANumberCounter{1, 5000, std::chrono::seconds(10)};
   Throttle mRefusedCounter{1, 5000, std::chrono::seconds(10)};
   Throttle mFailureCounter{1, 5000, std::chrono::seconds(10)};
+  Throttle mLossCounter{5, 5000, std::chrono::seconds(10)}; // Single answers get lost on any line.
 
   const boost::shared_ptr<aux::LoopFunctionInThread> mCommunicationThread; // last: its end comes first
 };

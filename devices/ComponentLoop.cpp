@@ -66,9 +66,12 @@ void Component::beginCommunication()
 
 void Component::openChannel()
 {
-  // Another component may have closed it.
-  if (const ChannelPtr channel = getChannel(); channel && !channel->isOpen())
-    channel->open();
+  const ChannelPtr channel = getChannel();
+  if (!channel || channel->isOpen())
+    return;
+  channel->open(); // Another component may have closed it.
+  if (!channel->isOpen())
+    LIRKA_THROW(CommunicationException, prettifyName() + " cannot be reached: its channel does not open.");
 }
 
 void Component::stopCommunication()
@@ -209,21 +212,22 @@ bool Component::runHalf(DataCollection& side, const Hook& half)
   catch (const CommunicationException& error)
   {
     side.recordCommunicationError(error.exceptionInfo());
+    reportFailure(error.getMessage(), mLossCounter);
     return true; // Trouble with a command need not keep the measurements away.
   }
   catch (...)
   {
     const std::string fault = aux::describeCurrentException();
     side.recordCommunicationError(fault);
-    reportFailure(fault);
+    reportFailure(fault, mFailureCounter);
     return false;
   }
 }
 
-void Component::reportFailure(const std::string& fault)
+void Component::reportFailure(const std::string& fault, Throttle& counter) const
 {
   std::string text = "Communication with " + prettifyName() + " failed: " + fault;
-  if (mFailureCounter.isDue(text))
+  if (counter.isDue(text))
     log(aux::LEVEL_ERROR, text, "stepCommunication()");
 }
 

@@ -1,4 +1,5 @@
 // A component and a device that fails in the ways in which devices do.
+#include "devices/exceptions.h"
 #include "tests/LogRecorder.h"
 #include "tests/devices/SerialWheel.h"
 #include "tests/waitFor.h"
@@ -42,6 +43,9 @@ TEST(ComponentOnSerialLine, goesOnWhateverItsDeviceAnswers)
       EXPECT_TRUE(wheel->hasSpeed(fault));
     }
   }
+  const std::vector<std::string> reports = log.errors();
+  EXPECT_EQ(1, std::count(reports.begin(), reports.end(),
+                          "Communication with wheel failed: Timeout expired on receiving data on the serial channel."));
   faulty.disappear();
   EXPECT_TRUE(waitFor([&] {
     const std::vector<std::string> errors = wheel->getLastCommandCommunicationErrors();
@@ -51,4 +55,14 @@ TEST(ComponentOnSerialLine, goesOnWhateverItsDeviceAnswers)
   EXPECT_TRUE(waitFor([&] { return other->hasSpeed(3); }));
   dev::Component::startBrakingAllComponentsNow();
   EXPECT_TRUE(waitFor([&] { return other->hasSpeed(0); }));
+}
+
+TEST(ComponentOnSerialLine, doesNotPretendToBeConnectedWithoutALine)
+{
+  const LogRecorder log;
+  SerialDevice device(&SerialWheel::repeat);
+  const auto wheel = boost::make_shared<SerialWheel>(device);
+  device.disappear();
+  EXPECT_THROW(wheel->startCommunication(false), dev::CommunicationException);
+  EXPECT_FALSE(wheel->isCommunicating());
 }

@@ -209,7 +209,7 @@ TEST(Component, goesOnAfterEveryKindOfFault)
   joints->start();
   EXPECT_TRUE(waitFor([&] { return joints->measured() == Values{1, -1}; }));
   EXPECT_EQ(joints->getLastMeasurementCommunicationErrors().size(), 5u);
-  EXPECT_EQ(log.errors().size(), 1u); // not one for each step
+  EXPECT_EQ(log.errors().size(), 2u); // one for each kind, not for each step
 }
 
 TEST(Component, brakesUntilItIsReleased)
