@@ -125,7 +125,10 @@ void RobotCard::showTemplate()
 {
   try
   {
-    setRobotTemplate(robotManager()->getRobotTemplateName(mRobotName));
+    const std::string templateName = robotManager()->getRobotTemplateName(mRobotName);
+    const QSignalBlocker blocker(mConnectOnPlay);
+    mConnectOnPlay->setChecked(robotManager()->isAutomaticallyConnecting(mRobotName));
+    setRobotTemplate(templateName); // Those from users' own files have none.
     updateConnectionIcon();
   }
   catch (const lirka::dev::TemplateNotFoundException&)
@@ -150,8 +153,6 @@ void RobotCard::setRobotTemplate(const std::string& templateName)
 {
   listConfigurations(templateName);
   mIcon->setIconFromTemplate(templateName);
-  const QSignalBlocker blocker(mConnectOnPlay);
-  mConnectOnPlay->setChecked(robotManager()->isAutomaticallyConnecting(mRobotName));
   for (QWidget* const widget : std::initializer_list<QWidget*>{mRemove, mConfigurations, mName})
     widget->setEnabled(true);
   setStyleSheet("");

@@ -12,6 +12,7 @@
 #include "tests/waitWithEvents.h"
 
 #include <QApplication>
+#include <QCheckBox>
 #include <QComboBox>
 #include <QDoubleSpinBox>
 #include <QLabel>
@@ -160,6 +161,18 @@ TEST_F(RobotManagerTest, cardsShowRobotsOfArchitecturesThatAreOpenedMeanwhile)
   manager->readRobotConfigurations(robots);
   EXPECT_TRUE(waitWithEvents([&] { return card("a").findChild<QComboBox*>()->currentText() == "simulator"; }));
   EXPECT_TRUE(connectButton(card("a")).isEnabled());
+}
+
+TEST_F(RobotManagerTest, cardsShowWhetherRobotsFromUsersOwnFilesConnectOnPlay)
+{
+  const robots::Files files;
+  aux::ConfigurationNode robot, robots;
+  robot.put("name", "a");
+  robot.put("configuration", files.writeRobot("own", "{'component slots': {}}", "{}").toString(true));
+  robot.put("automatic connect", true);
+  robots.push_back({"robot", robot});
+  manager->readRobotConfigurations(robots);
+  EXPECT_TRUE(waitWithEvents([&] { return card("a").findChild<QCheckBox*>()->isChecked(); }));
 }
 
 TEST_F(RobotManagerTest, cardsConnectAndFollowTheirRobots)
