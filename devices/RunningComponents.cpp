@@ -17,6 +17,7 @@ constexpr auto INITIALISATION_NOTICED = 2s;
 constexpr auto INITIALISATION_REPORTED = 2250ms;
 constexpr auto INITIALISATION_ALLOWED = 4s;
 constexpr unsigned int STEPS_BETWEEN_REPORTS = 5000;
+constexpr auto SILENCE_BETWEEN_FAULTS = 10s; // Slow components show signs of life now and then.
 
 const unit::Time WATCHDOG_STEP = unit::Time::from_value(0.2);
 constexpr int PATIENCE_AFTER_CRASH = 100; // milliseconds
@@ -43,7 +44,7 @@ void RunningComponents::add(const Component& component)
   entry.name = component.prettifyName();
   entry.configuration = component.prettifyConfiguration();
   entry.start = entry.lastSignOfLife = Clock::now();
-  entry.hangingCounter.reset(new Throttle(1, STEPS_BETWEEN_REPORTS));
+  entry.hangingCounter.reset(new Throttle(1, STEPS_BETWEEN_REPORTS, SILENCE_BETWEEN_FAULTS));
 
   const std::lock_guard<std::mutex> deciding(mWatchdogMutex);
   {
@@ -141,8 +142,8 @@ void RunningComponents::watch()
       std::string text =
         "Watchdog says: thread of " + entry.name + " is hanging. You are advised to stop the the component manually.";
       if (now - entry.lastSignOfLife <= SILENCE_ALLOWED || age <= INITIALISATION_NOTICED)
-        entry.hangingCounter->reset();
-      else if (age <= INITIALISATION_REPORTED)
+        continue;
+      if (age <= INITIALISATION_REPORTED)
         initialising.push_back("waiting for " + entry.name + " to initialize ...");
       else if (age > INITIALISATION_ALLOWED && entry.hangingCounter->isDue(text))
         hanging.push_back(text);

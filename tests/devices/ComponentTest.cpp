@@ -262,9 +262,10 @@ TEST(Component, isBrakedAfterACrashEvenWhenAnotherHangs)
   isReleased = true;
 }
 
-TEST(Component, isReportedWhenItHangs)
+TEST(Component, isReportedOnceWhenItHangsOrIsSlow)
 {
   std::atomic<bool> isReleased{false};
+  std::atomic<int> slowSteps{0};
   const LogRecorder log;
   const JointsPtr first = makeJoints(), second = makeJoints();
   first->setName("first");
@@ -278,7 +279,10 @@ TEST(Component, isReportedWhenItHangs)
                          })
            == 1;
   };
-  first->fault = hang;
+  first->fault = [&] {
+    ++slowSteps;
+    std::this_thread::sleep_for(700ms); // more than the watchdog allows
+  };
   second->fault = [&] {
     if (isReported("first"))
       hang();
@@ -286,6 +290,7 @@ TEST(Component, isReportedWhenItHangs)
   first->start();
   second->start();
   EXPECT_TRUE(waitFor([&] { return isReported("second"); }));
+  EXPECT_TRUE(waitFor([&, end = slowSteps + 3] { return slowSteps >= end; }));
   EXPECT_EQ(log.errors().size(), 2u);
   isReleased = true;
 }
