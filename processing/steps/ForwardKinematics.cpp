@@ -15,6 +15,7 @@ private:
     return {chain.calculateEndEffectorPosition().rowRange(0, 3), chain.calculateEndEffectorVelocity().rowRange(0, 3),
             chain.calculateEndEffectorAcceleration().rowRange(0, 3)};
   }
+  cv::Mat getPlaceholder(const dev::KinematicChain&) const override { return cv::Mat::zeros(3, 1, CV_32F); }
 };
 
 namespace

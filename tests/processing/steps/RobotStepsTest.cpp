@@ -58,6 +58,8 @@ TEST(KinematicsSteps, agreeWithFiniteDifferences)
     const auto arm = robot.start<dev::KinematicChain>("arm");
     StepTester place = chosen("ForwardKinematics", "r.arm"), jacobian = chosen("Jacobian", "r.arm"),
                inverse = chosen("PseudoInverseKinematics", "r.arm");
+    // Those behind it get no places of another size before it computes.
+    EXPECT_EQ(cv::Size(1, 3), place.output("Cartesian position").size());
     cv::Mat posture(n, 1, CV_32F), expected(3, n, CV_32F);
     random.fill(posture, cv::RNG::UNIFORM, -1, 1);
     const auto placeAt = [&](int joint, float offset) {
