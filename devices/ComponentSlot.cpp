@@ -8,6 +8,7 @@
 #include "devices/ComponentDeclaration.h"
 #include "devices/Robot.h"
 #include "devices/RobotManager.h"
+#include "devices/namesIn.h"
 
 namespace lirka::dev
 {
@@ -31,13 +32,7 @@ std::string ComponentSlot::getPath() const
 
 std::string ComponentSlot::getConfigurationName() const { return aux::lockedValue(mConfigurationName); }
 
-std::vector<std::string> ComponentSlot::listConfigurations() const
-{
-  std::vector<std::string> names;
-  for (const auto& entry : mComponentTypeIds)
-    names.push_back(entry.first);
-  return names;
-}
+std::vector<std::string> ComponentSlot::listConfigurations() const { return namesIn(mComponentTypeIds); }
 
 // The component
 

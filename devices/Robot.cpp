@@ -7,22 +7,12 @@
 #include "devices/ComponentSlot.h"
 #include "devices/KinematicChain.h"
 #include "devices/exceptions.h"
+#include "devices/namesIn.h"
 
 #include <ostream>
 
 namespace lirka::dev
 {
-namespace
-{
-template<class Value> std::vector<std::string> namesIn(const std::map<std::string, Value>& map)
-{
-  std::vector<std::string> names;
-  for (const auto& entry : map)
-    names.push_back(entry.first);
-  return names;
-}
-}
-
 // Slots
 
 std::vector<std::string> Robot::listComponentSlots() const { return namesIn(mComponentSlots); }

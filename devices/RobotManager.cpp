@@ -6,6 +6,7 @@
 #include "auxiliaries/stringFunctions.h"
 #include "devices/Robot.h"
 #include "devices/exceptions.h"
+#include "devices/namesIn.h"
 
 #include <boost/property_tree/json_parser.hpp>
 #include <iostream>
@@ -17,14 +18,6 @@ namespace lirka::dev
 namespace
 {
 boost::shared_ptr<aux::gl::GlobalScene> scene() { return aux::Singleton<aux::gl::GlobalScene>::getInstance(); }
-
-template<class Value> std::vector<std::string> namesIn(const std::map<std::string, Value>& map)
-{
-  std::vector<std::string> names;
-  for (const auto& entry : map)
-    names.push_back(entry.first);
-  return names;
-}
 
 /// Lets an entry follow its robot to another name.
 template<class Value>
