@@ -18,7 +18,7 @@ std::vector<double> VariablePattern::getPositions(const cv::Mat& input) const
 {
   const unsigned int dimensionality = mDimensionality->getValue();
   if (input.dims > 2 || input.rows < static_cast<int>(dimensionality))
-    LIRKA_THROW(aux::IndexOutOfRangeException, "the input must hold a column with an index for each of the "
+    LIRKA_THROW(aux::IndexOutOfRangeException, "The input must hold a column with an index for each of the "
                                                  + std::to_string(dimensionality) + " dimensions");
   std::vector<double> positions;
   for (unsigned int i = 0; i < dimensionality; ++i)
