@@ -34,6 +34,15 @@ GroupPtr load(const std::string& file)
   return group;
 }
 
+boost::shared_ptr<dev::RobotManager> readRobotsOf(const std::string& example)
+{
+  aux::ConfigurationNode file;
+  aux::readJsonFile(pathOf(example), file);
+  const auto robots = aux::Singleton<dev::RobotManager>::getInstance();
+  robots->readRobotConfigurations(file.get_child("ui generic.robots"));
+  return robots;
+}
+
 cv::Mat outputOf(const GroupPtr& group, const std::string& step, const std::string& output)
 {
   const auto data =
@@ -132,12 +141,27 @@ TEST(Examples, thePositionOfTheMovingPeakIsRecorded)
   recorder->stop();
 }
 
+TEST(Examples, theArmReachesWhereTheFieldDecides)
+{
+  const auto robots = readRobotsOf("reaching.json");
+  const GroupPtr group = load(pathOf("reaching.json"));
+  group->setLoopMode(aux::LoopMode::FakeDT);
+  robots->connectRobotsAutomatically();
+  const auto reaches = [&](const cv::Vec3f& place) {
+    return waitFor([&] {
+      group->stepTriggers();
+      return cv::norm(outputOf(group, "hand", "Cartesian position"), cv::Mat(place)) < 0.01;
+    });
+  };
+  EXPECT_TRUE(reaches({0.35f, 0.18f, 0}));
+  group->getElementAs<Step>(GroupPath("left"))->getParameterAs<aux::DoubleParameter>("amplitude")->setValue(0);
+  EXPECT_TRUE(reaches({0.35f, -0.18f, 0}));
+  robots->removeRobot("twoDArm");
+}
+
 TEST(Examples, theFieldTurnsTheVehicleTowardsItsTarget)
 {
-  aux::ConfigurationNode file;
-  aux::readJsonFile(pathOf("vehicle.json"), file);
-  const auto robots = aux::Singleton<dev::RobotManager>::getInstance();
-  robots->readRobotConfigurations(file.get_child("ui generic.robots"));
+  const auto robots = readRobotsOf("vehicle.json");
   const GroupPtr group = load(pathOf("vehicle.json"));
   group->setLoopMode(aux::LoopMode::FakeDT);
   robots->connectRobotsAutomatically();
