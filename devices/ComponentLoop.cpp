@@ -70,8 +70,10 @@ void Component::openChannel()
   if (!channel || channel->isOpen())
     return;
   channel->open(); // Another component may have closed it.
-  if (!channel->isOpen())
-    LIRKA_THROW(CommunicationException, prettifyName() + " cannot be reached: its channel does not open.");
+  if (channel->isOpen())
+    return;
+  channel->close(); // Users may have to change its parameters.
+  LIRKA_THROW(CommunicationException, prettifyName() + " cannot be reached: its channel does not open.");
 }
 
 void Component::stopCommunication()

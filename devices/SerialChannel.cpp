@@ -129,11 +129,9 @@ void SerialChannel::openHook()
 void SerialChannel::closeHook()
 {
   const std::lock_guard<std::mutex> guard(mExchangeMutex);
-  if (!mIsOpen)
-    return;
-  mIsOpen = false;
-  mPort->line.close();
-  setParametersConstant(false);
+  if (mIsOpen.exchange(false))
+    mPort->line.close();
+  setParametersConstant(false); // also after it did not open
 }
 
 std::string SerialChannel::writeAndReadLocked(const std::string& command)

@@ -65,4 +65,5 @@ TEST(ComponentOnSerialLine, doesNotPretendToBeConnectedWithoutALine)
   device.disappear();
   EXPECT_THROW(wheel->startCommunication(false), dev::CommunicationException);
   EXPECT_FALSE(wheel->isCommunicating());
+  EXPECT_FALSE(wheel->getChannel()->getParameter("device path")->isConstant()); // Users may have to correct it.
 }
