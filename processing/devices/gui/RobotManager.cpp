@@ -6,6 +6,7 @@
 #include "processing/devices/gui/RobotCard.h"
 #include "processing/devices/gui/RobotParts.h"
 
+#include <QKeyEvent>
 #include <QListWidget>
 
 namespace lirka::proc::dev::gui
@@ -64,6 +65,13 @@ RobotManager::RobotManager() : mCards(new QHBoxLayout)
     addRobotName(name);
   followManager();
   addBlankRobotIfNeeded();
+}
+
+void RobotManager::keyPressEvent(QKeyEvent* event)
+{
+  // It has ended an entry, and would press a button of the dialog besides.
+  if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
+    QWidget::keyPressEvent(event);
 }
 
 void RobotManager::followManager()

@@ -22,6 +22,9 @@ Q_SIGNALS:
   /// What architectures store of their robots has changed.
   void robotsChanged();
 
+protected:
+  void keyPressEvent(QKeyEvent* event) override;
+
 private:
   QWidget* buildVisualTab();
   void followManager();

@@ -14,11 +14,14 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>
+#include <QDialog>
 #include <QDoubleSpinBox>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QTabWidget>
 #include <QTimer>
 #include <QTreeWidget>
 #include <gtest/gtest.h>
@@ -244,6 +247,29 @@ TEST_F(RobotManagerTest, editorsOfStepsFollowTheNamesOfRobots)
   EXPECT_EQ("b.arm", shown->text().toStdString());
   manager->removeRobot("b");
   EXPECT_EQ("", shown->text().toStdString());
+}
+
+TEST_F(RobotManagerTest, returnEndsAnEntryAndPressesNoButton)
+{
+  build("a");
+  QDialog dialog;
+  window->setParent(&dialog);
+  dialog.show();
+  std::vector<QString> pressed;
+  for (const QPushButton* const button : dialog.findChildren<QPushButton*>())
+  {
+    button->disconnect();
+    QObject::connect(button, &QPushButton::clicked, [&, button] { pressed.push_back(button->text()); });
+  }
+  for (const int tab : {0, 1})
+  {
+    auto* const tabs = window->findChild<QTabWidget*>();
+    tabs->setCurrentIndex(tab);
+    QKeyEvent key(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
+    QApplication::sendEvent(tabs->currentWidget(), &key);
+  }
+  EXPECT_TRUE(pressed.empty()) << pressed.front().toStdString();
+  window->setParent(nullptr);
 }
 
 TEST_F(RobotManagerTest, partsAreThoseOfTheSelectedRobot)
