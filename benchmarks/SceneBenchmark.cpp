@@ -3,6 +3,7 @@
 #include "processing/gui/Group.h"
 #include "processing/gui/View.h"
 #include "processing/undoRedo/UndoStack.h"
+#include "processing/undoRedo/commands/ChangeParameterValue.h"
 
 #include <QApplication>
 #include <QMouseEvent>
@@ -135,6 +136,18 @@ BENCHMARK_DEFINE_F(Scene, deleteHundredAndUndo)(benchmark::State& state)
   }
 }
 
+/// Of a step that all others in the first chain follow
+BENCHMARK_DEFINE_F(Scene, switchFlag)(benchmark::State& state)
+{
+  using Flag = lirka::aux::ParameterTemplate<bool>;
+  architecture->create("lirka.processing.sources.GaussInput", "source");
+  architecture->connectSlots("source.Gauss input", "step 0.terms");
+  const auto flag = architecture->getElement(GroupPath("source"))->getParameterAs<Flag>("cyclic");
+  for (auto _ : state)
+    undoRedo::push(std::make_unique<undoRedo::commands::ChangeParameterValue<bool, Flag>>(
+      *flag, flag->getValue(), !flag->getValue(), view->getScene()));
+}
+
 BENCHMARK_DEFINE_F(Scene, selectAll)(benchmark::State& state)
 {
   for (auto _ : state)
@@ -187,6 +200,7 @@ FOR_SIZES(drawAll);
 FOR_SIZES(drawAtFullSize);
 FOR_SIZES(dragOneByAPixel);
 FOR_SIZES(deleteHundredAndUndo);
+FOR_SIZES(switchFlag);
 FOR_SIZES(selectAll);
 FOR_SIZES(dragStepWithMouse);
 FOR_SIZES(dragLineWithMouse);

@@ -1,5 +1,6 @@
 // How a connectable judges its inputs.
 #include "auxiliaries/Log.h"
+#include "processing/AdaptationWatch.h"
 #include "processing/Connectable.h"
 #include "processing/DataRole.h"
 #include "processing/ExternalData.h"
@@ -13,6 +14,7 @@ namespace lirka::proc
 void Connectable::reportChangedInput(const DataSlotPtr& slot)
 {
   const std::string name = slot->getName();
+  AdaptationWatch::tellAll(*this);
   inputConnectionChanged(name);
   mInputConnectionChangedSignal(name);
   updateInputValidity(slot);

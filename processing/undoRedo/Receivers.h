@@ -3,22 +3,24 @@
 #include "processing/pointers.h"
 #include "processing/undoRedo/ParameterSnapshot.h"
 
+#include <functional>
+
 namespace lirka::proc::undoRedo
 {
-/// The parameters of all elements that get data from some others. Steps adapt theirs to the shape of what they get: a
-/// projection, say, forgets its mapping when that has another number of dimensions.
+/// What the parameters of elements were before these adapted to an edit of others: a projection, say, forgets its
+/// mapping when it gets another number of dimensions.
 class Receivers
 {
 public:
   Receivers() = default;
-  /// Those of elements with these full paths, which count as well.
-  Receivers(const GroupPtr& root, const std::vector<std::string>& elementPaths);
+  /// Runs the edit, which may give other paths to the elements with these full paths.
+  Receivers(const GroupPtr& root, const std::vector<std::string>& elementPaths, const std::function<void()>& edit);
 
-  /// Keeps only what has adapted since.
-  void forgetUnchanged(const GroupPtr& root);
+  /// Adds what has adapted only to a later edit, when both are taken back at once.
+  void complete(const Receivers& later);
   void restore(const GroupPtr& root) const;
 
 private:
-  std::vector<std::pair<std::string, ParameterSnapshot>> mSnapshots; // by full path, each element behind its sources
+  std::vector<std::pair<std::string, ParameterSnapshot>> mSnapshots; // by former full path, in the order of adapting
 };
 }

@@ -95,18 +95,17 @@ void UndoCommand::runRewiring(void (UndoCommand::*action)(), Connections& before
   const GroupPtr root = rootOf(scene());
   const bool isRewiring = root && !rewired.empty();
   if (isRewiring)
-    before = {true, Wiring(root, rewired), Receivers(root, rewired), gui::describeLines(*scene())};
+    before = {true, Wiring(root, rewired), {}, gui::describeLines(*scene())};
   before.hasDefaultThread = root && root->contains(DEFAULT_THREAD);
-  (this->*action)();
-  after.wiring.restore(root);
-  after.receivers.restore(root);
+  before.receivers = Receivers(root, rewired, [&] {
+    (this->*action)();
+    after.wiring.restore(root);
+    after.receivers.restore(root);
+  });
   if (root && !after.hasDefaultThread && root->contains(DEFAULT_THREAD))
     removeDefaultThread(*root, listRewired());
   if (isRewiring)
-  {
-    before.receivers.forgetUnchanged(root);
     dropPresent(before.lines, *scene());
-  }
   if (!after.lines.empty())
     gui::restoreLines(*scene(), after.lines);
   afterRewiring();
@@ -151,6 +150,14 @@ void completeAll(const Group& group)
       completeAll(*inner);
   }
 }
+}
+
+void UndoCommand::takeOver(const UndoCommand& newer)
+{
+  mUndone.receivers.complete(newer.mUndone.receivers);
+  if (!newer.mUndone.lines.empty())
+    for (const auto& line : newer.mUndone.lines.get_child("connections")) // which this edit had left
+      mUndone.lines.get_child("connections").push_back(line);
 }
 
 void UndoCommand::letElementsFindOthers() const { completeAll(*rootOf(scene())); }

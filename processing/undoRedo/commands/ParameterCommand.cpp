@@ -44,8 +44,10 @@ bool ParameterCommand::isContinuedBy(const ParameterCommand& newer) const
 
 void ParameterCommand::follow(const ParameterCommand& newer)
 {
+  takeOver(newer);
   mOwnerPath = newer.mOwnerPath;
   mBefore.complete(newer.mBefore);
+  mForgotten.insert(newer.mForgotten.begin(), newer.mForgotten.end());
 }
 
 std::vector<std::string> ParameterCommand::listOwner() const

@@ -10,6 +10,7 @@
 #include "processing/gui/StepItem.h"
 #include "processing/gui/TriggerItem.h"
 #include "processing/gui/copySelection.h"
+#include "processing/gui/describeItems.h"
 #include "processing/undoRedo/commands/ChangeParameterValue.h"
 #include "processing/undoRedo/commands/CreateDeleteConnection.h"
 #include "processing/undoRedo/commands/CreateDeleteElement.h"
@@ -148,7 +149,8 @@ public:
       for (const lirka::aux::ParameterPtr& parameter : item->getElement()->getParameters())
         if (parameter->getName() == "dimensionality")
           numbers.push_back(boost::dynamic_pointer_cast<Number>(parameter));
-    if (const auto number = oneOf(numbers))
+    const auto number = oneOf(numbers);
+    for (size_t i = 0; number && i < 3; ++i)
       undoRedo::push(std::make_unique<ChangeParameterValue<unsigned int, lirka::aux::ParameterTemplate<unsigned int>>>(
         *number, number->getValue(), 1 + random(3), scene()));
   }
@@ -202,11 +204,13 @@ TEST_P(UndoTest, bringsBackEveryStateOfAnArchitecture)
   std::vector<std::string> states = {state()};
   for (int i = 0; i < 60; ++i)
   {
-    stack.setClean(); // Or else a number that changes twice would be one edit.
+    const int former = stack.count();
     (this->*oneOf(edits))();
     QApplication::processEvents();
-    if (stack.count() == static_cast<int>(states.size()))
+    if (stack.count() > former)
       states.push_back(state());
+    else // A number that changes twice is one edit.
+      states.back() = state();
   }
   ASSERT_EQ(stack.count() + 1, states.size());
   for (size_t i = states.size() - 1; i > 0; --i)
@@ -222,6 +226,27 @@ TEST_P(UndoTest, bringsBackEveryStateOfAnArchitecture)
 }
 
 INSTANTIATE_TEST_SUITE_P(, UndoTest, testing::Range(0u, 17u));
+
+using MergedUndoTest = SceneFixture;
+
+TEST_F(MergedUndoTest, bringsBackTheNodesOfAllLinesThatEndOneAfterTheOther)
+{
+  using Number = lirka::aux::ParameterTemplate<unsigned int>;
+  root()->create("lirka.processing.steps.Stack", "stack");
+  const auto number = root()->getElement(GroupPath("stack"))->getParameterAs<Number>("dimensionality");
+  number->setValue(4);
+  for (const auto& [name, slot] : item("stack")->getSlotItems(DataRole::INPUT))
+    root()->connectSlots("source.Gauss input", "stack." + name);
+  for (gui::Connection* line : output()->getConnections())
+    line->addConnectionAnchor(QPointF(150, 40), true);
+  const auto nodes = gui::describeLines(*scene());
+  for (const unsigned int fewer : {3, 2})
+    undoRedo::push(
+      std::make_unique<ChangeParameterValue<unsigned int, Number>>(*number, number->getValue(), fewer, scene()));
+  ASSERT_EQ(1, stack.count());
+  stack.undo();
+  EXPECT_EQ(nodes, gui::describeLines(*scene()));
+}
 
 using TextUndoTest = SceneFixture;
 
