@@ -87,9 +87,11 @@ void Robot::startCommunicationOfComponents(bool suppressUserSideInteraction)
 {
   for (const auto& entry : mChannels)
     entry.second->open();
+  aux::FirstFailure failure; // Others may have lines of their own.
   for (const ComponentPtr& component : getPresentComponents())
     if (!component->isCommunicating())
-      component->startCommunication(suppressUserSideInteraction);
+      failure.attempt([&] { component->startCommunication(suppressUserSideInteraction); });
+  failure.rethrow();
 }
 
 void Robot::stopCommunicationOfComponents()

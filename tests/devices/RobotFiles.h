@@ -19,7 +19,7 @@ namespace robots
 {
 using namespace lirka;
 
-/// "unplugged" is the line that cannot be opened.
+/// "unplugged" is the line that cannot be opened, and "missing" the one that says so by staying closed.
 class Line : public dev::Channel
 {
 public:
@@ -32,7 +32,7 @@ private:
   {
     if (getDevicePath() == "unplugged")
       LIRKA_THROW(dev::SerialCommunicationException, "The line is unplugged.");
-    mIsOpen = true;
+    mIsOpen = getDevicePath() != "missing";
   }
   void closeHook() override
   {

@@ -143,6 +143,17 @@ TEST_F(RobotTest, mountsChainsThatItExchanges)
             componentIn<Arm>("arm")->getRootCoordinateFrame());
 }
 
+TEST_F(RobotTest, connectsAllThatCanBeReached)
+{
+  read("{'component slots': {'left': {'available components': {'x': {'test.Motor': {'requires channel': 'line'}}}}, "
+       "'right': {'available components': {'x': {'test.Motor': {}}}}}, "
+       "'available channels': {'line': {'test.Line': {'device path': 'missing'}}}}",
+       "{'left': 'x', 'right': 'x'}");
+  EXPECT_THROW(robot->startCommunicationOfComponents(false), dev::CommunicationException);
+  EXPECT_FALSE(robot->getComponent("left")->isCommunicating());
+  EXPECT_TRUE(robot->getComponent("right")->isCommunicating());
+}
+
 TEST_F(RobotTest, leavesADeviceBeforeItTalksToAnother)
 {
   const std::string motor = "{'test.Motor': {'requires channel': ";
