@@ -113,6 +113,9 @@ public:
   {
     return mInputConnectionChangedSignal.connect(slot);
   }
+  /// Emitted on any thread before any connectable follows a change of its inputs. Steps may adapt their parameters
+  /// then.
+  static aux::Connection connectToAdaptingSignal(const aux::Callback<const Connectable&>& slot);
   aux::Connection connectToCommentChangedSignal(const aux::Callback<>& slot) const
   {
     return mCommentChangedSignal.connect(slot);

@@ -1,6 +1,5 @@
 // How a connectable judges its inputs.
 #include "auxiliaries/Log.h"
-#include "processing/AdaptationWatch.h"
 #include "processing/Connectable.h"
 #include "processing/DataRole.h"
 #include "processing/ExternalData.h"
@@ -11,10 +10,25 @@
 
 namespace lirka::proc
 {
+namespace
+{
+/// It never ends, since elements may live on while the process ends.
+aux::LazySignal<void(const Connectable&)>& adaptingSignal()
+{
+  static auto& signal = *new aux::LazySignal<void(const Connectable&)>;
+  return signal;
+}
+}
+
+aux::Connection Connectable::connectToAdaptingSignal(const aux::Callback<const Connectable&>& slot)
+{
+  return adaptingSignal().connect(slot);
+}
+
 void Connectable::reportChangedInput(const DataSlotPtr& slot)
 {
   const std::string name = slot->getName();
-  AdaptationWatch::tellAll(*this);
+  adaptingSignal()(*this);
   inputConnectionChanged(name);
   mInputConnectionChangedSignal(name);
   updateInputValidity(slot);

@@ -1,6 +1,5 @@
 #include "processing/undoRedo/Receivers.h"
 
-#include "processing/AdaptationWatch.h"
 #include "processing/Group.h"
 #include "processing/GroupPath.h"
 #include "processing/Step.h"
@@ -8,6 +7,8 @@
 
 #include <algorithm>
 #include <map>
+#include <mutex>
+#include <set>
 
 namespace lirka::proc::undoRedo
 {
@@ -28,6 +29,51 @@ std::string formerPathOf(const Element& element, const Paths& formerPaths)
   const ConstGroupPtr group = element.getGroup();
   return group && !group->isRoot() ? formerPathOf(*group, formerPaths) + "." + element.getName() : element.getName();
 }
+
+/// Each step as it was before it adapted. Those of a running architecture may do so on their triggers' threads.
+class Adaptations
+{
+public:
+  struct Entry
+  {
+    ConstStepPtr step;
+    std::string path;
+    ParameterSnapshot before;
+  };
+
+  explicit Adaptations(Paths formerPaths) : mFormerPaths(std::move(formerPaths)) {}
+
+  void note(const Connectable& receiver)
+  try
+  {
+    const auto step = boost::dynamic_pointer_cast<const Step>(receiver.weak_from_this().lock());
+    if (!step || isNoted(*step))
+      return;
+    Entry entry{step, formerPathOf(*step, mFormerPaths), ParameterSnapshot(*step)};
+    const std::lock_guard<std::mutex> guard(mMutex);
+    if (mSteps.insert(step.get()).second)
+      mEntries.push_back(std::move(entry));
+  }
+  catch (const lirka::aux::ExceptionBase&) // Another thread has taken a parameter away meanwhile.
+  {}
+  std::vector<Entry> take()
+  {
+    const std::lock_guard<std::mutex> guard(mMutex);
+    return std::exchange(mEntries, {});
+  }
+
+private:
+  bool isNoted(const Step& step)
+  {
+    const std::lock_guard<std::mutex> guard(mMutex);
+    return mSteps.count(&step) > 0;
+  }
+
+  const Paths mFormerPaths;
+  std::mutex mMutex;
+  std::set<const Step*> mSteps;
+  std::vector<Entry> mEntries;
+};
 }
 
 Receivers::Receivers(const GroupPtr& root, const std::vector<std::string>& elementPaths,
@@ -37,21 +83,18 @@ Receivers::Receivers(const GroupPtr& root, const std::vector<std::string>& eleme
   for (const std::string& path : elementPaths)
     if (const ElementPtr element = findElement(root, path))
       formerPaths.emplace(element.get(), path);
-  std::vector<ConstStepPtr> adapted;
+  const auto adaptations = boost::make_shared<Adaptations>(std::move(formerPaths)); // Late threads may still use it.
   {
-    const AdaptationWatch watch([&](const Connectable& receiver) {
-      const auto step = boost::dynamic_pointer_cast<const Step>(receiver.weak_from_this().lock());
-      if (!step || std::find(adapted.begin(), adapted.end(), step) != adapted.end())
-        return;
-      adapted.push_back(step);
-      mSnapshots.emplace_back(formerPathOf(*step, formerPaths), ParameterSnapshot(*step));
-    });
+    const boost::signals2::scoped_connection connection =
+      Connectable::connectToAdaptingSignal([adaptations](const Connectable& receiver) { adaptations->note(receiver); });
     edit();
   }
-  for (size_t i = 0; i < adapted.size(); ++i)
-    mSnapshots[i].second.forgetUnchanged(*adapted[i]);
-  const auto isUnchanged = [](const auto& entry) { return entry.second.isEmpty(); };
-  mSnapshots.erase(std::remove_if(mSnapshots.begin(), mSnapshots.end(), isUnchanged), mSnapshots.end());
+  for (Adaptations::Entry& entry : adaptations->take())
+  {
+    entry.before.forgetUnchanged(*entry.step);
+    if (!entry.before.isEmpty())
+      mSnapshots.emplace_back(std::move(entry.path), std::move(entry.before));
+  }
 }
 
 void Receivers::complete(const Receivers& later)
