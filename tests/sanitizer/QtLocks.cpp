@@ -29,8 +29,8 @@ extern "C" const char* __tsan_default_suppressions()
 {
   return "race:QWaitCondition::~QWaitCondition\n"
          "called_from_lib:libQt5Core.so.5\n"
-         "called_from_lib:libQt5Gui.so.5\n"
-         "called_from_lib:libQt5XcbQpa.so.5\n"
+         "race:libQt5Gui.so\n"
+         "race:libQt5XcbQpa.so\n"
          "race:libxcb.so\n"
          "race:cv::Mat::deallocate\n"
          "race:lirka::proc::writable\n"
