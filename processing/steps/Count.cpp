@@ -20,8 +20,7 @@ public:
 private:
   cv::Mat calculate(const Matrices& inputs) override
   {
-    const cv::Mat floats = asFloats(inputs[0]);
-    const int count = floats.dims > 2 ? 0 : cv::countNonZero(floats > getLimit());
+    const int count = cv::countNonZero(asFloats(inputs[0]) > getLimit());
     return cv::Mat(1, 1, CV_32F, cv::Scalar(count));
   }
 

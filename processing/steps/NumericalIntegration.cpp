@@ -10,17 +10,16 @@ class NumericalIntegration : public TemporalFunction
 {
 public:
   NumericalIntegration()
-    : TemporalFunction({{"input"},
-                        {"initial state (optional)", {}, OPTIONAL},
-                        {"delay (optional)", {}, OPTIONAL},
-                        {RESET_SIGNAL, {}, OPTIONAL}},
-                       "integration result")
+    : TemporalFunction(
+      {{"input"}, {INITIAL_STATE, {}, OPTIONAL}, {"delay (optional)", {}, OPTIONAL}, {RESET_SIGNAL, {}, OPTIONAL}},
+      "integration result")
   {}
 
 private:
   cv::Mat calculate(const Matrices& inputs) override
   {
-    const cv::Mat& state = getLastResult();
+    // The initial state may have changed since it was connected.
+    const cv::Mat state = hasBegun() ? getLastResult() : restart(inputs);
     const double step = getTimeStep(inputs[2]);
     if (!(step > 0)) // The clock has been reset, or another trigger has come at the same moment.
       return state;
@@ -31,6 +30,8 @@ private:
     mFormerStates.resize(std::min<size_t>(mFormerStates.size(), MOST_FORMER_STATES));
     return next;
   }
+
+  bool hasBegun() const { return !mFormerStates.empty(); }
 
   cv::Mat stepByBDF5(const cv::Mat& slope, double step) const
   {
@@ -60,8 +61,14 @@ private:
         if (getNumberInput(RESET_SIGNAL).value_or(0) != 0)
           startAnew();
       });
+    if (name == INITIAL_STATE) // Architectures may list it behind the input.
+      changeData([this] {
+        if (!hasBegun())
+          startAnew();
+      });
   }
 
+  static constexpr const char* INITIAL_STATE = "initial state (optional)";
   static constexpr const char* RESET_SIGNAL = "reset signal (optional)";
   static constexpr size_t MOST_FORMER_STATES = 4;
   const boost::intrusive_ptr<aux::BoolParameter> mStartsAnewOnReset =

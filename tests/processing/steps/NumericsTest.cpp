@@ -235,6 +235,19 @@ TEST(NumericsSteps, startAnewWhenTheyAreResetOrGetAnotherInputButNotAtEachAnnoun
   expectNext(8);
 }
 
+TEST(NumericalIntegration, beginsWithTheInitialStateWheneverThatCame)
+{
+  StepTester integration("lirka.processing.steps.NumericalIntegration");
+  cv::Mat_<float> state(1, 1, 7.F);
+  integration.input("delay (optional)", single(0.5)).input("input", single(1));
+  integration.input("initial state (optional)", state);
+  EXPECT_TRUE(equalMatrices(single(7), integration.output("integration result")));
+  state(0) = 3; // as while the user still prepares the run
+  EXPECT_TRUE(equalMatrices(single(3.5), integration.trigger().output("integration result")));
+  integration.disconnect("initial state (optional)").input("initial state (optional)", single(9));
+  EXPECT_TRUE(equalMatrices(single(4), integration.trigger().output("integration result")));
+}
+
 TEST(NumericalDifferentiation, startsAnewWhenTheClockIsReset)
 {
   StepTester step("lirka.processing.steps.NumericalDifferentiation");

@@ -56,7 +56,7 @@ const std::vector<Row> ROWS{
   {"steps.Count", {{"threshold", "0.1"}}, {{"input", row({0.1, 0.2, NOT_A_NUMBER, INF})}}, "output", row({2})},
   {"steps.Count", {{"threshold", "1e300"}}, {{"input", row({1, INF})}}, "output", row({0})},
   {"steps.Count", {}, {{"input", cv::Mat(2, 2, CV_8U, cv::Scalar(3))}}, "output", row({4})},
-  {"steps.Count", {}, {{"input", cv::Mat(std::vector<int>{5, 5, 5}, CV_32F, cv::Scalar(1))}}, "output", row({0})},
+  {"steps.Count", {}, {{"input", cv::Mat(std::vector<int>{5, 5, 5}, CV_32F, cv::Scalar(1))}}, "output", row({125})},
   {"steps.CountLarger", {}, {}, "output", row({0})},
 
   {"steps.PositionOfMaximum", {}, {{"input", row({0, 3, 7, 7, 1})}}, "output", column({0, 2})},
