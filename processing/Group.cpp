@@ -144,6 +144,7 @@ void Group::followSignalsOf(const ElementPtr& element)
     connect(trigger.get(), &LoopedTrigger::triggerStarting, this, &Group::triggerStarted);
     // Directly, since the clock must not be stopped by an event that arrives when the triggers are started again.
     connect(trigger.get(), &LoopedTrigger::triggerStopped, this, &Group::triggerStopped, Qt::DirectConnection);
+    mTriggerStepper->join(trigger);
   }
   if (const auto group = boost::dynamic_pointer_cast<Group>(element))
   {

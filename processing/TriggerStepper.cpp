@@ -3,6 +3,7 @@
 #include "auxiliaries/GlobalClock.h"
 #include "processing/LoopedTrigger.h"
 
+#include <algorithm>
 #include <iostream>
 
 namespace lirka::proc
@@ -39,6 +40,13 @@ void TriggerStepper::setTriggers(const std::vector<LoopedTriggerPtr>& triggers)
   mTriggers = triggers;
 }
 
+void TriggerStepper::join(const LoopedTriggerPtr& trigger)
+{
+  const std::lock_guard<std::mutex> guard(mNewcomersMutex);
+  if (mIsRunning)
+    mNewcomers.push_back(trigger);
+}
+
 void TriggerStepper::run()
 {
   const std::lock_guard<std::mutex> guard(mMutex);
@@ -67,7 +75,7 @@ void TriggerStepper::stop()
     mThread.join();
 }
 
-void TriggerStepper::runFunc(const Triggers& triggers)
+void TriggerStepper::runFunc(Triggers triggers)
 {
   for (const LoopedTriggerPtr& trigger : triggers)
     callContained([&] { trigger->prepareStart(); });
@@ -76,18 +84,36 @@ void TriggerStepper::runFunc(const Triggers& triggers)
   for (const LoopedTriggerPtr& trigger : triggers)
     callContained([&] { trigger->processQuit(); });
   mClock->stop();
+  const std::lock_guard<std::mutex> guard(mNewcomersMutex);
+  mNewcomers.clear(); // The next run is given all triggers anew.
   mIsRunning = false;
 }
 
-void TriggerStepper::stepUntilStopped(const Triggers& triggers)
+void TriggerStepper::stepUntilStopped(Triggers& triggers)
 {
   while (!mStopRequested)
   {
+    startNewcomers(triggers);
     const auto earliestEnd = std::chrono::steady_clock::now() + SHORTEST_STEP;
     callContained([&] { stepTriggers(triggers); });
     if (!mClock->isBatchMode())
       std::this_thread::sleep_until(earliestEnd);
   }
+}
+
+void TriggerStepper::startNewcomers(Triggers& triggers)
+{
+  Triggers newcomers;
+  {
+    const std::lock_guard<std::mutex> guard(mNewcomersMutex);
+    newcomers.swap(mNewcomers);
+  }
+  for (const LoopedTriggerPtr& trigger : newcomers)
+    if (std::find(triggers.begin(), triggers.end(), trigger) == triggers.end()) // else it was away for a while
+    {
+      triggers.push_back(trigger);
+      callContained([&] { trigger->prepareStart(); });
+    }
 }
 
 void TriggerStepper::stepTriggers(const Triggers& triggers)

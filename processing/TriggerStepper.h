@@ -24,6 +24,8 @@ public:
 
   /// Those of the next run.
   void setTriggers(const std::vector<LoopedTriggerPtr>& triggers);
+  /// Lets a trigger that has come during a run take part in it.
+  void join(const LoopedTriggerPtr& trigger);
   /// Does nothing while it runs.
   void run();
   /// Returns when everything has stopped. Not to be called from the stepper's own thread.
@@ -33,8 +35,9 @@ public:
 private:
   using Triggers = std::vector<LoopedTriggerPtr>;
 
-  void runFunc(const Triggers& triggers);
-  void stepUntilStopped(const Triggers& triggers);
+  void runFunc(Triggers triggers);
+  void stepUntilStopped(Triggers& triggers);
+  void startNewcomers(Triggers& triggers);
   void stepTriggers(const Triggers& triggers);
 
   // Kept, since a program may end while its architecture still runs.
@@ -44,5 +47,7 @@ private:
   std::atomic<bool> mStopRequested{false};
   std::atomic<bool> mIsRunning{false};
   Triggers mTriggers;
+  std::mutex mNewcomersMutex; // The other one is held by whoever waits for the end of a run.
+  Triggers mNewcomers;
 };
 }

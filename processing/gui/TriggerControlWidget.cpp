@@ -1,6 +1,8 @@
 #include "processing/gui/TriggerControlWidget.h"
 
 #include "auxiliaries/CallFunctionInThread.h"
+#include "auxiliaries/GlobalClock.h"
+#include "auxiliaries/LoopMode.h"
 #include "processing/Group.h"
 #include "processing/LoopedTrigger.h"
 #include "processing/gui/sharedIcon.h"
@@ -28,7 +30,7 @@ TriggerControlWidget::TriggerControlWidget(const LoopedTriggerPtr& trigger)
   layout->addStretch();
   mpSingleStepButton->setToolTip("Execute a single step");
   connect(mpStartStopButton, &QPushButton::clicked, this, &TriggerControlWidget::startStopTriggerClicked);
-  connect(mpSingleStepButton, &QPushButton::clicked, this, [this] { mTrigger->singleStep(); });
+  connect(mpSingleStepButton, &QPushButton::clicked, this, [this] { singleStep(); });
   connect(trigger.get(), &LoopedTrigger::triggerStarting, this, &TriggerControlWidget::triggerChangingState);
   connect(trigger.get(), &LoopedTrigger::triggerStarted, this, &TriggerControlWidget::showState);
   connect(trigger.get(), &LoopedTrigger::triggerStopped, this, &TriggerControlWidget::showState);
@@ -42,6 +44,16 @@ void TriggerControlWidget::startStopTriggerClicked()
     mTrigger->requestStop();
   else
     mStarter->start();
+}
+
+void TriggerControlWidget::singleStep() const
+{
+  const auto clock = lirka::aux::globalClock();
+  const bool isSimulated = clock->getLoopMode() == lirka::aux::LoopMode::FakeDT;
+  const unit::Time time = isSimulated ? mTrigger->getFakeStepSize() : mTrigger->getStepSize();
+  if (!clock->isRunning())
+    clock->addTime(time); // Steps do not compute twice for the same time.
+  mTrigger->step(time);
 }
 
 void TriggerControlWidget::triggerChangingState()

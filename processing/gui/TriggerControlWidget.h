@@ -21,6 +21,7 @@ public:
 
 private:
   void startStopTriggerClicked();
+  void singleStep() const;
   void triggerChangingState();
   void showState();
 

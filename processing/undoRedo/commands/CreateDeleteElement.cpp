@@ -3,6 +3,7 @@
 #include "processing/DataConnection.h"
 #include "processing/ElementDeclaration.h"
 #include "processing/ExternalData.h"
+#include "processing/LoopedTrigger.h"
 #include "processing/OwnedData.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Scene.h"
@@ -95,12 +96,45 @@ void CreateDeleteElement::remove()
     scene()->getGraphicsItemFor(element)->deleteElement();
 }
 
-/// Plots of inputs find their data now.
+namespace
+{
+/// Those that run by themselves
+std::vector<std::string> listRunningThreads(const ElementPtr& element)
+{
+  std::vector<LoopedTriggerPtr> threads;
+  if (const auto group = boost::dynamic_pointer_cast<const Group>(element))
+    threads = group->listLoopedTriggers(true);
+  else if (const auto thread = boost::dynamic_pointer_cast<LoopedTrigger>(element))
+    threads = {thread};
+  std::vector<std::string> paths;
+  for (const LoopedTriggerPtr& thread : threads)
+    if (thread->isRunning())
+      paths.push_back(thread->getFullPath());
+  return paths;
+}
+
+void startThreads(const gui::Scene& scene, const std::vector<std::string>& paths)
+{
+  if (!scene.getRootGroup()->getGroup()->isAnyTriggerRunning()) // Users have paused the architecture meanwhile.
+    return;
+  for (const std::string& path : paths)
+    if (const gui::Element* const item = scene.getElementByFullPath(path))
+      if (const auto thread = boost::dynamic_pointer_cast<LoopedTrigger>(item->getElement()))
+        thread->start();
+}
+}
+
+/// Plots of inputs find their data now, and threads the steps that they drive.
 void CreateDeleteElement::afterRewiring()
 {
   for (Entry& entry : mEntries)
-    if (!entry.plots.empty() && scene()->getElementByFullPath(entry.path))
+  {
+    if (entry.path.empty() || !scene()->getElementByFullPath(entry.path))
+      continue;
+    if (!entry.plots.empty())
       scene()->getRootGroup()->reopenPlots(std::exchange(entry.plots, {}));
+    startThreads(*scene(), std::exchange(entry.runningThreads, {}));
+  }
 }
 
 void CreateDeleteElement::keep(Entry& entry, const gui::Element& item) const
@@ -113,6 +147,7 @@ void CreateDeleteElement::keep(Entry& entry, const gui::Element& item) const
   item.writeConfiguration(entry.item);
   entry.plots = scene()->getRootGroup()->describePlotsOf(item);
   entry.position = item.pos();
+  entry.runningThreads = listRunningThreads(item.getElement());
 }
 
 /// All at once, since every cut lets the steps behind it compute anew.

@@ -26,6 +26,7 @@ private:
     std::string path = ""; // empty until the element has been created
     // What was deleted last, with all that it had learned
     lirka::aux::ConfigurationNode element = {}, data = {}, item = {}, plots = {};
+    std::vector<std::string> runningThreads = {}; // by their paths
   };
 
   void redoAction() override { mCreates ? create() : remove(); }

@@ -8,8 +8,10 @@
 #include "auxiliaries/Recorder.h"
 #include "auxiliaries/Settings.h"
 #include "auxiliaries/UnitData.h"
+#include "processing/Arguments.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/Group.h"
+#include "processing/LoopedTrigger.h"
 #include "processing/OwnedData.h"
 #include "processing/Step.h"
 #include "processing/experiment/Experiment.h"
@@ -248,6 +250,62 @@ TEST_F(IdeTest, controlsTheThreadsOfEachArchitecture)
   trigger("New"); // which has no thread yet
   start->click();
   EXPECT_FALSE(lirka::aux::globalClock()->isRunning());
+}
+
+namespace
+{
+/// Notes the times that it is given.
+class Diary : public Step
+{
+public:
+  Diary() : Step(true) {}
+  std::vector<double> times;
+
+private:
+  void compute(const Arguments& arguments) override
+  {
+    if (const auto* time = dynamic_cast<const StepTime*>(&arguments))
+      times.push_back(time->getStepTime().value());
+  }
+};
+[[maybe_unused]] const bool isDiaryDeclared = declareElement<Diary>({"test.Diary", "", "", ""});
+}
+
+TEST_F(IdeTest, stepsAThreadWithEachClick)
+{
+  trigger("Thread control...");
+  const auto* const tree = window.findChild<gui::ElementTreeWidget*>();
+  const GroupPtr group = scene()->getRootGroup()->getGroup();
+  group->setLoopMode(lirka::aux::LoopMode::FakeDT);
+  group->setSimulationTimeStep(lirka::unit::Time::from_value(0.005));
+  const auto diary = boost::make_shared<Diary>();
+  group->add(diary, "diary");
+  for (QPushButton* button : tree->findChildren<QPushButton*>())
+    if (button->toolTip() == "Execute a single step")
+      for (int click = 0; click < 3; ++click)
+        button->click();
+  EXPECT_EQ(std::vector<double>(3, 0.005), diary->times);
+}
+
+TEST_F(IdeTest, letsAThreadRunOnWhenItsDeletionIsUndone)
+{
+  const GroupPtr group = scene()->getRootGroup()->getGroup();
+  group->create("lirka.processing.LoopedTrigger", "own");
+  group->connectTrigger(group->getElementAs<Trigger>("own"), group->getElementAs<Triggerable>("decision"));
+  for (const unsigned int mode : {lirka::aux::LoopMode::FakeDT, lirka::aux::LoopMode::RealDT})
+  {
+    group->setLoopMode(mode);
+    trigger("Start/Pause simulation");
+    const auto isDriven = [&] { return group->getElementAs<Triggerable>("decision")->isDriven(); };
+    ASSERT_TRUE(waitWithEvents(isDriven));
+    scene()->deleteElements({scene()->getElementByFullPath("own")}, true);
+    trigger("Undo");
+    EXPECT_EQ(group->getElementAs<LoopedTrigger>("own"),
+              group->getElementAs<Triggerable>("decision")->getLoopedTrigger());
+    EXPECT_TRUE(waitWithEvents(isDriven)) << mode;
+    trigger("Start/Pause simulation");
+    ASSERT_TRUE(waitWithEvents([&] { return !group->isAnyTriggerRunning(); }));
+  }
 }
 
 TEST_F(IdeTest, runsFilesWithFormerLoopModes)
