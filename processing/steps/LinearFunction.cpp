@@ -15,7 +15,7 @@ public:
                      "result")
   {
     startWithZero();
-    computeOnChangeOf({mSlope, mShift});
+    triggerOnChangeOf({mSlope, mShift});
   }
 
 private:

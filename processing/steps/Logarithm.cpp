@@ -15,7 +15,7 @@ public:
       "result")
   {
     startWithZero();
-    computeOnChangeOf({mBase});
+    triggerOnChangeOf({mBase});
   }
 
 private:

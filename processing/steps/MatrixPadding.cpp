@@ -32,8 +32,7 @@ public:
 
   MatrixPadding() : MatrixFunction({{"input", typecheck::Matrix().addAcceptedDimensionalityRange(1, 3)}}, "padded")
   {
-    computeOnChangeOf({mMode, mBorderSize});
-    triggerOnChangeOf({mBorderType});
+    triggerOnChangeOf({mMode, mBorderSize, mBorderType});
   }
 
 private:

@@ -18,8 +18,7 @@ public:
   {
     setResult(cv::Mat(10, 10, CV_32F, cv::Scalar(0)));
     declareSizing({mDirections});
-    triggerOnChangeOf({mDistance});
-    computeOnChangeOf({mDirections});
+    triggerOnChangeOf({mDistance, mDirections});
   }
 
 private:

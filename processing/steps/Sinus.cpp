@@ -15,7 +15,7 @@ public:
                      "result")
   {
     startWithZero();
-    computeOnChangeOf({mAmplitude, mPhaseShift, mMakesCosine});
+    triggerOnChangeOf({mAmplitude, mPhaseShift, mMakesCosine});
   }
 
 private:

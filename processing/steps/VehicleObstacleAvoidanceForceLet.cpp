@@ -20,7 +20,7 @@ public:
                      "result")
   {
     startWithZero();
-    computeOnChangeOf({mRobotRadius, mSensorRange, mMaximalStrength, mDistanceScale});
+    triggerOnChangeOf({mRobotRadius, mSensorRange, mMaximalStrength, mDistanceScale});
   }
 
 private:
