@@ -15,7 +15,7 @@ public:
                      "result")
   {
     startWithZero();
-    triggerOnChangeOf({mSlope, mShift});
+    computeOnChangeOf({mSlope, mShift});
   }
 
 private:

@@ -11,7 +11,7 @@ class LinearLateralShift : public MatrixFunction
 public:
   LinearLateralShift() : MatrixFunction({{"input"}, {"factor b (optional)", {}, OPTIONAL}}, "output", CLEARS_OUTPUT)
   {
-    triggerOnChangeOf({mOffset, mFactor});
+    computeOnChangeOf({mOffset, mFactor});
   }
 
 private:

@@ -15,7 +15,7 @@ public:
       "result")
   {
     startWithZero();
-    triggerOnChangeOf({mBase});
+    computeOnChangeOf({mBase});
   }
 
 private:

@@ -32,7 +32,8 @@ public:
 
   MatrixPadding() : MatrixFunction({{"input", typecheck::Matrix().addAcceptedDimensionalityRange(1, 3)}}, "padded")
   {
-    triggerOnChangeOf({mMode, mBorderSize, mBorderType});
+    computeOnChangeOf({mMode, mBorderSize});
+    triggerOnChangeOf({mBorderType});
   }
 
 private:

@@ -38,7 +38,7 @@ public:
     showWithoutInput(cv::Mat::zeros(2, 1, CV_32F));
     lockUnusedParameters();
     onChangeOf({mType, mGivesNaN}, &PositionOfMaximum::lockUnusedParameters);
-    triggerOnChangeOf({mType, mGivesNaN, mPeakThreshold, mCentroidThreshold});
+    computeOnChangeOf({mType, mGivesNaN, mPeakThreshold, mCentroidThreshold});
   }
 
 private:

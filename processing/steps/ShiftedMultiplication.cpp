@@ -18,7 +18,8 @@ public:
   {
     setResult(cv::Mat(10, 10, CV_32F, cv::Scalar(0)));
     declareSizing({mDirections});
-    triggerOnChangeOf({mDistance, mDirections});
+    triggerOnChangeOf({mDistance});
+    computeOnChangeOf({mDirections});
   }
 
 private:

@@ -15,7 +15,7 @@ public:
                      "result")
   {
     startWithZero();
-    triggerOnChangeOf({mAmplitude, mPhaseShift, mMakesCosine});
+    computeOnChangeOf({mAmplitude, mPhaseShift, mMakesCosine});
   }
 
 private:

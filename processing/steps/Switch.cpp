@@ -12,7 +12,7 @@ public:
   Switch() : MatrixFunction({{"input 1"}, {"input 2"}, {"factor", typecheck::number()}}, "mixture")
   {
     compareSizesOf({"input 1", "input 2"});
-    triggerOnChangeOf({mIsBinary});
+    computeOnChangeOf({mIsBinary});
   }
 
 private:

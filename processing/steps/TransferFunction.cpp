@@ -12,7 +12,7 @@ public:
   TransferFunction() : MatrixFunction({{"input", typecheck::floats()}}, "sigmoided output")
   {
     mFunction->addDeprecatedName("sigmoid");
-    triggerOnChangeOf({mFunction});
+    computeOnChangeOf({mFunction});
     onChangeOf({mFunction}, &TransferFunction::followFunction);
     followFunction();
   }
@@ -28,7 +28,7 @@ private:
       return;
     mFollowedFunction = function;
     for (const aux::ParameterPtr& parameter : function->getParameters())
-      triggerOnChangeOf({parameter});
+      computeOnChangeOf({parameter});
   }
 
   using Function = aux::ObjectParameterTemplate<aux::math::TransferFunction>;

@@ -20,7 +20,7 @@ public:
                      "result")
   {
     startWithZero();
-    triggerOnChangeOf({mRobotRadius, mSensorRange, mMaximalStrength, mDistanceScale});
+    computeOnChangeOf({mRobotRadius, mSensorRange, mMaximalStrength, mDistanceScale});
   }
 
 private:

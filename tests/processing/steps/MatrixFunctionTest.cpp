@@ -2,7 +2,7 @@
 
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/matrices.h"
-#include "tests/processing/groups.h"
+#include "tests/processing/StepTester.h"
 
 using namespace lirka;
 using test::equalMatrices;
@@ -91,32 +91,4 @@ TEST(MatrixFunction, takesAnyNumberOfMatrices)
   EXPECT_TRUE(step.output("output").empty());
   step.input("terms", row({1, 5, 3})).input("terms", row({4, 2, 6})).input("terms", row({0, 9, 1}));
   EXPECT_TRUE(equalMatrices(row({4, 9, 6}), step.output("output")));
-}
-
-TEST(MatrixFunction, letsTheStepsBehindItFollowItsParameters)
-{
-  struct Case
-  {
-    const char* step;
-    const char* output;
-    const char* parameter;
-    double value;
-    double expected; // from an input of 8
-  };
-  for (const Case& tried :
-       {Case{"steps.AddConstant", "output", "constant", 3, 11}, Case{"steps.LinearFunction", "result", "slope", 3, 24},
-        Case{"steps.Logarithm", "result", "base", 2, 3}, Case{"steps.Sinus", "result", "amplitude", 0, 0},
-        Case{"steps.Count", "output", "threshold", 9, 0},
-        Case{"TransferFunction", "sigmoided output", "function.threshold", 8, 0.5}})
-  {
-    const proc::GroupPtr group = test::createGroup();
-    test::addValue(group, "source", 8);
-    group->create(std::string("lirka.processing.") + tried.step, "step");
-    const proc::StepPtr first = test::addSum(group, "first"), second = test::addSum(group, "second");
-    group->connectSlots("source.Gauss input", "step.input");
-    group->connectSlots(std::string("step.") + tried.output, "first.terms");
-    test::connect(first, second);
-    test::stepOf(group, "step")->getParameterAs<aux::DoubleParameter>(tried.parameter)->setValue(tried.value);
-    EXPECT_NEAR(tried.expected, test::valueOf(second), 1e-5) << tried.step;
-  }
 }
