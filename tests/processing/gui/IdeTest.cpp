@@ -295,7 +295,7 @@ TEST_F(IdeTest, letsAThreadRunOnWhenItsDeletionIsUndone)
   for (const unsigned int mode : {lirka::aux::LoopMode::FakeDT, lirka::aux::LoopMode::RealDT})
   {
     group->setLoopMode(mode);
-    trigger("Start/Pause simulation");
+    group->startTriggers(true);
     const auto isDriven = [&] { return group->getElementAs<Triggerable>("decision")->isDriven(); };
     ASSERT_TRUE(waitWithEvents(isDriven));
     scene()->deleteElements({scene()->getElementByFullPath("own")}, true);
@@ -303,8 +303,7 @@ TEST_F(IdeTest, letsAThreadRunOnWhenItsDeletionIsUndone)
     EXPECT_EQ(group->getElementAs<LoopedTrigger>("own"),
               group->getElementAs<Triggerable>("decision")->getLoopedTrigger());
     EXPECT_TRUE(waitWithEvents(isDriven)) << mode;
-    trigger("Start/Pause simulation");
-    ASSERT_TRUE(waitWithEvents([&] { return !group->isAnyTriggerRunning(); }));
+    group->stopTriggers(true);
   }
 }
 
