@@ -55,6 +55,12 @@ ConfigurationNode describeEnds(const DataSlot& source, const DataSlot& target)
   return node;
 }
 
+/// The scene's own order changes with each line that is drawn anew, as by undoing.
+std::tuple<std::string, std::string, std::string> endsOf(const ConfigurationNode& line)
+{
+  return {line.get("group", ""), line.get("source slot", ""), line.get("target slot", "")};
+}
+
 std::vector<const Connection*> listLines(const Scene& scene)
 {
   std::vector<const Connection*> lines;
@@ -82,6 +88,7 @@ ConfigurationNode describeLines(const Scene& scene)
   for (const Connection* line : listLines(scene))
     if (const ConfigurationNode entry = describe(*line); !entry.empty())
       entries.push_back({"", entry});
+  entries.sort([](const auto& left, const auto& right) { return endsOf(left.second) < endsOf(right.second); });
   node.put("type", "connections");
   node.add_child("connections", entries);
   return node;

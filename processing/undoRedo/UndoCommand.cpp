@@ -95,7 +95,7 @@ void UndoCommand::runRewiring(void (UndoCommand::*action)(), Connections& before
   const GroupPtr root = rootOf(scene());
   const bool isRewiring = root && !rewired.empty();
   if (isRewiring)
-    before = {true, Wiring(root, rewired), {}, gui::describeLines(*scene())};
+    before = {true, Wiring(root, rewired), {}, describeLines()};
   before.hasDefaultThread = root && root->contains(DEFAULT_THREAD);
   before.receivers = Receivers(root, rewired, [&] {
     (this->*action)();
@@ -159,6 +159,8 @@ void UndoCommand::takeOver(const UndoCommand& newer)
     for (const auto& line : newer.mUndone.lines.get_child("connections")) // which this edit had left
       mUndone.lines.get_child("connections").push_back(line);
 }
+
+lirka::aux::ConfigurationNode UndoCommand::describeLines() const { return gui::describeLines(*scene()); }
 
 void UndoCommand::letElementsFindOthers() const { completeAll(*rootOf(scene())); }
 

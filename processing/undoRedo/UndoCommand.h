@@ -44,6 +44,8 @@ protected:
   gui::Scene* scene() const;
   /// For those that know others by their name only. Call it when elements have come back, or have come together.
   void letElementsFindOthers() const;
+  /// The drag nodes of all lines
+  virtual lirka::aux::ConfigurationNode describeLines() const;
   /// For a newer edit that merges with this one, to be taken back at once.
   void takeOver(const UndoCommand& newer);
 

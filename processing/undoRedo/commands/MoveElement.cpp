@@ -56,6 +56,24 @@ std::vector<std::string> MoveElement::listRewired() const
   return paths;
 }
 
+/// Drag nodes are kept by their distance from the line's source, which users have dragged away before the first time.
+lirka::aux::ConfigurationNode MoveElement::describeLines() const
+{
+  if (!mIsFirst)
+    return UndoCommand::describeLines();
+  putAll(&Moved::before);
+  const lirka::aux::ConfigurationNode lines = UndoCommand::describeLines();
+  putAll(&Moved::after);
+  return lines;
+}
+
+void MoveElement::putAll(QPointF Moved::*place) const
+{
+  for (const Moved& moved : mMoved)
+    if (gui::Element* const item = scene()->getElementByFullPath(moved.path))
+      item->setPos(moved.*place);
+}
+
 void MoveElement::moveTo(const std::string& groupPath)
 {
   if (mSourcePath == mTargetPath)
@@ -74,7 +92,8 @@ void MoveElement::moveTo(const std::string& groupPath)
   if (items.size() != mMoved.size())
     return;
   group->addElements(items);
-  if (!elements.empty() && elements.front()->getGroup() != group->getGroup()) // which it has told users
+  const auto hasMoved = [&](const ElementPtr& element) { return element->getGroup() == group->getGroup(); };
+  if (std::none_of(elements.begin(), elements.end(), hasMoved)) // which the group has told users
     mTargetPath = mSourcePath;
   for (size_t i = 0; i < elements.size(); ++i)
     mMoved[i].path = elements[i]->getFullPath();

@@ -29,6 +29,8 @@ private:
   void redoAction() override;
   void undoAction() override;
   std::vector<std::string> listRewired() const override;
+  lirka::aux::ConfigurationNode describeLines() const override;
+  void putAll(QPointF Moved::*place) const;
   void moveTo(const std::string& groupPath);
 
   std::vector<Moved> mMoved;

@@ -368,6 +368,22 @@ TEST_F(SceneTest, undoesMovesIntoGroupsThatHaveTheNameOrRefuse)
   EXPECT_TRUE(item("sum"));
 }
 
+TEST_F(SceneTest, undoesAMoveIntoAGroupThatTheDefaultThreadDidNotJoin)
+{
+  root()->create("lirka.processing.steps.NoopLooped", "looped");
+  root()->create("lirka.processing.Group", "inner");
+  gui::GraphicsBase* const thread = scene()->getElementByFullPath("default thread");
+  ASSERT_TRUE(thread);
+  const std::vector<std::pair<gui::GraphicsBase*, QPointF>> dragged = {{thread, {}}, {item("sum"), {}}};
+  undoRedo::push(std::make_unique<undoRedo::commands::MoveElement>(
+    dragged, root()->getElementAs<Group>(GroupPath("inner")), scene()));
+  ASSERT_TRUE(item("inner.sum"));
+  stack.undo();
+  EXPECT_TRUE(item("sum"));
+  stack.redo();
+  EXPECT_TRUE(item("inner.sum"));
+}
+
 TEST_F(SceneTest, keepsPlotsOfElementsThatMoveIntoGroups)
 {
   root()->create("lirka.processing.Group", "inner");
@@ -720,9 +736,12 @@ TEST_F(SceneTest, pastesElementsOfTheSameNameOnceEach)
 
 TEST_F(SceneTest, bringsBackTheNodesOfDeletedLines)
 {
+  root()->create("lirka.processing.StaticGain", "gain");
   root()->connectSlots("source.Gauss input", "sum." + input()->getName());
+  root()->connectSlots("source.Gauss input", "gain.input");
   const auto line = [&] { return output()->getConnections().front(); };
-  line()->addConnectionAnchor(QPointF(150, 40), true);
+  for (gui::Connection* each : output()->getConnections())
+    each->addConnectionAnchor(QPointF(150, 40), true);
   const auto nodes = gui::describeLines(*scene());
   scene()->deleteElements({item("sum")}, true);
   stack.undo();
@@ -730,6 +749,23 @@ TEST_F(SceneTest, bringsBackTheNodesOfDeletedLines)
   scene()->deleteElements({line()}, true);
   stack.undo();
   EXPECT_EQ(nodes, gui::describeLines(*scene()));
+}
+
+TEST_F(SceneTest, putsTheNodesOfALineBackWithItsSource)
+{
+  root()->create("lirka.processing.Group", "inner");
+  item("inner")->setPos(0, 250);
+  root()->connectSlots("source.Gauss input", "sum." + input()->getName());
+  output()->getConnections().front()->addConnectionAnchor(QPointF(150, 40), true);
+  const auto nodes = gui::describeLines(*scene());
+  item("source")->setSelected(true);
+  drag(item("source")->sceneBoundingRect().center(), item("inner")->mapToScene(300, 100));
+  ASSERT_TRUE(item("inner.source"));
+  const auto nodesInGroup = gui::describeLines(*scene());
+  stack.undo();
+  EXPECT_EQ(nodes, gui::describeLines(*scene()));
+  stack.redo();
+  EXPECT_EQ(nodesInGroup, gui::describeLines(*scene()));
 }
 
 TEST_F(SceneTest, notesTakeAllThatUsersType)
