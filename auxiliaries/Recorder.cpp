@@ -121,6 +121,7 @@ DataSpectatorPtr Recorder::end(const std::function<Spectators::const_iterator()>
 
 void Recorder::exchangeData(const std::string& name, const ConstDataPtr& former, const ConstDataPtr& data)
 {
+  const std::lock_guard<std::mutex> untilTheFormerHasEnded(mStartStopAllMutex); // Both write into the same file.
   DataSpectatorPtr ended, next;
   {
     QWriteLocker locker(&mLock);
@@ -131,7 +132,7 @@ void Recorder::exchangeData(const std::string& name, const ConstDataPtr& former,
     next.reset(new DataSpectator(data, ended->getRecordIntervalTime(), name, ended->getFileName()));
     entry->second = next;
   }
-  ended->stop(); // Both write into the same file.
+  ended->stop();
   try
   {
     QWriteLocker locker(&mLock);

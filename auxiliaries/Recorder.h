@@ -83,7 +83,8 @@ private:
   std::string findFreeFileName(const std::string& name) const;
   Spectators::const_iterator find(const ConstDataPtr& data) const;
 
-  // Held until all have started or stopped. Taken before the lock, which others may use meanwhile.
+  // Held until all have started or stopped, or one has taken another's place. Taken before the lock, which others may
+  // use meanwhile.
   std::mutex mStartStopAllMutex;
   // Guards everything below. Not recursive.
   mutable QReadWriteLock mLock;

@@ -11,6 +11,7 @@
 #include <QDir>
 #include <boost/filesystem.hpp>
 #include <fstream>
+#include <future>
 #include <gtest/gtest.h>
 #include <thread>
 
@@ -191,6 +192,23 @@ TEST_F(RecorderTest, goesOnInTheSameFileWithDataThatTakesTheFormersPlace)
   EXPECT_EQ(SHORT, recorder->getRecordIntervalTime(next));
   recorder->stop();
   EXPECT_EQ(data->count + next->count + 2u, lines(recorder->getOutputDirectory() + "/x.csv").size());
+}
+
+TEST_F(RecorderTest, startsNoDataWhoseFileTheFormerStillWrites)
+{
+  const auto slow = boost::make_shared<BlockingData>();
+  recorder->registerData(slow, SHORT, "x");
+  recorder->start();
+  while (!slow->isWriting)
+    std::this_thread::yield();
+  const auto exchange = std::async(std::launch::async, [&] { recorder->exchangeData("x", slow, data); });
+  while (!recorder->isRegistered(data))
+    std::this_thread::yield();
+  const auto start = std::async(std::launch::async, [&] { recorder->startAllRecordings(); });
+  EXPECT_EQ(std::future_status::timeout, start.wait_for(std::chrono::milliseconds(50)));
+  EXPECT_EQ(0, data->count);
+  slow->mayWrite = true;
+  data->waitFor(5);
 }
 
 TEST_F(RecorderTest, keepsToOneFolderThoughAllDataIsExchanged)
