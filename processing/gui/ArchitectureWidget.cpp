@@ -140,7 +140,11 @@ void ArchitectureWidget::applySubstitutions(ConfigurationNode& node, const Confi
 QWidget* ArchitectureWidget::readCell(const std::string& type, const ConfigurationNode& entry, int row, int column)
 {
   if (type == "plot")
-    return readPlot(entry, row, column);
+  {
+    QWidget* const plot = readPlot(entry, row, column);
+    mPlots.push_back({plot, entry, row, column, findAllData(entry)});
+    return plot;
+  }
   if (type == "label")
     return new QLabel(QString::fromStdString(partOf(entry, "text").data()));
   if (type == "step action")
@@ -173,6 +177,40 @@ lirka::aux::ConstDataPtr ArchitectureWidget::findData(const std::string& text) c
     return connectable->getData(path.getDataRole(), path.getDataName());
   warn("When opening architecture widget: No element found with the path \"" + text.substr(0, text.rfind('.')) + "\".");
   return nullptr;
+}
+
+std::vector<lirka::aux::ConstDataPtr> ArchitectureWidget::findAllData(const ConfigurationNode& entry) const
+try
+{
+  const ConfigurationNode& data = partOf(entry, "data");
+  const bool isList = !data.empty() && data.front().first.empty();
+  if (!isList)
+    return {findData(readDataNode(data).path)};
+  std::vector<lirka::aux::ConstDataPtr> found;
+  for (const auto& [key, item] : data)
+    found.push_back(findData(readDataNode(item).path));
+  return found;
+}
+catch (const lirka::aux::ExceptionBase&) // An element has been deleted or has got another name.
+{
+  return {};
+}
+
+void ArchitectureWidget::plotReplacedData()
+{
+  for (Plot& plot : mPlots)
+  {
+    const std::vector<lirka::aux::ConstDataPtr> data = findAllData(plot.entry);
+    if (data.empty() || data == plot.data || std::count(data.begin(), data.end(), nullptr) > 0)
+      continue;
+    QWidget* const former = plot.widget;
+    plot.widget = readPlot(plot.entry, plot.row, plot.column);
+    plot.data = data;
+    plot.widget->setStyleSheet(former->styleSheet());
+    delete mpLayout->replaceWidget(former, plot.widget);
+    former->hide();
+    former->deleteLater(); // Its menu may be open.
+  }
 }
 
 QWidget* ArchitectureWidget::readPlot(const ConfigurationNode& entry, int row, int column) const

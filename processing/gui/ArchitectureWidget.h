@@ -25,6 +25,8 @@ public:
 
   void readConfiguration(const lirka::aux::ConfigurationNode& node) override;
   void writeConfiguration(lirka::aux::ConfigurationNode&) const override {}
+  /// Else plots would go on to show the last values of elements that others have replaced, as after an undone deletion.
+  void plotReplacedData();
 
 private:
   using ConfigurationNode = lirka::aux::ConfigurationNode;
@@ -43,6 +45,13 @@ private:
   {
     std::string path, title;
   };
+  struct Plot
+  {
+    QWidget* widget;
+    ConfigurationNode entry;
+    int row, column;
+    std::vector<lirka::aux::ConstDataPtr> data;
+  };
 
   void readTemplates(const ConfigurationNode& templates);
   void readConfig(const ConfigurationNode& configuration);
@@ -57,11 +66,14 @@ private:
   static DataItem readDataNode(const ConfigurationNode& item);
   /// Null for a slot without data.
   lirka::aux::ConstDataPtr findData(const std::string& path) const;
+  /// Empty when an element or slot is missing.
+  std::vector<lirka::aux::ConstDataPtr> findAllData(const ConfigurationNode& entry) const;
   void triggerStepAction(const QString& label, const StepActionParameters& parameters);
 
   const GroupPtr mGroup;
   std::map<std::string, ConfigurationNode> mTemplates;
   std::set<std::string> mExpandedTemplates; // those around the entry that is being read
+  std::vector<Plot> mPlots;
   QGridLayout* const mpLayout;
 };
 }

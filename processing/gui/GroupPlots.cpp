@@ -187,6 +187,8 @@ void Group::showArchitectureWidget(const std::string& name)
     file = lirka::aux::Path(mFileName).getDirectory() + file;
   auto dashboard = std::make_unique<ArchitectureWidget>(mGroup);
   dashboard->readJson(file);
+  // Queued, since a new element is read only after it has been added.
+  connect(mpScene, &Scene::sceneChanged, dashboard.get(), &ArchitectureWidget::plotReplacedData, Qt::QueuedConnection);
   const QSize size = dashboard->size();
   QWidget* const window = createDockWidget(QString::fromStdString(name), dashboard.release());
   window->resize(size);

@@ -119,6 +119,26 @@ TEST_F(ArchitectureWidgetTest, plotsSeveralDataInOneCell)
   EXPECT_EQ(0, errors[2].rfind("Cannot open plot: ", 0));
 }
 
+TEST_F(ArchitectureWidgetTest, plotsElementsThatHaveTakenThePlaceOfDeletedOnes)
+{
+  read(
+    R"({"data": ["value[OUTPUT].Gauss input", "other[OUTPUT].Gauss input"], "column": 2, "style sheet": "color: red"})");
+  const auto shown = [&] {
+    const auto* const plot = dynamic_cast<MultiPlotInterface*>(dashboard.layout()->itemAt(0)->widget());
+    return plot->getDataTitleMap().begin()->first;
+  };
+  const std::string before = cells();
+  const auto former = shown();
+  root->remove(root->getElement("other"));
+  dashboard.plotReplacedData();
+  EXPECT_EQ(former, shown());
+  test::addValue(root, "other");
+  dashboard.plotReplacedData();
+  EXPECT_EQ(root->getElementAs<proc::Step>("other")->getOutput("Gauss input"), shown());
+  EXPECT_EQ(before, cells());
+  EXPECT_EQ("color: red", dashboard.layout()->itemAt(0)->widget()->styleSheet());
+}
+
 TEST_F(ArchitectureWidgetTest, saysWhyItCannotPlot)
 {
   root->create("lirka.processing.LoopedTrigger", "thread");
