@@ -213,6 +213,8 @@ public:
   /// Whether a link, perhaps of a group around it, says what the group holds: changes of that would not be saved.
   bool isDefinedElsewhere() const;
   const aux::Path& getLinkedFile() const { return mLinkedFile; }
+  /// Its name in an architecture file of the folder that the present one has by now.
+  aux::Path getLinkedFileToWrite() const;
   const std::string& getLinkedGroupName() const { return mLinkedGroupName; }
   const std::string& getLinkedTemplateName() const { return mLinkedTemplateName; }
   void readLinkedGroup(const std::string& groupName, const aux::Path& path);
@@ -428,7 +430,7 @@ private:
   /// Lets everything compute once that follows from inputs which never change, in this group and below.
   void triggerSources();
   void keepLastRead(const aux::ConfigurationNode& node);
-  void readLinkedContent();
+  void readLinkedContent(const aux::Path& file);
 
   mutable aux::LazySignal<void()> mSlotChangedSignal;
   mutable aux::LazySignal<void(TriggerPtr, TriggerablePtr, bool)> mTriggerConnectionChangedSignal;
@@ -460,6 +462,8 @@ private:
   mutable QReadWriteLock mLoopedTriggerablesLock;
   std::vector<aux::ParameterPtr> mCustomParameters;
   aux::Path mLinkedFile;
+  aux::Path mFoundLinkedFile; // where that was, seen from the folder below
+  QString mFolderOfLink;
   std::string mLinkedGroupName;
   std::string mLinkedTemplateName;
   std::atomic<bool> mHoldTriggerChainUpdates{false};

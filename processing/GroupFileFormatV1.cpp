@@ -692,7 +692,7 @@ void writeLink(const Group& group, ConfigurationNode& node)
   const auto put = [&](const char* key, const std::string& text) { node.push_back({key, ConfigurationNode(text)}); };
   if (!group.getLinkedTemplateName().empty())
     return put("linked group template", group.getLinkedTemplateName());
-  put("linked file", group.getLinkedFile().toString(true));
+  put("linked file", group.getLinkedFileToWrite().toString(true));
   put("linked group name", group.getLinkedGroupName());
 }
 }

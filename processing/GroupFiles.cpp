@@ -228,18 +228,29 @@ aux::ConfigurationNode readGroupNode(const std::string& groupName, const aux::Pa
 }
 }
 
+aux::Path Group::getLinkedFileToWrite() const
+{
+  const bool isOfProgram = mLinkedFile.isResource() || mLinkedFile.isPluginRelative() || mLinkedFile.isTestFile();
+  const bool isSeenAsBefore = mFolderOfLink == aux::getCurrentArchitectureDirectory().absolutePath();
+  return isOfProgram || isSeenAsBefore || !mFoundLinkedFile.exists() ? mLinkedFile : mFoundLinkedFile;
+}
+
 void Group::readLinkedGroup(const std::string& groupName, const aux::Path& path)
 {
   // The definition may be linked in turn, or its file missing now. Saving must not lose or change this link.
-  const auto keepLink = [this, groupName, path, templateName = mLinkedTemplateName] {
+  const aux::Path file = findOtherArchitecture(path).absolute();
+  const QString folder = aux::getCurrentArchitectureDirectory().absolutePath();
+  const auto keepLink = [=, templateName = mLinkedTemplateName] {
     mLinkedGroupName = groupName;
     mLinkedFile = path;
+    mFoundLinkedFile = file;
+    mFolderOfLink = folder;
     mLinkedTemplateName = templateName;
   };
   keepLink();
   try
   {
-    readLinkedContent();
+    readLinkedContent(file);
   }
   catch (...)
   {
@@ -257,7 +268,7 @@ namespace
 thread_local std::vector<std::string> definitionsBeingRead;
 }
 
-void Group::readLinkedContent()
+void Group::readLinkedContent(const aux::Path& file)
 {
   const std::string definition = mLinkedGroupName + " of " + mLinkedFile.absolute().toString();
   if (std::count(definitionsBeingRead.begin(), definitionsBeingRead.end(), definition) != 0)
@@ -266,7 +277,7 @@ void Group::readLinkedContent()
                                               + ", which contains it.");
   definitionsBeingRead.push_back(definition);
   const aux::CallOnScopeExit isRead([] { definitionsBeingRead.pop_back(); });
-  aux::ConfigurationNode node = readGroupNode(mLinkedGroupName, findOtherArchitecture(mLinkedFile));
+  aux::ConfigurationNode node = readGroupNode(mLinkedGroupName, file);
   aux::ParameterTemplateDetails::writeText(node, "name", getName());
   readConfiguration(node);
 }

@@ -541,6 +541,33 @@ TEST_F(Groups, findLinkedFilesAfterTheirFolderHasMoved)
   aux::setCurrentArchitectureFileName("");
 }
 
+TEST_F(Groups, findLinkedFilesAfterTheyWereSavedInAnotherFolder)
+{
+  const QTemporaryDir folder;
+  const QDir place(folder.path());
+  const auto path = [&](const QString& name) { return place.filePath(name).toStdString(); };
+  ASSERT_TRUE(place.mkpath("model/parts") && place.mkpath("other"));
+  addSum(addGroup(root, "part"), "sum");
+  root->writeJson(path("model/parts/library.json"));
+  const GroupPtr opened = createGroup();
+  aux::setCurrentArchitectureFileName(path("model/model.json"));
+  opened->createLinkedGroup("part", "parts/library.json");
+
+  aux::setCurrentArchitectureFileName(path("other/model.json"));
+  opened->writeJson(path("other/model.json"));
+  const GroupPtr copy = createGroup();
+  EXPECT_NO_THROW(copy->readJson(path("other/model.json")));
+  EXPECT_TRUE(stepOf(copy, "part.sum"));
+
+  aux::setCurrentArchitectureFileName(path("model/model.json"));
+  opened->writeJson(path("model/model.json"));
+  const GroupPtr again = createGroup();
+  again->readJson(path("model/model.json"));
+  EXPECT_EQ("parts/library.json", again->getElementAs<Group>("part")->getLinkedFile().toString(true))
+    << "Folders could not be moved any more.";
+  aux::setCurrentArchitectureFileName("");
+}
+
 TEST_F(Groups, countTheElementsInTrouble)
 {
   const GroupPtr group = addGroup(root, "group");
