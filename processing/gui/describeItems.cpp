@@ -1,12 +1,14 @@
 #include "processing/gui/describeItems.h"
 
-#include "processing/DataSlot.h"
+#include "processing/Group.h"
+#include "processing/OwnedData.h"
 #include "processing/gui/Connection.h"
 #include "processing/gui/ConnectionAnchor.h"
 #include "processing/gui/DataSlotItem.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/StickyNote.h"
+#include "processing/sources/GroupSource.h"
 
 namespace lirka::proc::gui
 {
@@ -61,12 +63,21 @@ std::tuple<std::string, std::string, std::string> endsOf(const ConfigurationNode
   return {line.get("group", ""), line.get("source slot", ""), line.get("target slot", "")};
 }
 
+/// Those between slots. Asking the scene for all items would sort these, which takes long for each edit of many.
 std::vector<const Connection*> listLines(const Scene& scene)
 {
   std::vector<const Connection*> lines;
-  for (const QGraphicsItem* item : scene.items())
-    if (const auto* const line = dynamic_cast<const Connection*>(item))
-      lines.push_back(line);
+  const auto addLinesFrom = [&](QGraphicsItem* item) {
+    if (auto* const source = dynamic_cast<DataSlotItem*>(item))
+      std::copy_if(source->getConnections().begin(), source->getConnections().end(), std::back_inserter(lines),
+                   [&](const Connection* line) { return line->getSource() == source; });
+  };
+  for (const Connectable* item : scene.getConnectableItems())
+    for (QGraphicsItem* child : item->childItems())
+      addLinesFrom(child);
+  const Group& root = *scene.getRootGroup(); // whose connectors lie in no item
+  for (const auto& connector : root.getGroup()->findAll<sources::GroupSource>())
+    addLinesFrom(root.getSourceConnectorItem(connector->getOutputSlot("output")));
   return lines;
 }
 }

@@ -742,7 +742,11 @@ TEST_F(SceneTest, bringsBackTheNodesOfDeletedLines)
   const auto line = [&] { return output()->getConnections().front(); };
   for (gui::Connection* each : output()->getConnections())
     each->addConnectionAnchor(QPointF(150, 40), true);
+  root()->addConnector("outside", true); // as in a file that others use as a group
+  root()->connectSlots("outside.output", "sum." + input()->getName());
+  scene()->findLine("", "outside.output", "sum." + input()->getName())->addConnectionAnchor(QPointF(150, 40), true);
   const auto nodes = gui::describeLines(*scene());
+  ASSERT_EQ(3, nodes.get_child("connections").size());
   scene()->deleteElements({item("sum")}, true);
   stack.undo();
   EXPECT_EQ(nodes, gui::describeLines(*scene()));
