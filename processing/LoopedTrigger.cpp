@@ -2,6 +2,7 @@
 
 #include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/Log.h"
+#include "auxiliaries/LoopMode.h"
 #include "auxiliaries/lockedValue.h"
 #include "auxiliaries/randomGenerators.h"
 #include "processing/Arguments.h"
@@ -43,8 +44,25 @@ LoopedTrigger::~LoopedTrigger()
   stop();
 }
 
+void LoopedTrigger::advanceSimulatedTime(unit::Time time)
+{
+  const auto clock = aux::globalClock();
+  GroupPtr root = getGroup();
+  while (root && !root->isRoot())
+    root = root->getGroup();
+  const bool isAdvancedForAll = root && root->isTriggerStepperRunning();
+  if (!isAdvancedForAll && clock->getTime() == mTimeOfLastStep) // else another trigger has just done it
+    clock->addTime(time);
+  mTimeOfLastStep = clock->getTime();
+}
+
 void LoopedTrigger::step(unit::Time time)
 {
+  if (isCurrentThread() && aux::globalClock()->getLoopMode() == aux::LoopMode::FakeDT)
+  {
+    time = aux::globalClock()->getSimulationStepSize();
+    advanceSimulatedTime(time);
+  }
   aux::seedRandomGenerators();
   cv::Mat discarded(50, 50, CV_32F); // The first numbers after a new seed resemble each other.
   cv::randn(discarded, 0, 1);

@@ -53,6 +53,8 @@ private Q_SLOTS:
   void stepSizeManagementChanged();
 
 private:
+  /// Simulated time stands still for a trigger that runs while nobody steps all of them.
+  void advanceSimulatedTime(unit::Time time);
   void startHasFailed() override;
   void configurationLoaded() override;
   using Trigger::removeListener;
@@ -66,6 +68,7 @@ private:
   void processDefaultStepSizeChange(unit::Time stepSize);
   void processSimulationStepSizeChanged(unit::Time stepSize);
 
+  unit::Time mTimeOfLastStep = unit::Time::from_value(-1); // used by the trigger's own thread only
   aux::MovingAverage<unit::Time> mStatistics{50};
   mutable std::mutex mStatisticsMutex;
   std::vector<boost::signals2::scoped_connection> mClockConnections;

@@ -50,7 +50,7 @@ void TriggerControlWidget::singleStep() const
 {
   const auto clock = lirka::aux::globalClock();
   const bool isSimulated = clock->getLoopMode() == lirka::aux::LoopMode::FakeDT;
-  const unit::Time time = isSimulated ? mTrigger->getFakeStepSize() : mTrigger->getStepSize();
+  const unit::Time time = isSimulated ? clock->getSimulationStepSize() : mTrigger->getStepSize();
   if (!clock->isRunning())
     clock->addTime(time); // Steps do not compute twice for the same time.
   mTrigger->step(time);

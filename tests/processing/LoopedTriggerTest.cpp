@@ -140,6 +140,31 @@ TEST(LoopedTrigger, hasItsStepsDoneInSimulatedTime)
   EXPECT_NEAR(0.07, step->seconds, 1e-9);
 }
 
+TEST(LoopedTrigger, letsSimulatedTimePassAlsoWithoutAllOthers)
+{
+  const auto root = boost::make_shared<Group>();
+  root->postConstructor();
+  root->setLoopMode(aux::LoopMode::FakeDT);
+  root->setSimulationTimeStep(unit::Time::from_value(0.01));
+  std::vector<ClockworkPtr> steps;
+  for (const char* name : {"first", "second", "idle"})
+  {
+    root->create("lirka.processing.LoopedTrigger", name);
+    steps.push_back(boost::make_shared<Clockwork>());
+    root->add(steps.back(), std::string(name) + " step");
+    root->connectTrigger(root->getElementAs<LoopedTrigger>(name), steps.back());
+  }
+  const double begin = aux::globalClock()->getTime().value();
+  for (const char* name : {"first", "second"})
+    root->getElementAs<LoopedTrigger>(name)->start();
+  EXPECT_TRUE(waitFor([&] { return steps[0]->steps > 10 && steps[1]->steps > 10; }));
+  root->stopTriggers(true);
+  EXPECT_EQ(0, steps[2]->steps);
+  const double passed = aux::globalClock()->getTime().value() - begin;
+  EXPECT_GE(passed + 0.011, std::max(steps[0]->seconds, steps[1]->seconds)) << "but for the moment of the start";
+  EXPECT_LT(passed, steps[0]->seconds + steps[1]->seconds);
+}
+
 TEST(LoopedTrigger, handsOutTheTimeThatPasses)
 {
   const auto root = boost::make_shared<Group>();
