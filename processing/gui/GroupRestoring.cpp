@@ -55,11 +55,25 @@ void Group::readConfiguration(const ConfigurationNode& node)
 
 namespace
 {
+/// In cells that steps fill, or larger ones for groups
 void placeInRows(const std::vector<Element*>& items, const QPointF& start)
 {
-  constexpr int COLUMNS = 5, WIDTH = 160, HEIGHT = 80;
-  for (int i = 0; i < static_cast<int>(items.size()); ++i)
-    items[i]->setPos(start + QPointF(i % COLUMNS * WIDTH, i / COLUMNS * HEIGHT));
+  constexpr int COLUMNS = 5, WIDTH = 160, HEIGHT = 80, GAP = 40;
+  QPointF place = start;
+  qreal rowHeight = HEIGHT;
+  for (size_t i = 0; i < items.size(); ++i)
+  {
+    if (i > 0 && i % COLUMNS == 0)
+    {
+      place = QPointF(start.x(), place.y() + rowHeight);
+      rowHeight = HEIGHT;
+    }
+    items[i]->setPos(place);
+    const bool isGroup = dynamic_cast<const Group*>(items[i]);
+    const QSizeF size = items[i]->boundingRect().size();
+    place.rx() += isGroup ? size.width() + GAP : WIDTH;
+    rowHeight = std::max(rowHeight, isGroup ? size.height() + GAP : HEIGHT);
+  }
 }
 }
 
@@ -73,9 +87,10 @@ void Group::arrange()
   for (const auto& [name, element] : mGroup->getElements())
     if (Element* const item = mpScene->getGraphicsItemFor(element))
     {
-      if (auto* const group = dynamic_cast<Group*>(item))
+      const bool isUnconnected = item->pos().isNull();
+      if (auto* const group = dynamic_cast<Group*>(item)) // whose border moves with its contents
         group->arrangeInside();
-      if (item->pos().isNull())
+      if (isUnconnected)
         unconnected.push_back(item);
       else
         occupied |= item->sceneBoundingRect();

@@ -208,6 +208,20 @@ TEST_F(IdeTest, keepsTheOpenArchitectureWhenAFileHoldsNone)
   }
 }
 
+TEST_F(IdeTest, hidesNoGroupBehindAnotherWhenAFileHoldsNoPlaces)
+{
+  QFile other(folder.path() + "/groups.json");
+  ASSERT_TRUE(other.open(QIODevice::WriteOnly));
+  const QByteArray step = R"({"lirka.processing.steps.Sum": {"name": "sum"}})";
+  const QByteArray inner = R"("groups": {"deep": {"steps": )" + step + "}}, \"steps\": " + step;
+  other.write(R"({"steps": {}, "groups": {"first": {)" + inner + R"(}, "second": {)" + inner + "}}}");
+  other.close();
+  window.loadFile(other.fileName());
+  const auto area = [&](const char* path) { return scene()->getElementByFullPath(path)->sceneBoundingRect(); };
+  EXPECT_FALSE(area("first").intersects(area("second")));
+  EXPECT_FALSE(area("first.deep").intersects(area("first.sum")));
+}
+
 TEST_F(IdeTest, opensAnArchitectureWhosePluginIsBroken)
 {
   const QString plugin = folder.path() + "/broken.so";
