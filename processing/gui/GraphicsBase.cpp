@@ -123,6 +123,13 @@ void GraphicsBase::setBounds(const QRectF& bounds)
 
 void GraphicsBase::snapToGrid() { setPos(pos() + QPointF(1, 1)); }
 
+void GraphicsBase::setStoredPos(const QPointF& position)
+{
+  const bool snaps = std::exchange(mSnapsToGrid, false);
+  setPos(position);
+  mSnapsToGrid = snaps;
+}
+
 QPointF GraphicsBase::snapped(const QPointF& position)
 {
   const double size = lirka::aux::Singleton<Settings>::getInstance()->getSnapGridSize();
@@ -403,9 +410,7 @@ void GraphicsBase::readConfiguration(const lirka::aux::ConfigurationNode& node)
 {
   prepareGeometryChange(); // The size is among the parameters.
   Configurable::readConfiguration(node);
-  const bool snaps = std::exchange(mSnapsToGrid, false); // A stored position is taken as it is.
-  setPos(node.get("positionX", 0.0), node.get("positionY", 0.0));
-  mSnapsToGrid = snaps;
+  setStoredPos(QPointF(node.get("positionX", 0.0), node.get("positionY", 0.0)));
 }
 
 void GraphicsBase::writeConfiguration(lirka::aux::ConfigurationNode& node) const

@@ -84,6 +84,8 @@ public:
   const QSizeF& getMinimumSize() const { return mMinimumSize; }
   QRectF boundingRect() const override { return QRectF(0, 0, width(), height()); }
   void snapToGrid();
+  /// Takes the position as it is, also beside the grid.
+  void setStoredPos(const QPointF& position);
   void updateResizeHandles(bool show);
   /// The nearest point of the scene's grid.
   static QPointF snapped(const QPointF& position);

@@ -26,7 +26,7 @@ void MoveElement::redoAction()
     {
       if (mIsFirst)
         moved.after = item->pos(); // in the new group's coordinates
-      item->setPos(moved.after);
+      item->setStoredPos(moved.after);
     }
   mIsFirst = false;
 }
@@ -42,7 +42,7 @@ void MoveElement::undoAction()
         element->setName(moved.name);
         moved.path = element->getFullPath();
       }
-      item->setPos(moved.before);
+      item->setStoredPos(moved.before);
     }
 }
 
@@ -71,7 +71,7 @@ void MoveElement::putAll(QPointF Moved::*place) const
 {
   for (const Moved& moved : mMoved)
     if (gui::Element* const item = scene()->getElementByFullPath(moved.path))
-      item->setPos(moved.*place);
+      item->setStoredPos(moved.*place);
 }
 
 void MoveElement::moveTo(const std::string& groupPath)

@@ -277,6 +277,17 @@ TEST_F(SceneTest, movesItemsWithTheMouseAndPutsThemBack)
   EXPECT_EQ(1, stack.count()) << "Notes stay where they are when edits are taken back.";
 }
 
+TEST_F(SceneTest, putsItemsBackBesideTheGrid)
+{
+  item("sum")->setPos(203, 101);
+  scene()->setSnapToGrid(true);
+  const QPointF middle = item("sum")->sceneBoundingRect().center();
+  drag(middle, middle + QPointF(60, 40));
+  ASSERT_EQ(1, stack.count());
+  stack.undo();
+  EXPECT_EQ(QPointF(203, 101), item("sum")->pos());
+}
+
 TEST_F(SceneTest, takesADragBackThatBeginsWithADoubleClick)
 {
   const QPointF place = item("sum")->pos(), middle = item("sum")->sceneBoundingRect().center();
