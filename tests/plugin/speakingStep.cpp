@@ -3,7 +3,6 @@
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/Step.h"
 
-#include <QTimer>
 #include <iostream>
 
 using namespace lirka;
@@ -22,7 +21,8 @@ private:
   }
   void onStart() override
   {
-    QTimer::singleShot(0, this, [] { std::cout << "heard of by the event loop" << std::endl; });
+    const auto speak = [] { std::cout << "heard of by the event loop" << std::endl; };
+    QMetaObject::invokeMethod(this, speak, Qt::QueuedConnection);
   }
   void onStop() override { std::cout << "stopped" << std::endl; }
 };

@@ -27,13 +27,11 @@ const std::map<std::string, std::string> LEFT_OUT = {
   {"lirka.dynamics.HarmonicOscillator: D", "The stiffness and the damping follow it only when a file is read."},
   {"lirka.processing.sinks.GroupSink", "Only groups make it, for their connectors."},
   {"lirka.processing.sources.GroupSource", "Only groups make it, for their connectors."},
-};
-
-#ifdef __SANITIZE_THREAD__             // which takes its time with thousands of locks
-constexpr unsigned int PATIENCE = 800; // in seconds
-#else
-constexpr unsigned int PATIENCE = 60;
+#ifdef __SANITIZE_THREAD__
+  {"lirka.processing.sources.VirtualCamera: provide pixel to world transformation input/output pairs",
+   "The sanitizer follows the locks of a thousand inputs for more than ten minutes."},
 #endif
+};
 
 /// What is being tried, for the message of a crash or a hang.
 char attempt[500] = "";
@@ -269,7 +267,7 @@ protected:
       GTEST_SKIP() << reason->second;
     for (const int signal : {SIGABRT, SIGALRM, SIGSEGV, SIGFPE})
       std::signal(signal, tellOfEnd);
-    alarm(PATIENCE);
+    alarm(60);
   }
   void TearDown() override { alarm(0); }
 

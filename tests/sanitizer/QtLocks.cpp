@@ -6,9 +6,12 @@
 #include <QMutex>
 #include <QReadWriteLock>
 #include <QThread>
+#include <QThreadPool>
 #include <QWaitCondition>
 #include <algorithm>
 #include <dlfcn.h>
+#include <functional>
+#include <memory>
 #include <sanitizer/tsan_interface.h>
 #include <utility>
 #include <vector>
@@ -33,7 +36,7 @@ extern "C" const char* __tsan_default_suppressions()
          "race:libQt5XcbQpa.so\n"
          "race:libxcb.so\n"
          "race:cv::Mat::deallocate\n"
-         "race:lirka::proc::writable\n"
+         "race:cv::Mat::release\n"
          "race:cv::Mat::forEach_impl\n"
          "called_from_lib:libtbb.so.12\n"
          "deadlock:libgdal.so\n"
@@ -215,7 +218,7 @@ bool QThread::wait(unsigned long time)
   return acquireWhatItLeft(this, original(this, time));
 }
 
-// Queued calls
+// Calls on other threads
 
 namespace
 {
@@ -282,4 +285,17 @@ void QMetaObject::activate(QObject* sender, const QMetaObject* senderClass, int 
     inQt<void (*)(QObject*, const QMetaObject*, int, void**)>("_ZN11QMetaObject8activateEP7QObjectPKS_iPPv");
   __tsan_release(sender);
   original(sender, senderClass, signal, arguments);
+}
+
+void QThreadPool::start(std::function<void()> function, int priority)
+{
+  static const auto original =
+    inQt<void (*)(QThreadPool*, std::function<void()>, int)>("_ZN11QThreadPool5startESt8functionIFvvEEi");
+  auto* const kept = new std::function<void()>(std::move(function));
+  __tsan_release(kept);
+  const auto call = [kept] {
+    __tsan_acquire(kept);
+    (*std::unique_ptr<std::function<void()>>(kept))();
+  };
+  original(this, call, priority);
 }

@@ -17,12 +17,12 @@ class SlowStep
 public:
   explicit SlowStep(const MatDataPtr& data) : mData(data)
   {
-    mData->lockForWrite();
     mComputation = std::async(std::launch::async, [this] {
-      const bool isEnded = mEnd.get_future().wait_for(std::chrono::seconds(5)) == std::future_status::ready;
-      mData->unlock();
-      return isEnded;
+      const QWriteLocker lock(&mData->getLock());
+      mBegin.set_value();
+      return mEnd.get_future().wait_for(std::chrono::seconds(5)) == std::future_status::ready;
     });
+    mBegin.get_future().wait();
   }
   /// Returns whether nobody had to wait for it.
   bool end()
@@ -33,7 +33,7 @@ public:
 
 private:
   const MatDataPtr mData;
-  std::promise<void> mEnd;
+  std::promise<void> mBegin, mEnd;
   std::future<bool> mComputation;
 };
 }
