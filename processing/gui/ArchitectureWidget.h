@@ -4,6 +4,7 @@
 #include "processing/pointers.h"
 
 #include <QWidget>
+#include <boost/property_tree/ptree.hpp>
 #include <set>
 
 class QGridLayout;
