@@ -28,8 +28,9 @@ const std::map<std::string, std::string> LEFT_OUT = {
   {"lirka.processing.sinks.GroupSink", "Only groups make it, for their connectors."},
   {"lirka.processing.sources.GroupSource", "Only groups make it, for their connectors."},
 #ifdef __SANITIZE_THREAD__
-  {"lirka.processing.sources.VirtualCamera: provide pixel to world transformation input/output pairs",
-   "The sanitizer follows the locks of a thousand inputs for more than ten minutes."},
+  // The sanitizer follows the locks of a thousand inputs for many minutes.
+  {"lirka.processing.ScalarsToVector: number of vector entries", ""},
+  {"lirka.processing.sources.VirtualCamera: provide pixel to world transformation input/output pairs", ""},
 #endif
 };
 
@@ -305,7 +306,7 @@ private:
     specimen.feedAll();
     computing.awaitCycle();
     specimen.expectSameFileTwice();
-#ifndef __SANITIZE_ADDRESS__ // which keeps what was freed
+#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__) // which need memory of their own
     EXPECT_LT(memory("VmHWM") - before, 300 + 30 * specimen.sizeOfData()) << "MiB of memory";
 #endif
     specimen.reset();

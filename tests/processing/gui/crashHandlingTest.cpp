@@ -8,6 +8,7 @@
 
 using namespace lirka;
 
+#ifndef __SANITIZE_THREAD__ // which ends copies of a process that start threads
 namespace
 {
 /// Ends the process by a signal while its wheel turns and nobody reads any more what it writes.
@@ -40,6 +41,7 @@ TEST(crashHandlingDeathTest, brakesRobotsWhenTheProcessIsAskedToEnd)
       << signal;
   }
 }
+#endif
 
 TEST(crashHandlingDeathTest, outlivesTheTerminalWhenItWasStartedSo)
 {
