@@ -1,9 +1,9 @@
 #include "processing/TriggerStepper.h"
 
 #include "auxiliaries/GlobalClock.h"
+#include "auxiliaries/contains.h"
 #include "processing/LoopedTrigger.h"
 
-#include <algorithm>
 #include <iostream>
 
 namespace lirka::proc
@@ -109,7 +109,7 @@ void TriggerStepper::startNewcomers(Triggers& triggers)
     newcomers.swap(mNewcomers);
   }
   for (const LoopedTriggerPtr& trigger : newcomers)
-    if (std::find(triggers.begin(), triggers.end(), trigger) == triggers.end()) // else it was away for a while
+    if (!aux::contains(triggers, trigger)) // else it was away for a while
     {
       triggers.push_back(trigger);
       callContained([&] { trigger->prepareStart(); });

@@ -188,6 +188,7 @@ void ExperimentDialog::saveFile(const QString& fileName)
 
 aux::ConfigurationNode ExperimentDialog::getState() const
 {
+  const aux::Configurable::CopyingScope copying;
   aux::ConfigurationNode state;
   mExperiment->writeConfiguration(state);
   return state;

@@ -137,7 +137,7 @@ void Group::readParts(const lirka::aux::Path& path, const std::vector<std::funct
 void Group::readRobots(const ConfigurationNode& root)
 {
   ConfigurationNode robots = root.get_child("ui generic.robots", {});
-  lirka::aux::Singleton<lirka::dev::RobotManager>::getInstance()->readRobotConfigurations(robots);
+  lirka::dev::robotManager()->readRobotConfigurations(robots);
 }
 
 // What users see
@@ -154,7 +154,7 @@ void Group::writeConfiguration(ConfigurationNode& node) const
     writeOpenPlotsTo(plots, false);
     generic.add_child("open plots", plots);
     generic.add_child("plot groups", mPlotGroupsNode);
-    lirka::aux::Singleton<lirka::dev::RobotManager>::getInstance()->writeRobotConfigurations(generic);
+    lirka::dev::robotManager()->writeRobotConfigurations(generic);
   }
   ConfigurationNode& widgets = generic.add_child("architecture widgets", {});
   for (const auto& [name, file] : mArchitectureWidgets)

@@ -128,7 +128,7 @@ void Ide::startPauseSimulationClicked()
   if (mSimulationCaller && mSimulationCaller->isRunning()) // A start and a stop never overlap.
     return;
   if (!mSimulationRunning) // First, since steps complain when they start without their robots.
-    lirka::aux::Singleton<lirka::dev::RobotManager>::getInstance()->connectRobotsAutomatically();
+    lirka::dev::robotManager()->connectRobotsAutomatically();
   mSimulationCaller = toggleSimulation(mGroup->getGroup(), mSimulationRunning);
 }
 

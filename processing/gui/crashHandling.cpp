@@ -1,10 +1,10 @@
 #include "processing/gui/crashHandling.h"
 
 #include "auxiliaries/StackTrace.h"
+#include "auxiliaries/contains.h"
 #include "devices/Component.h"
 #include "devices/sensors/visual/Grabber.h"
 
-#include <algorithm>
 #include <array>
 #include <csignal>
 #include <fstream>
@@ -38,8 +38,6 @@ constexpr std::array FAULTS{SIGSEGV, SIGABRT, SIGFPE, SIGBUS, SIGILL};
 /// By these the process is asked to end. A terminal sends the second one when it is closed.
 constexpr std::array REQUESTS{SIGINT, SIGHUP, SIGQUIT, SIGTERM};
 
-bool isFault(int signal) { return std::find(FAULTS.begin(), FAULTS.end(), signal) != FAULTS.end(); }
-
 void handleCrash(int signal, siginfo_t* info, void* data)
 {
   const auto* const context = static_cast<const ucontext_t*>(data);
@@ -47,7 +45,7 @@ void handleCrash(int signal, siginfo_t* info, void* data)
   std::signal(SIGALRM, SIG_DFL);
   alarm(PATIENCE);
   lirka::dev::Component::handleCrash(); // before all that may fail in a broken process
-  if (isFault(signal))
+  if (lirka::aux::contains(FAULTS, signal))
     writeReport(describe(signal, *info, *context), context);
   lirka::dev::sensors::visual::Grabber::emergencyCleanup();
   raise(signal); // which ends the process now

@@ -90,7 +90,7 @@ bool learns(const proc::Group& group)
 void connectRobotsOf(const proc::Group& group)
 {
   if (!findAll<proc::steps::RobotStep>(group).empty())
-    aux::Singleton<dev::RobotManager>::getInstance()->connectRobotsAutomatically();
+    dev::robotManager()->connectRobotsAutomatically();
 }
 }
 

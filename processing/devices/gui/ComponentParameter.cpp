@@ -26,7 +26,7 @@ public:
     layout->addWidget(mPath);
     layout->addWidget(choose);
     connect(choose, &QPushButton::clicked, this, &ComponentParameter::openComponentSelector);
-    const auto manager = lirka::aux::Singleton<lirka::dev::RobotManager>::getInstance();
+    const auto manager = lirka::dev::robotManager();
     const auto update = mRelay.latest([this] { valueChanged(); });
     mRelay.keep(manager->connectToRobotNameChangedSignal(update));
     mRelay.keep(manager->connectToRobotRemovedSignal(update));
@@ -52,7 +52,7 @@ private:
 
   static void fill(QTreeWidget& tree)
   {
-    const auto manager = lirka::aux::Singleton<lirka::dev::RobotManager>::getInstance();
+    const auto manager = lirka::dev::robotManager();
     for (const std::string& name : manager->getRobotNames())
     {
       const auto slots = manager->getRobot(name)->listComponentSlots();
