@@ -14,6 +14,18 @@ UnreadKeys::UnreadKeys() : mPrevious(current) { current = this; }
 
 UnreadKeys::~UnreadKeys() { current = mPrevious; }
 
+std::vector<std::string> UnreadKeys::describe(const Configurable& reader, const std::string& name,
+                                              const std::set<std::string>& keysOfOthers) const
+{
+  std::vector<std::string> texts;
+  for (const auto& [owner, type, key] : mEntries)
+    if (owner != &reader)
+      texts.push_back("The " + type + " of \"" + name + "\" does not know \"" + key + "\". It is ignored.");
+    else if (!keysOfOthers.count(key))
+      texts.push_back("\"" + name + "\" does not know \"" + key + "\". It is ignored.");
+  return texts;
+}
+
 bool UnreadKeys::areWanted() { return current; }
 
 void UnreadKeys::add(const Configurable& owner, const std::string& key)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <set>
 #include <string>
 #include <vector>
 
@@ -23,6 +24,9 @@ public:
     std::string key;
   };
   const std::vector<Entry>& get() const { return mEntries; }
+  /// For people: a sentence for each entry, but for keys of the reader that are there for somebody else.
+  std::vector<std::string> describe(const Configurable& reader, const std::string& name,
+                                    const std::set<std::string>& keysOfOthers) const;
 
   static bool areWanted();
   static void add(const Configurable& owner, const std::string& key);

@@ -9,6 +9,7 @@
 #include "devices/Robot.h"
 #include "devices/RobotManager.h"
 #include "devices/namesIn.h"
+#include "devices/readPart.h"
 
 namespace lirka::dev
 {
@@ -103,6 +104,11 @@ void ComponentSlot::disconnect()
 
 // Choosing a configuration
 
+namespace
+{
+const char* const REQUIRED_CHANNEL = "requires channel";
+}
+
 void ComponentSlot::instantiateConfiguration(const std::string& configurationName)
 {
   LIRKA_ASSERT(!configurationName.empty());
@@ -115,10 +121,14 @@ void ComponentSlot::instantiateConfiguration(const std::string& configurationNam
 
   aux::ConfigurationNode parameters = mSharedComponentParameters; // The first of two equal keys counts.
   parameters.insert(parameters.end(), configuration->second.begin(), configuration->second.end());
-  const auto channel = parameters.find("requires channel");
+  const auto channel = parameters.find(REQUIRED_CHANNEL);
   if (channel != parameters.not_found())
     connectToChannel(channel->second.data());
-  getComponent()->readConfiguration(parameters);
+  // Shared parameters may be for components of other classes.
+  std::set<std::string> keysOfOthers{REQUIRED_CHANNEL};
+  for (const auto& entry : mSharedComponentParameters)
+    keysOfOthers.insert(entry.first);
+  readPart(*getComponent(), mName, parameters, keysOfOthers);
 }
 
 void ComponentSlot::connectToChannel(const std::string& channelName)

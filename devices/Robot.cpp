@@ -8,6 +8,7 @@
 #include "devices/KinematicChain.h"
 #include "devices/exceptions.h"
 #include "devices/namesIn.h"
+#include "devices/readPart.h"
 
 #include <ostream>
 
@@ -64,7 +65,7 @@ void Robot::allocateChannel(const std::string& channelName)
   LIRKA_ASSERT(this->mChannelTypes.find(channelName) != this->mChannelTypes.end());
   const ChannelPtr channel = aux::Singleton<ChannelFactory>::getInstance()->allocate(mChannelTypes[channelName]);
   channel->postConstructor();
-  channel->readConfiguration(configuration->second);
+  readPart(*channel, channelName, configuration->second);
   mChannels[channelName] = channel;
 }
 

@@ -51,9 +51,7 @@ void Robot::readConfiguration(const ConfigurationNode& node)
 
 void Robot::readParts(const ConfigurationNode& node)
 {
-  // Configurations hold keys for several classes of components. Nobody wants to hear of them while he opens something
-  // else that uses robots.
-  const aux::UnreadKeys unwanted;
+  const aux::UnreadKeys unwanted; // The file holds much besides parameters of the robot itself.
   clear();
   const auto file = node.find("description file");
   if (file == node.not_found())

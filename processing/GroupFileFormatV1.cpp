@@ -49,11 +49,8 @@ void readElement(Element& element, const ConfigurationNode& node)
 {
   const aux::UnreadKeys unread;
   element.readConfiguration(node);
-  for (const auto& [owner, type, key] : unread.get())
-    if (owner != &element)
-      warn("The " + type + " of \"" + element.getName() + "\" does not know \"" + key + "\". It is ignored.");
-    else if (!KEYS_OF_ELEMENTS.count(key))
-      warn("\"" + element.getName() + "\" does not know \"" + key + "\". It is ignored.");
+  for (const std::string& text : unread.describe(element, element.getName(), KEYS_OF_ELEMENTS))
+    warn(text);
 }
 
 /// Reads one entry of a file. What goes wrong costs this entry only, and is told with what it was about.

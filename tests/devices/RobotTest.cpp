@@ -234,6 +234,19 @@ TEST_F(RobotTest, saysWhatIsWrongWithItsFiles)
     }
 }
 
+TEST_F(RobotTest, tellsOfMisspeltParameters)
+{
+  const std::string joint = "{'position': [0, 0, 0], 'axis': [0, 0, 1], 'angel limits': {'upper limit': 1}}";
+  read("{'component slots': {'arm': {'shared component parameters': {'gain': 2}, 'available components': {'x': "
+       "{'test.Arm': {'requires channel': 'line', 'joints': {'lirka.dev.KinematicChain.Joint': "
+         + joint + "}}}}}}, 'available channels': {'line': {'test.Line': {'device paht': '/dev/robot'}}}}",
+       "{'arm': 'x'}");
+  EXPECT_EQ(log.warnings(),
+            (std::vector<std::string>{
+              "\"line\" does not know \"device paht\". It is ignored.",
+              "The lirka::dev::KinematicChain::Joint of \"arm\" does not know \"angel limits\". It is ignored."}));
+}
+
 TEST_F(RobotTest, describesItself)
 {
   read("{'component slots': {'a': {'available components': {'y': {'test.Motor': {}}, 'x': {'test.Motor': {}}}}}, "
