@@ -163,6 +163,8 @@ public:
   unit::Time retrieveLastStepCommandsDuration();
   unit::Time retrieveLastStepMeasurementsDuration();
   void getCommunicationErrorRates(float& commands, float& measurements) const;
+  /// False when all has failed lately, as after a cable was pulled.
+  bool isAnswering() const;
   std::vector<std::string> getLastCommandCommunicationErrors() const;
   std::vector<std::string> getLastMeasurementCommunicationErrors() const;
 

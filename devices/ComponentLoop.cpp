@@ -279,6 +279,8 @@ void Component::getCommunicationErrorRates(float& commands, float& measurements)
   measurements = mMeasurementData->getErrorRate();
 }
 
+bool Component::isAnswering() const { return mCommandData->getErrorRate() < 1 && mMeasurementData->getErrorRate() < 1; }
+
 std::vector<std::string> Component::getLastCommandCommunicationErrors() const { return mCommandData->getLastErrors(); }
 
 std::vector<std::string> Component::getLastMeasurementCommunicationErrors() const

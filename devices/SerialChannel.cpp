@@ -11,6 +11,8 @@
 #include <boost/asio/serial_port.hpp>
 #include <boost/asio/streambuf.hpp>
 #include <boost/asio/write.hpp>
+#include <fcntl.h>
+#include <sys/file.h>
 #include <termios.h>
 
 namespace asio = boost::asio;
@@ -34,6 +36,42 @@ void logError(const std::string& message, const char* source)
 
 struct SerialChannel::Port
 {
+  error_code open(const std::string& path)
+  {
+    error_code error;
+    line.open(path, error);
+    if (error)
+      return error;
+    fcntl(line.native_handle(), F_SETFD, FD_CLOEXEC); // Programs that this one starts must not keep it.
+    if (flock(line.native_handle(), LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK)
+      return error;
+    line.close(error); // Whoever has it would lose answers to this channel.
+    return boost::system::errc::make_error_code(boost::system::errc::device_or_resource_busy);
+  }
+
+  error_code setBaudRate(unsigned int rate)
+  {
+    error_code error;
+    line.set_option(asio::serial_port::baud_rate(rate), error);
+    return error;
+  }
+
+  /// Looks now and then whether the device is back. A port that it has left stays dead, and gives it another name for
+  /// as long as it is open.
+  void find(const std::string& path, unsigned int baudRate)
+  {
+    constexpr auto PAUSE = std::chrono::milliseconds(500);
+    const auto now = std::chrono::steady_clock::now();
+    if (now < nextSearch)
+      return;
+    nextSearch = now + PAUSE;
+    error_code ignored;
+    line.close(ignored);
+    loss = open(path);
+    if (!loss)
+      setBaudRate(baudRate);
+  }
+
   /// Starts an operation of the line and waits for its end. One that takes longer is cancelled, which is its error
   /// then.
   template<class Start> Outcome run(const unit::Time& timeout, const Start& start)
@@ -52,9 +90,23 @@ struct SerialChannel::Port
     return outcome;
   }
 
+  error_code send(const std::string& text, const unit::Time& timeout)
+  {
+    if (loss)
+      return loss;
+    loss = run(timeout, [&](const auto& end) { asio::async_write(line, asio::buffer(text), end); }).error;
+    if (loss != asio::error::operation_aborted)
+      return loss;
+    loss.clear();
+    tcflush(line.native_handle(), TCOFLUSH); // It must not obey old commands when it listens again.
+    return asio::error::timed_out;
+  }
+
   asio::io_context service;
   asio::serial_port line{service};
   asio::streambuf received;
+  error_code loss; // why the device cannot be reached any more
+  std::chrono::steady_clock::time_point nextSearch;
 };
 
 SerialChannel::SerialChannel()
@@ -114,13 +166,11 @@ void SerialChannel::openHook()
     close();
   const std::lock_guard<std::mutex> guard(mExchangeMutex);
   setParametersConstant(true);
-  error_code error;
-  mPort->line.open(getDevicePath(), error);
-  if (error)
+  if (const error_code error = mPort->open(getDevicePath()))
     logError("Error opening serial port: " + error.message(), SOURCE);
-  mPort->line.set_option(asio::serial_port::baud_rate(getBaudRate()), error);
-  if (error)
+  if (const error_code error = mPort->setBaudRate(getBaudRate()))
     logError("Error setting baud rate: " + error.message(), SOURCE);
+  mPort->loss.clear();
   mIsOpen = mPort->line.is_open();
   if (!mIsOpen)
     logError("Port " + getDevicePath() + " not opened.", SOURCE);
@@ -153,16 +203,9 @@ void SerialChannel::write(std::string command)
 {
   LIRKA_ASSERT(this->isOpen());
   command += copyOfDelimiter();
-  error_code error =
-    mPort->run(getTimeout(), [&](const auto& end) { asio::async_write(mPort->line, asio::buffer(command), end); })
-      .error;
-  if (error == asio::error::operation_aborted)
-  {
-    // A device that stopped listening must not obey old commands when it listens again.
-    tcflush(mPort->line.native_handle(), TCOFLUSH);
-    error = asio::error::timed_out;
-  }
-  if (error)
+  if (mPort->loss)
+    mPort->find(getDevicePath(), getBaudRate());
+  if (const error_code error = mPort->send(command, getTimeout()))
     LIRKA_THROW(WriteException, "Error during writing. Error is: " + error.message());
 }
 
@@ -174,6 +217,7 @@ try
     getTimeout(), [&](const auto& end) { asio::async_read_until(mPort->line, mPort->received, delimiter, end); });
   if (outcome.error == asio::error::operation_aborted)
     LIRKA_THROW(TimeoutException, "Timeout expired on receiving data on the serial channel.");
+  mPort->loss = outcome.error;
   if (outcome.error)
     LIRKA_THROW(SerialCommunicationException,
                 "Boost system error while receiving data on the serial channel. Error code: "

@@ -10,7 +10,8 @@
 
 namespace lirka::dev
 {
-/// A serial line to a device that answers each command. A delimiter ends commands and answers alike.
+/// A serial line to a device that answers each command. A delimiter ends commands and answers alike. The line stays
+/// open while its device is gone, and finds it again as soon as that is back.
 class SerialChannel : public QObject, public Channel
 {
   Q_OBJECT
@@ -25,7 +26,7 @@ public:
   ~SerialChannel() override;
 
   bool isOpen() const override { return mIsOpen; }
-  /// Reopens an open port. A port that cannot be opened is logged and leaves the channel closed.
+  /// Reopens an open port. A port that cannot be opened, or is in use, is logged and leaves the channel closed.
   void openHook() override;
   void closeHook() override;
 

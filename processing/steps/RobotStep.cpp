@@ -84,6 +84,8 @@ std::string findObstacle(const dev::Component& component, bool needsCommands)
     return " is not connected, yet. Open the Robot Manager to connect.";
   if (!component.isReadyForMeasurements())
     return " is not ready to receive measurements, yet.";
+  if (!component.isAnswering())
+    return " does not answer. The log tells why.";
   return needsCommands && !component.isReadyForCommands() ? " is not ready to send commands, yet." : "";
 }
 }

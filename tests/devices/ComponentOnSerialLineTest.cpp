@@ -53,6 +53,12 @@ TEST(ComponentOnSerialLine, goesOnWhateverItsDeviceAnswers)
   }));
   other->drive(3);
   EXPECT_TRUE(waitFor([&] { return other->hasSpeed(3); }));
+  EXPECT_TRUE(waitFor([&] { return !wheel->isAnswering(); }));
+  EXPECT_TRUE(other->isAnswering());
+  wheel->drive(8);
+  faulty.appear();
+  EXPECT_TRUE(waitFor([&] { return wheel->hasSpeed(8); }));
+  EXPECT_TRUE(wheel->isAnswering());
   dev::Component::startBrakingAllComponentsNow();
   EXPECT_TRUE(waitFor([&] { return other->hasSpeed(0); }));
 }

@@ -94,6 +94,19 @@ TEST(SerialChannel, surfacesADeviceThatIsGone)
   EXPECT_THROW(line.channel.write("D"), aux::FailedAssertionException);
 }
 
+TEST(SerialChannel, sharesItsDeviceWithNobody)
+{
+  const LogRecorder log;
+  const SerialDevice device([](const std::string& command) { return command + "\r\n"; });
+  Line line(device), other(device); // as of a second editor
+  EXPECT_FALSE(other.channel.isOpen());
+  EXPECT_EQ(log.errors().front(), "Error opening serial port: Device or resource busy");
+  EXPECT_EQ(line.channel.writeAndReadLocked("D"), "D");
+  line.channel.close();
+  other.channel.open();
+  EXPECT_EQ(other.channel.writeAndReadLocked("D"), "D");
+}
+
 TEST(SerialChannel, doesNotWaitForeverForADeviceThatTakesNothing)
 {
   SerialDevice device([](const std::string& command) { return command + "\r\n"; });

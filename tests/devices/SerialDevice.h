@@ -27,6 +27,14 @@ public:
     : mAnswer(answer),
       mDelimiter(delimiter)
   {
+    appear();
+  }
+  ~SerialDevice() { disappear(); }
+  SerialDevice(const SerialDevice&) = delete;
+
+  /// Once more at the same path, as if its cable had been plugged in again.
+  void appear()
+  {
     termios settings;
     char path[64];
     if (openpty(&mDeviceEnd, &mLineEnd, path, nullptr, nullptr) != 0 || tcgetattr(mLineEnd, &settings) != 0)
@@ -37,10 +45,9 @@ public:
     mPath = mFolder.filePath("line").toStdString();
     if (symlink(path, mPath.c_str()) != 0)
       throw std::runtime_error("no folder for the line");
+    mIsGone = false;
     mThread = std::thread([this] { listen(); });
   }
-  ~SerialDevice() { disappear(); }
-  SerialDevice(const SerialDevice&) = delete;
 
   /// For the channel's "device path".
   const std::string& getPath() const { return mPath; }

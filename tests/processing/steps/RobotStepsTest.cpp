@@ -116,7 +116,8 @@ TEST(ConfigurationLimits, showsAllLimitsOfTheJoints)
 
 TEST(RobotSteps, tellWhatKeepsTheComponentFromWorking)
 {
-  const RobotSet robot{{"arm", "'test.Arm': {'name': 'arm'}"}};
+  // The sensor has no line to its robot.
+  const RobotSet robot{{"arm", "'test.Arm': {'name': 'arm'}"}, {"eye", "'lirka.dev.kteam.InfraredSensorSerial': {}"}};
   StepTester step = chosen("Jacobian", "r.arm");
   EXPECT_EQ("arm (x) is not connected, yet. Open the Robot Manager to connect.",
             step.advance(0.01)->getStateAnnotation());
@@ -129,6 +130,12 @@ TEST(RobotSteps, tellWhatKeepsTheComponentFromWorking)
   step.set("component", "");
   EXPECT_EQ(Triggerable::STATE_CLEAR, step->getState());
   EXPECT_EQ("No component connected.", step.advance(0.01)->getStateAnnotation());
+
+  StepTester seeing = chosen("Component", "r.eye");
+  const auto eye = robot.start("eye");
+  eye->waitUntilCommunicated();
+  eye->waitUntilCommunicated();
+  EXPECT_EQ("eye (x) does not answer. The log tells why.", seeing.advance(0.01)->getStateAnnotation());
 }
 
 TEST(RobotSteps, keepTheirConnectionsWhileTheKindOfComponentStaysTheSame)
