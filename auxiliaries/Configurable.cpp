@@ -2,6 +2,7 @@
 
 #include "auxiliaries/Exceptions.h"
 #include "auxiliaries/FirstFailure.h"
+#include "auxiliaries/LastingValue.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/ParameterLocks.h"
 #include "auxiliaries/Path.h"
@@ -368,7 +369,7 @@ void Configurable::writeConfiguration(ConfigurationNode& node) const
   const bool isOutermost = writingDepth == 0;
   const CopyingScope writing;
   for (const ParameterPtr& parameter : copyOfParameters())
-    parameter->writeToNode(node);
+    LastingValue::of(parameter)->writeToNode(node);
   for (const auto& [name, child] : copyOfChildren())
   {
     // Appended first, since copying a tree costs as much as writing it.

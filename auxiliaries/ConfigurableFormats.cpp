@@ -2,6 +2,7 @@
 #include "auxiliaries/Configurable.h"
 #include "auxiliaries/Exceptions.h"
 #include "auxiliaries/FirstFailure.h"
+#include "auxiliaries/LastingValue.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/contains.h"
 #include "auxiliaries/jsonFile.h"
@@ -38,7 +39,7 @@ void Configurable::writeConfigurationXML(ConfigurationNode& node, bool exportAll
 {
   for (const ParameterPtr& parameter : copyOfParameters())
     if (exportAll || contains(mXMLExportNames, parameter->getName()))
-      parameter->writeToNodeXML(node);
+      LastingValue::of(parameter)->writeToNodeXML(node);
   for (const auto& [name, child] : copyOfChildren())
     if (exportAll || contains(mXMLExportNames, name))
       child->writeConfigurationXML(node.push_back({name, ConfigurationNode()})->second, false);

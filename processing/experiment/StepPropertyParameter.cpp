@@ -75,22 +75,18 @@ void StepPropertyParameter::select(const std::string& path, const std::optional<
   emitChangedSignal();
 }
 
-namespace
-{
-/// Null when no value of such a kind can be made, as of parameters that hold objects.
-aux::ParameterPtr makeCopyOf(const aux::ParameterPtr& original)
+aux::ParameterPtr StepPropertyParameter::makeCopyOf(const aux::ParameterPtr& original)
 try
 {
   const auto kinds = aux::Singleton<aux::FactoryManager<aux::ParameterPtr>>::getInstance();
   const aux::ParameterPtr copy = kinds->allocate(kinds->getTypeId(original));
   copy->copyValueFrom(original);
-  copy->setName(VALUE_KEY);
+  copy->setName(original->getName());
   return copy;
 }
 catch (const aux::UnknownTypeException&)
 {
   return {};
-}
 }
 
 void StepPropertyParameter::updateParameterCopy()
@@ -104,6 +100,7 @@ void StepPropertyParameter::updateParameterCopy()
   mCopy = original ? makeCopyOf(original) : aux::ParameterPtr();
   if (!mCopy)
     return setParameterPath("");
+  mCopy->setName(VALUE_KEY);
   takeStoredValue();
 }
 

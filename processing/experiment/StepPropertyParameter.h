@@ -24,6 +24,9 @@ public:
 
   StepPropertyParameter(aux::Configurable* owner, const std::string& name) : Parameter(owner, name, false) {}
 
+  /// Null when no value of such a kind can be made, as of parameters that hold objects.
+  static aux::ParameterPtr makeCopyOf(const aux::ParameterPtr& original);
+
   void setType(PropertyType type);
   PropertyType getType() const { return mType; }
   /// Restricts the parameters to kinds such as "lirka.aux.DoubleParameter"; without any, all can be chosen.

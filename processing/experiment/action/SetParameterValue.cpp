@@ -8,14 +8,20 @@ namespace lirka::proc::experiment::action
 {
 void SetParameterValue::preExperiment()
 {
-  mSavedValue.clear();
+  mOwnValue.reset();
   if (!mStepParameter->isParameterSelected())
     return;
   const aux::ParameterPtr target = mStepParameter->getParameter();
   if (!target)
     LIRKA_THROW(aux::NotFoundException,
                 "Could not find parameter \"" + mStepParameter->getParameterPath() + "\" for set action.");
-  target->writeToNode(mSavedValue);
+  mOwnValue = StepPropertyParameter::makeCopyOf(target);
+}
+
+void SetParameterValue::keepOwnValueInFiles(const aux::ParameterPtr& target)
+{
+  if (mOwnValue && !mLastingValue)
+    mLastingValue = std::make_unique<aux::LastingValue>(target, mOwnValue);
 }
 
 void SetParameterValue::run()
@@ -26,6 +32,7 @@ void SetParameterValue::run()
   const aux::ParameterPtr value = mStepParameter->getParameterCopy();
   if (!target || !value)
     return mStepParameter->warnOfMissingValue();
+  keepOwnValueInFiles(target);
   target->copyValueFrom(value);
   if (aux::lockedValue(mAppendsInfo))
     appendExperimentInfo(target);
@@ -44,14 +51,13 @@ void SetParameterValue::appendExperimentInfo(const aux::ParameterPtr& target) co
 
 void SetParameterValue::postExperiment()
 {
+  const auto endedAfterwards = std::move(mLastingValue);
   if (!mStepParameter->isParameterSelected())
     return;
   const aux::ParameterPtr target = mStepParameter->getParameter();
-  const auto saved = target ? mSavedValue.find(target->getName()) : mSavedValue.not_found();
-  if (saved == mSavedValue.not_found())
+  if (!target || !mOwnValue || !target->canCopyFrom(mOwnValue))
     return mStepParameter->warnOfMissingValue();
-  target->readFromNode(saved->second);
-  target->emitChangedSignal();
+  target->copyValueFrom(mOwnValue);
 }
 
 bool SetParameterValue::checkValidity(Messages& errors, Messages&) const

@@ -1,10 +1,11 @@
 #pragma once
 
+#include "auxiliaries/LastingValue.h"
 #include "auxiliaries/ParameterTemplate.h"
 #include "processing/experiment/StepPropertyParameter.h"
 #include "processing/experiment/action/Action.h"
 
-#include <boost/property_tree/ptree.hpp>
+#include <memory>
 
 namespace lirka::proc::experiment::action
 {
@@ -20,11 +21,14 @@ public:
 
 protected:
   const boost::intrusive_ptr<StepPropertyParameter>& getStepParameter() const { return mStepParameter; }
+  /// Call it before the parameter changes: a file that is written during the trial must not hold the trial's value.
+  void keepOwnValueInFiles(const aux::ParameterPtr& target);
 
 private:
   void appendExperimentInfo(const aux::ParameterPtr& target) const;
 
-  aux::ConfigurationNode mSavedValue; // under the parameter's name
+  aux::ParameterPtr mOwnValue;
+  std::unique_ptr<aux::LastingValue> mLastingValue; // while the parameter has another one
   const boost::intrusive_ptr<StepPropertyParameter> mStepParameter = new StepPropertyParameter(this, "Step Parameter");
   const boost::intrusive_ptr<aux::BoolParameter> mAppendsInfo =
     new aux::BoolParameter(this, "append experiment info (string para only)", false);

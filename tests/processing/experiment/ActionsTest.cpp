@@ -47,12 +47,18 @@ TEST_F(ActionsTest, setAParameterForTheTrialOnly)
 {
   const auto sizes = addValue(group, "value")->getParameterAs<aux::UIntVectorParameter>("sizes");
   sizes->setValue(0, 7);
-  std::vector<unsigned int> during;
+  std::vector<unsigned int> during, inBackup;
   experiment.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter":
     {"element path": "value", "parameter path": "sizes", "PropertyParameter": ["3"]}})");
-  experiment.sequence(AT_START, [&] { during.push_back(sizes->getValue().at(0)); });
+  experiment.sequence(AT_START, [&] {
+    during.push_back(sizes->getValue().at(0));
+    aux::ConfigurationNode file;
+    group->writeConfiguration(file);
+    inBackup.push_back(file.get_child("steps").front().second.get_child("sizes").front().second.get_value<int>());
+  });
   run(2);
   EXPECT_EQ((std::vector<unsigned int>{3, 3}), during);
+  EXPECT_EQ((std::vector<unsigned int>{7, 7}), inBackup);
   EXPECT_EQ((std::vector<unsigned int>{7}), sizes->getValue());
   sizes->setValue(0, 8);
   run(1);

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "auxiliaries/Parameter.h"
+
+#include <boost/noncopyable.hpp>
+
+namespace lirka::aux
+{
+/// For whoever changes a parameter only for a while: as long as one lives, files hold the given value in place of the
+/// parameter's present one.
+class LastingValue : boost::noncopyable
+{
+public:
+  /// The value is a parameter of the same kind and name.
+  LastingValue(const ConstParameterPtr& parameter, const ConstParameterPtr& value);
+  ~LastingValue();
+
+  /// What files hold for a parameter: mostly itself.
+  static ConstParameterPtr of(const ConstParameterPtr& parameter);
+
+private:
+  const ConstParameterPtr mParameter;
+  const ConstParameterPtr mValue;
+};
+}
