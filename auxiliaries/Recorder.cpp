@@ -52,11 +52,31 @@ void Recorder::registerData(ConstDataPtr data, const unit::Time& recordInterval,
     QWriteLocker locker(&mLock);
     if (mSpectators.count(name) > 0)
       LIRKA_THROW(DuplicateNameException, "The data with name " + name + " is already registered");
-    const DataSpectatorPtr spectator(new DataSpectator(data, recordInterval, name, findFreeFileName(name)));
+    const DataSpectatorPtr spectator(new DataSpectator(data, recordInterval, name, chooseFileName(data, name)));
     startDuringRecording(*spectator);
     mSpectators.emplace(name, spectator);
   }
   Q_EMIT recordedDataChanged();
+}
+
+std::string Recorder::chooseFileName(const ConstDataPtr& data, const std::string& name)
+{
+  const auto former = std::find_if(mEndedFiles.begin(), mEndedFiles.end(),
+                                   [&](const EndedFile& file) { return file.data.lock() == data; });
+  if (!mIsRecording || former == mEndedFiles.end())
+    return findFreeFileName(name);
+  const std::string fileName = former->name;
+  mEndedFiles.erase(former);
+  if (isTaken(fileName))
+    return findFreeFileName(name);
+  mNamesWithFormerFile.insert(name);
+  return fileName;
+}
+
+bool Recorder::isTaken(const std::string& fileName) const
+{
+  return std::any_of(mSpectators.begin(), mSpectators.end(),
+                     [&](const auto& entry) { return entry.second->getFileName() == fileName; });
 }
 
 std::string Recorder::findFreeFileName(const std::string& name) const
@@ -64,10 +84,6 @@ std::string Recorder::findFreeFileName(const std::string& name) const
   std::string stem = name;
   std::replace_if(
     stem.begin(), stem.end(), [](char c) { return std::strchr(" \t\n\v\f\r/", c) != nullptr; }, '_');
-  const auto isTaken = [this](const std::string& fileName) {
-    return std::any_of(mSpectators.begin(), mSpectators.end(),
-                       [&](const auto& entry) { return entry.second->getFileName() == fileName; });
-  };
   std::string fileName = stem;
   for (int i = 2; isTaken(fileName); ++i)
     fileName = stem + "_" + std::to_string(i);
@@ -114,6 +130,8 @@ DataSpectatorPtr Recorder::end(const std::function<Spectators::const_iterator()>
       return spectator;
     spectator = entry->second;
     mSpectators.erase(entry);
+    if (mIsRecording)
+      mEndedFiles.push_back({spectator->getData(), spectator->getFileName()});
   }
   spectator->stop();
   return spectator;
@@ -267,8 +285,10 @@ std::string Recorder::getTimeStamp() const { return Path::getTimestampForFileNam
 void Recorder::prepareStart()
 {
   unit::Time stepSize = 1.0 * unit::DEFAULT_TIME_UNIT;
+  Spectators replaced; // outlive the lock
   {
     QWriteLocker locker(&mLock);
+    replaced = giveOwnFiles();
     mIsRecording = true;
     mHasDirectory = false;
     for (const auto& [name, spectator] : mSpectators)
@@ -276,6 +296,23 @@ void Recorder::prepareStart()
   }
   setStepSize(stepSize);
   startAllRecordings();
+}
+
+Recorder::Spectators Recorder::giveOwnFiles()
+{
+  mEndedFiles.clear();
+  Spectators replaced;
+  for (const std::string& name : std::exchange(mNamesWithFormerFile, {}))
+    if (const auto entry = mSpectators.find(name); entry != mSpectators.end())
+    {
+      const DataSpectatorPtr former = entry->second;
+      replaced.insert(*entry);
+      mSpectators.erase(entry); // whose file is free by now
+      const DataSpectatorPtr next(
+        new DataSpectator(former->getData(), former->getRecordIntervalTime(), name, findFreeFileName(name)));
+      mSpectators.emplace(name, next);
+    }
+  return replaced;
 }
 
 void Recorder::createOutputDirectoryOnce()

@@ -7,6 +7,8 @@
 #include <functional>
 #include <map>
 #include <optional>
+#include <set>
+#include <vector>
 
 namespace lirka::aux
 {
@@ -65,6 +67,11 @@ Q_SIGNALS:
 private:
   friend class Singleton<Recorder>;
   using Spectators = std::map<std::string, DataSpectatorPtr>;
+  struct EndedFile
+  {
+    boost::weak_ptr<const Data> data;
+    std::string name;
+  };
   static constexpr const char* DEFAULT_SUBFOLDER = "recording_#T#";
   Recorder();
 
@@ -80,7 +87,13 @@ private:
   void createOutputDirectoryOnce();
   void startDuringRecording(DataSpectator& spectator);
   void refuseWhileRecording(const std::string& message) const;
+  /// Data that comes back during a recording, as under another name, goes on in its file.
+  std::string chooseFileName(const ConstDataPtr& data, const std::string& name);
   std::string findFreeFileName(const std::string& name) const;
+  bool isTaken(const std::string& fileName) const;
+  /// Names the files of the next recording after what their data is called by now. Returns the spectators that have
+  /// gone.
+  Spectators giveOwnFiles();
   Spectators::const_iterator find(const ConstDataPtr& data) const;
 
   // Held until all have started or stopped, or one has taken another's place. Taken before the lock, which others may
@@ -89,8 +102,10 @@ private:
   // Guards everything below. Not recursive.
   mutable QReadWriteLock mLock;
   Spectators mSpectators;
-  bool mIsRecording = false;  // from the start of the thread until it has ended
-  bool mHasDirectory = false; // of this recording; without data it makes none
+  std::vector<EndedFile> mEndedFiles;         // of this recording
+  std::set<std::string> mNamesWithFormerFile; // whose data had another name when this recording began
+  bool mIsRecording = false;                  // from the start of the thread until it has ended
+  bool mHasDirectory = false;                 // of this recording; without data it makes none
   std::string mOutputDirectory;
   std::string mProjectName = "Unnamed";
   std::string mSubfolder = DEFAULT_SUBFOLDER;

@@ -194,6 +194,24 @@ TEST_F(RecorderTest, goesOnInTheSameFileWithDataThatTakesTheFormersPlace)
   EXPECT_EQ(data->count + next->count + 2u, lines(recorder->getOutputDirectory() + "/x.csv").size());
 }
 
+TEST_F(RecorderTest, goesOnInTheSameFileWithDataThatGetsAnotherName)
+{
+  recorder->registerData(data, SHORT, "m");
+  recorder->start();
+  for (const char* name : {"me", "mem"}) // as while a user is typing
+  {
+    data->waitFor(data->count + 5);
+    recorder->unregisterData(data);
+    recorder->registerData(data, SHORT, name);
+  }
+  recorder->stop();
+  EXPECT_EQ((std::vector<std::string>{"m.csv"}), filesIn(recorder->getOutputDirectory()));
+  EXPECT_EQ(data->count + 3u, lines(recorder->getOutputDirectory() + "/m.csv").size());
+  recorder->setSubfolder("next");
+  recorder->start();
+  EXPECT_EQ((std::vector<std::string>{"mem.csv"}), filesIn(recorder->getOutputDirectory()));
+}
+
 TEST_F(RecorderTest, startsNoDataWhoseFileTheFormerStillWrites)
 {
   const auto slow = boost::make_shared<BlockingData>();
