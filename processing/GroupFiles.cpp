@@ -187,12 +187,27 @@ bool Group::isDefinedElsewhere() const
 
 namespace
 {
+/// Whoever wrote the groups meant files beside their own, not beside that of the architecture which they join.
+void makeLinksAbsolute(aux::ConfigurationNode& group, const QDir& start)
+{
+  const auto link = group.find("linked file");
+  const QString file = link == group.not_found() ? "" : QString::fromStdString(link->second.data());
+  if (QDir::isRelativePath(file) && QFileInfo(start, file).isFile())
+    link->second.data() = QDir::cleanPath(start.absoluteFilePath(file)).toStdString();
+  for (auto& [section, groups] : group)
+    if (section == "groups" || section == "networks")
+      for (auto& entry : groups)
+        makeLinksAbsolute(entry.second, start);
+}
+
 /// Reads another architecture, of which a part is to join this one.
 aux::ConfigurationNode readOtherArchitecture(const aux::Path& path)
 {
   aux::ConfigurationNode tree;
   aux::readJsonFile(path, tree);
-  aux::makePathsAbsolute(tree, QFileInfo(QString::fromStdString(path.absolute().toString())).dir());
+  const QDir folder = QFileInfo(QString::fromStdString(path.absolute().toString())).dir();
+  aux::makePathsAbsolute(tree, folder);
+  makeLinksAbsolute(tree, folder);
   return tree;
 }
 

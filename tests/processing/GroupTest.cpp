@@ -12,6 +12,7 @@
 
 #include <QCoreApplication>
 #include <QTemporaryDir>
+#include <fstream>
 #include <thread>
 
 using namespace lirka;
@@ -565,6 +566,26 @@ TEST_F(Groups, findLinkedFilesAfterTheyWereSavedInAnotherFolder)
   again->readJson(path("model/model.json"));
   EXPECT_EQ("parts/library.json", again->getElementAs<Group>("part")->getLinkedFile().toString(true))
     << "Folders could not be moved any more.";
+  aux::setCurrentArchitectureFileName("");
+}
+
+TEST_F(Groups, findFilesBesideTheOneThatLinksThem)
+{
+  const QTemporaryDir folder;
+  const QDir place(folder.path());
+  const auto path = [&](const QString& name) { return place.filePath(name).toStdString(); };
+  ASSERT_TRUE(place.mkpath("library/parts") && place.mkpath("model"));
+  addSum(addGroup(root, "part"), "sum");
+  root->writeJson(path("library/parts/part.json"));
+  std::ofstream(path("library/library.json")) << R"({"meta": {"format": "1"}, "groups": {"outer": {"name": "outer",
+    "groups": {"part": {"name": "part", "linked file": "parts/part.json", "linked group name": "part"}}}}})";
+
+  aux::setCurrentArchitectureFileName(path("model/model.json"));
+  const GroupPtr opened = createGroup();
+  EXPECT_NO_THROW(opened->createLinkedGroup("outer", path("library/library.json")));
+  EXPECT_NO_THROW(opened->importGroupFromFile("outer", path("library/library.json")));
+  for (const char* sum : {"outer.part.sum", "outer 2.part.sum"})
+    EXPECT_TRUE(opened->nameExists(GroupPath(sum))) << sum;
   aux::setCurrentArchitectureFileName("");
 }
 
