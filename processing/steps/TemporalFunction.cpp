@@ -2,6 +2,7 @@
 
 #include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/MatData.h"
+#include "processing/Announcement.h"
 #include "processing/ExternalData.h"
 #include "processing/matrices.h"
 
@@ -35,6 +36,24 @@ void TemporalFunction::inputConnectionChanged(const std::string& name)
 {
   followInput(name);
   changeData([this] { followFirstInput(); });
+}
+
+/// Until all is connected and has computed, inputs hold what they never had in the architecture. Steps with threads of
+/// their own have not looked at it yet.
+void TemporalFunction::afterArchitectureLoaded()
+{
+  if (isLooped())
+    return;
+  const boost::weak_ptr<aux::Configurable> step = shared_from_this();
+  Announcement::postpone([step] {
+    if (const auto self = boost::dynamic_pointer_cast<TemporalFunction>(step.lock()))
+      self->exceptionWrappedCall(
+        [&] {
+          self->changeData([&] { self->startAnew(); });
+          self->onTrigger(ArgumentsPtr(), TriggerPtr());
+        },
+        "An exception occurred while the step started", STATE_FAULT);
+  });
 }
 
 void TemporalFunction::compute(const Arguments& arguments)

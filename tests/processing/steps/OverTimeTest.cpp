@@ -1,4 +1,4 @@
-#include "tests/processing/StepTester.h"
+#include "tests/processing/groups.h"
 
 using lirka::test::equalMatrices;
 using lirka::test::StepTester;
@@ -24,4 +24,28 @@ TEST(OverTime, keepsTheHighestValuesUntilItIsResetOrItsInputChangesItsSize)
   EXPECT_TRUE(equalMatrices(cv::Mat_<float>(1, 1, 3.F), step.output("output")));
   step.disconnect("input");
   EXPECT_TRUE(step.output("output").empty());
+}
+
+TEST(OverTime, forgetsWhatItsInputHeldWhileAnArchitectureWasRead)
+{
+  using namespace lirka::test;
+  const auto group = createGroup();
+  const auto sum = addSum(group, "sum");
+  connect(addValue(group, "value", 5), sum);
+  for (const char* type : {"OverTime", "Delay"})
+  {
+    group->create(std::string("lirka.processing.steps.") + type, type);
+    group->connectSlots("sum.sum", std::string(type) + ".input");
+  }
+  stepOf(group, "Delay")->getParameterAs<lirka::aux::UIntParameter>("number of time steps")->setValue(3);
+  connect(addValue(group, "opposite", -4), sum);
+  const auto opened = read(write(group));
+  const auto shown = [&](const char* step) {
+    return boost::dynamic_pointer_cast<const lirka::aux::MatData>(stepOf(opened, step)->getOutput("output"))
+      ->getData()
+      .at<float>(0);
+  };
+  EXPECT_EQ(1, shown("OverTime"));
+  for (int i = 0; i < 5; ++i, stepOf(opened, "Delay")->onTrigger({}, {}))
+    EXPECT_EQ(1, shown("Delay")) << i;
 }
