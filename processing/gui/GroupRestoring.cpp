@@ -8,6 +8,7 @@
 #include "processing/gui/View.h"
 #include "processing/gui/describeItems.h"
 #include "processing/gui/layout/ForceDirectedLayout.h"
+#include "processing/gui/layout/moveGroupsApart.h"
 #include "processing/gui/missingSteps.h"
 
 #include <QScrollBar>
@@ -82,19 +83,20 @@ void Group::arrange()
   layout::ForceDirectedLayout layout;
   layout.setGroup(this);
   layout.arrange();
+  std::vector<Element*> connected;
   std::vector<Element*> unconnected; // which the layout leaves where they are, one upon the other
-  QRectF occupied;
   for (const auto& [name, element] : mGroup->getElements())
     if (Element* const item = mpScene->getGraphicsItemFor(element))
     {
       const bool isUnconnected = item->pos().isNull();
       if (auto* const group = dynamic_cast<Group*>(item)) // whose border moves with its contents
         group->arrangeInside();
-      if (isUnconnected)
-        unconnected.push_back(item);
-      else
-        occupied |= item->sceneBoundingRect();
+      (isUnconnected ? unconnected : connected).push_back(item);
     }
+  layout::moveGroupsApart(connected);
+  QRectF occupied;
+  for (const Element* item : connected)
+    occupied |= item->sceneBoundingRect();
   placeInRows(unconnected, occupied.bottomLeft() + QPointF(0, 60));
   if (View* const view = mpScene->getParentView())
     QMetaObject::invokeMethod(view, &View::showAll, Qt::QueuedConnection); // once it has its size

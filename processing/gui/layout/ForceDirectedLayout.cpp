@@ -4,6 +4,7 @@
 #include "processing/ExternalData.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Scene.h"
+#include "processing/gui/layout/moveGroupsApart.h"
 
 #include <boost/graph/adjacency_list.hpp>
 #include <boost/graph/fruchterman_reingold.hpp>
@@ -91,9 +92,14 @@ void ForceDirectedLayout::arrange()
     return mAttractionForceFactor * std::pow(distance - WISHED_DISTANCE, 2) / k;
   };
   boost::fruchterman_reingold_force_directed_layout(graph, positionMap, area, boost::attractive_force(attract));
+  std::vector<gui::Element*> items;
   for (size_t i = 0; i < positions.size(); ++i)
     if (gui::Element* const item = mpGroup->getScene()->getGraphicsItemFor(
           mpGroup->getGroup()->getElement(GroupPath(boost::get(boost::vertex_name, graph, i)))))
+    {
       item->setPos(positions[i][0], positions[i][1]);
+      items.push_back(item);
+    }
+  moveGroupsApart(items);
 }
 }

@@ -214,12 +214,19 @@ TEST_F(IdeTest, hidesNoGroupBehindAnotherWhenAFileHoldsNoPlaces)
   ASSERT_TRUE(other.open(QIODevice::WriteOnly));
   const QByteArray step = R"({"lirka.processing.steps.Sum": {"name": "sum"}})";
   const QByteArray inner = R"("groups": {"deep": {"steps": )" + step + "}}, \"steps\": " + step;
-  other.write(R"({"steps": {}, "groups": {"first": {)" + inner + R"(}, "second": {)" + inner + "}}}");
-  other.close();
-  window.loadFile(other.fileName());
+  const QByteArray connectors = R"("connectors": {"in": "true", "out": "false"}, )";
   const auto area = [&](const char* path) { return scene()->getElementByFullPath(path)->sceneBoundingRect(); };
-  EXPECT_FALSE(area("first").intersects(area("second")));
-  EXPECT_FALSE(area("first.deep").intersects(area("first.sum")));
+  for (const char* connections : {"", R"(, "connections": [{"source": "first.out", "target": "second.in"}])"})
+  {
+    other.resize(0);
+    other.seek(0);
+    other.write(R"({"steps": {}, "groups": {"first": {)" + connectors + inner + R"(}, "second": {)" + connectors + inner
+                + "}}" + connections + "}");
+    other.flush();
+    window.loadFile(other.fileName());
+    EXPECT_FALSE(area("first").intersects(area("second"))) << connections;
+    EXPECT_FALSE(area("first.deep").intersects(area("first.sum")));
+  }
 }
 
 TEST_F(IdeTest, opensAnArchitectureWhosePluginIsBroken)

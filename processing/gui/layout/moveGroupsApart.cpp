@@ -1,0 +1,51 @@
+#include "processing/gui/layout/moveGroupsApart.h"
+
+#include "processing/gui/Group.h"
+
+namespace lirka::proc::gui::layout
+{
+namespace
+{
+/// The shortest way that leads the second area out of the first.
+QPointF wayOut(const QRectF& first, const QRectF& second)
+{
+  const QRectF shared = first & second;
+  const QPointF direction = second.center() - first.center();
+  if (shared.width() < shared.height())
+    return {direction.x() < 0 ? -shared.width() : shared.width(), 0};
+  return {0, direction.y() < 0 ? -shared.height() : shared.height()};
+}
+
+/// Both make room, so that what stands between two groups does not go to and fro. Returns whether there was need.
+bool moveApart(QRectF& first, QRectF& second)
+{
+  if (!first.intersects(second))
+    return false;
+  const QPointF way = wayOut(first, second) / 2;
+  first.translate(-way);
+  second.translate(way);
+  return true;
+}
+}
+
+void moveGroupsApart(const std::vector<Element*>& items)
+{
+  constexpr double GAP = 20;
+  constexpr int MOST_ROUNDS = 200;
+  std::vector<QRectF> areas;
+  for (const Element* item : items)
+    areas.push_back(item->mapRectToParent(item->boundingRect()).adjusted(-GAP / 2, -GAP / 2, GAP / 2, GAP / 2));
+  const std::vector<QRectF> former = areas;
+  bool hasMoved = true;
+  for (int round = 0; hasMoved && round < MOST_ROUNDS; ++round)
+  {
+    hasMoved = false;
+    for (size_t i = 0; i < items.size(); ++i)
+      for (size_t j = 0; dynamic_cast<const Group*>(items[i]) && j < items.size(); ++j)
+        hasMoved |= i != j && moveApart(areas[i], areas[j]);
+  }
+  for (size_t i = 0; i < items.size(); ++i)
+    if (areas[i] != former[i])
+      items[i]->setPos(items[i]->pos() + areas[i].topLeft() - former[i].topLeft());
+}
+}
