@@ -157,8 +157,8 @@ cv::Mat convolveWith(const cv::Mat& matrix, const kernel::Snapshot& kernel, unsi
     LIRKA_THROW(UnhandledValueException, "Cannot convolve matrices of the given dimensionality.");
   if (kernelDimensionality == 0)
     return matrix * math::getMatrixEntry(kernel.matrix, 0, 0);
-  // Kernels of one dimension act along a vector, whichever of the two is a row.
-  const bool areVectors = dimensionality == 1 && kernel.dimensionality == 1;
+  // Kernels of one dimension act along a vector, whichever of the two is a row. Some are planes even then.
+  const bool areVectors = dimensionality == 1 && kernel.dimensionality == 1 && kernelDimensionality == 1;
   if (areVectors && (matrix.rows == 1) != (kernel.matrix.rows == 1))
     return convolveWith(matrix, transpose(kernel), borderType, mode, alternateEvenCenter);
   return Filter(kernel, alternateEvenCenter).convolve(matrix, BorderType::toCvConstant(borderType), mode);

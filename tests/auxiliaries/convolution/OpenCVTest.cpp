@@ -3,6 +3,7 @@
 #include "auxiliaries/Exceptions.h"
 #include "auxiliaries/kernel/Box.h"
 #include "auxiliaries/kernel/Gauss.h"
+#include "auxiliaries/kernel/RotatedGauss.h"
 #include "tests/auxiliaries/convolution/plainConvolution.h"
 
 #include <gtest/gtest.h>
@@ -105,6 +106,15 @@ TEST(OpenCV, thinPlanesStayPlanes)
   const cv::Mat row = randomMatrix(1, 6);
   expectNear(row, OpenCV().convolve(row, thin, BorderType::Zero, Mode::Same, false));
   expectNear(3 * row, OpenCV().convolve(row, thin, BorderType::Cyclic, Mode::Same, false));
+}
+
+TEST(OpenCV, kernelsThatAreAlwaysPlanesCanConvolveVectors)
+{
+  const auto rotated = boost::make_shared<kernel::RotatedGauss>();
+  rotated->setDimensionality(1); // as steps do for all their kernels
+  for (const cv::Mat& vector : {randomMatrix(1, 20), randomMatrix(20, 1)})
+    expectNear(plain(rotated->getKernel(), BorderType::Zero, Mode::Same)(vector, rotated->getKernel()),
+               OpenCV().convolve(vector, rotated, BorderType::Zero, Mode::Same, false));
 }
 
 TEST(OpenCV, aSingleNumberScalesElementsOfEveryType)
