@@ -146,12 +146,9 @@ bool NeuralField::isMatrixCompatibleInput(const cv::Mat& matrix) const
 {
   if (matrix.empty() || matrix.type() != CV_32F)
     return false;
-  const unsigned int dimensionality = aux::math::getDimensionalityOf(matrix);
-  if (dimensionality == 0)
+  if (aux::math::getDimensionalityOf(matrix) == 0)
     return true; // is added to every element
   // What the parameters say may not have been followed yet, or be too large.
-  const cv::Mat own = proc::snapshotOf(mSigmoidalActivation)->getData();
-  return dimensionality == getDimensionality()
-         && (dimensionality == 1 ? matrix.total() == own.total() : matrix.size == own.size);
+  return aux::math::matrixSizesEqual(matrix, proc::snapshotOf(mSigmoidalActivation)->getData());
 }
 }

@@ -45,7 +45,8 @@ void Sum::sumSlot(const ExternalDataPtr& terms, cv::Mat& sum, bool lockInputs)
     else if (term.depth() >= CV_32F && sum.depth() < CV_32F)
       sum.convertTo(sum, term.depth());
     isFirst = false;
-    cv::add(sum, asColumn(term), sum, cv::noArray(), sum.depth());
+    const bool isTurned = term.size != sum.size; // a row for a column, or for a field of a single row the other way
+    cv::add(sum, isTurned ? cv::Mat(term.t()) : term, sum, cv::noArray(), sum.depth());
   }
   if (scalars != 0)
     cv::add(sum, cv::Scalar(scalars), sum);

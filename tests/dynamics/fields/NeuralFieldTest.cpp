@@ -157,6 +157,20 @@ TEST(NeuralField, acceptsWhatFitsItsShape)
   }
 }
 
+TEST(NeuralField, takesVectorsWhenItIsAPlaneOfOneRowOrColumn)
+{
+  for (const std::vector<unsigned int>& sizes : {std::vector<unsigned int>{1, 30}, {30, 1}})
+  {
+    StepTester field = quietField("2");
+    field->getParameterAs<aux::UIntVectorParameter>("sizes")->setValue(sizes);
+    cv::Mat input = field.output("sigmoided activation"); // as of another such field
+    input.at<float>(20) = 4;
+    field.input("input", input).input("input", input.t()).advance(0.1);
+    EXPECT_EQ(field->getState(), proc::Triggerable::STATE_CLEAR) << field->getStateAnnotation();
+    EXPECT_NEAR(buffer(field, "activation").at<float>(20), 3, 0.2);
+  }
+}
+
 TEST(NeuralField, goesOnAfterAnInputWasResizedWhileItRan)
 {
   StepTester field = quietField("1");
