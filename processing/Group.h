@@ -408,6 +408,10 @@ private:
   bool usesTriggerStepper() const;
   /// Does something while nothing runs, and lets those triggers run on that ran before.
   void pauseFor(const boost::function<void()>& change);
+  static bool computesBefore(const TriggerablePtr& first, const TriggerablePtr& second);
+  void insertLoopedTriggerable(const TriggerablePtr& triggerable);
+  /// Call this when its name has changed.
+  void moveLoopedTriggerable(const TriggerablePtr& triggerable);
   void registerLoopedTriggerable(TriggerablePtr triggerable);
   void unregisterLoopedTriggerable(TriggerablePtr triggerable);
   std::vector<TriggerablePtr> copyOfLoopedTriggerables() const;

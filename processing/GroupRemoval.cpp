@@ -166,9 +166,12 @@ void Group::updateObjectName(ElementPtr element)
   element->mListedName = newName;
   forgetTakenNumbers();
   resumeRecordings(recordings);
-  // A change of state while the names differed was taken for one of a foreign element.
   if (const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element))
+  {
+    moveLoopedTriggerable(triggerable);
+    // A change of state while the names differed was taken for one of a foreign element.
     triggerableStateChanged(*triggerable);
+  }
   Q_EMIT stepNameChanged(oldName, newName);
 }
 }

@@ -179,13 +179,39 @@ void Group::setIsLooped(bool isLooped)
   Q_EMIT loopedChanged();
 }
 
+/// In the order of files, which say nothing else of it: an architecture that is opened again gives the same results.
+bool Group::computesBefore(const TriggerablePtr& first, const TriggerablePtr& second)
+{
+  const auto place = [](const TriggerablePtr& triggerable) {
+    return std::make_pair(dynamic_cast<const Group*>(triggerable.get()) != nullptr,
+                          std::cref(dynamic_cast<const Element&>(*triggerable).mListedName));
+  };
+  return place(first) < place(second);
+}
+
+void Group::insertLoopedTriggerable(const TriggerablePtr& triggerable)
+{
+  std::vector<TriggerablePtr>& all = mLoopedTriggerables;
+  all.insert(std::upper_bound(all.begin(), all.end(), triggerable, &Group::computesBefore), triggerable);
+}
+
+void Group::moveLoopedTriggerable(const TriggerablePtr& triggerable)
+{
+  const QWriteLocker locker(&mLoopedTriggerablesLock);
+  const auto entry = std::find(mLoopedTriggerables.begin(), mLoopedTriggerables.end(), triggerable);
+  if (entry == mLoopedTriggerables.end())
+    return;
+  mLoopedTriggerables.erase(entry);
+  insertLoopedTriggerable(triggerable);
+}
+
 void Group::registerLoopedTriggerable(TriggerablePtr triggerable)
 {
   bool isFirst = false;
   {
     const QWriteLocker locker(&mLoopedTriggerablesLock);
     isFirst = mLoopedTriggerables.empty();
-    mLoopedTriggerables.push_back(triggerable);
+    insertLoopedTriggerable(triggerable);
   }
   if (isFirst)
     setIsLooped(true);

@@ -118,6 +118,29 @@ TEST(GroupFileFormatV1, givesBackSeveralConnectionsBetweenTheSameSlots)
   EXPECT_EQ(6, valueOf(sum));
 }
 
+TEST(GroupFileFormatV1, letsStepsInGroupsComputeInTheSameOrderAsBefore)
+{
+  const GroupPtr root = createGroup(), group = addGroup(root, "group");
+  for (const char* name : {"sender", "early", "other"})
+    group->create("lirka.processing.steps.NoopLooped", name);
+  Group::connectAcrossGroups(addValue(root, "value")->getOutputSlot("Gauss input"),
+                             stepOf(group, "sender")->getInputSlot("input"));
+  for (const char* name : {"early", "other"})
+    group->connectSlots("sender.output", std::string(name) + ".input");
+  stepOf(group, "other")->setName("another");
+  const GroupPtr reread = read(write(root));
+  for (const GroupPtr& architecture : {root, reread})
+  {
+    stepOf(architecture, "value")->getParameterAs<aux::DoubleParameter>("amplitude")->setValue(7);
+    architecture->stepTriggers();
+  }
+  const auto matrixOf = [](const GroupPtr& architecture, const char* path) {
+    return boost::dynamic_pointer_cast<const aux::MatData>(stepOf(architecture, path)->getOutput("output"))->getData();
+  };
+  for (const char* path : {"group.early", "group.another"})
+    EXPECT_TRUE(equalMatrices(matrixOf(root, path), matrixOf(reread, path))) << path;
+}
+
 TEST(GroupFileFormatV1, computesWhatFollowsFromInputsInsideGroups)
 {
   aux::Singleton<aux::Recorder>::getInstance()->clear();
