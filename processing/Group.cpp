@@ -150,6 +150,7 @@ void Group::followSignalsOf(const ElementPtr& element)
   {
     mSubgroups.push_back(group.get());
     connect(group.get(), &Group::loopedChanged, this, &Group::onLoopedChanged);
+    connect(group.get(), &Group::triggerStarted, this, &Group::triggerStarted);
     // Directly, so that states which change often pile up no events.
     connect(group.get(), &Group::triggerableStateCountsChanged, this, &Group::triggerableStateCountsChanged,
             Qt::DirectConnection);

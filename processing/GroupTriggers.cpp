@@ -86,13 +86,13 @@ void Group::stopTriggers(bool wait)
 
 void Group::pauseFor(const boost::function<void()>& change)
 {
-  const bool wasStepping = isTriggerStepperRunning();
+  const bool wasStepping = isTriggerStepperRunning(), usedTriggerStepper = usesTriggerStepper();
   const std::vector<LoopedTriggerPtr> runningTriggers = listRunningTriggers(*this);
   if (!wasStepping && runningTriggers.empty())
     return change();
   stopTriggers(true);
   change();
-  if (wasStepping || usesTriggerStepper())
+  if (wasStepping || (usesTriggerStepper() && !usedTriggerStepper))
     return startTriggers(false);
   for (const LoopedTriggerPtr& trigger : runningTriggers)
     trigger->start();
@@ -102,9 +102,12 @@ void Group::triggerStopped()
 {
   if (isAnyTriggerRunning())
     return;
-  if (isRoot())
+  const GroupPtr parent = getGroup();
+  if (!parent)
     aux::globalClock()->stop();
   Q_EMIT allTriggersStopped();
+  if (parent)
+    parent->triggerStopped();
 }
 
 void Group::stepTriggers()
@@ -122,7 +125,7 @@ void Group::stepTriggers(unit::Time step)
       trigger->step(step);
 }
 
-bool Group::isAnyTriggerRunning() const { return isTriggerStepperRunning() || isAnyRunning(listLoopedTriggers(false)); }
+bool Group::isAnyTriggerRunning() const { return isTriggerStepperRunning() || isAnyRunning(listLoopedTriggers(true)); }
 
 bool Group::isTriggerStepperRunning() const { return mTriggerStepper->isRunning(); }
 

@@ -163,6 +163,12 @@ TEST(LoopedTrigger, letsSimulatedTimePassAlsoWithoutAllOthers)
   const double passed = aux::globalClock()->getTime().value() - begin;
   EXPECT_GE(passed + 0.011, std::max(steps[0]->seconds, steps[1]->seconds)) << "but for the moment of the start";
   EXPECT_LT(passed, steps[0]->seconds + steps[1]->seconds);
+
+  root->getElementAs<LoopedTrigger>("first")->start();
+  root->reset(); // lets those go on that ran
+  EXPECT_TRUE(waitFor([&, before = int(steps[0]->steps)] { return steps[0]->steps > before + 10; }));
+  EXPECT_EQ(0, steps[2]->steps);
+  root->stopTriggers(true);
 }
 
 TEST(LoopedTrigger, handsOutTheTimeThatPasses)
@@ -209,6 +215,29 @@ TEST(LoopedTrigger, handsOutTheTimeOnceToStepsInsideGroups)
   EXPECT_TRUE(waitFor([&] { return step->steps > 40; }));
   root->stopTriggers(true);
   EXPECT_GT(std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count(), step->seconds);
+  root->setLoopMode(aux::LoopMode::FakeDT);
+}
+
+TEST(LoopedTrigger, goesOnInsideAGroupWhenTheThreadsAroundItAreStopped)
+{
+  const auto root = boost::make_shared<Group>(), inner = boost::make_shared<Group>();
+  root->setLoopMode(aux::LoopMode::RealDT);
+  root->add(inner, "inner");
+  const auto step = boost::make_shared<Clockwork>();
+  inner->add(step, "step");
+  const auto thread = boost::make_shared<LoopedTrigger>();
+  inner->add(thread, "thread");
+  inner->connectTrigger(thread, step);
+  int stops = 0;
+  QObject::connect(root.get(), &Group::allTriggersStopped, [&] { ++stops; });
+  root->startTriggers(true);
+  root->getElementAs<LoopedTrigger>("default thread")->stop();
+  EXPECT_TRUE(waitFor([&, before = int(step->steps)] { return step->steps > before + 3; }, 2000));
+  EXPECT_TRUE(root->isAnyTriggerRunning());
+  EXPECT_EQ(0, stops);
+  thread->stop();
+  EXPECT_EQ(1, stops);
+  EXPECT_FALSE(aux::globalClock()->isRunning());
   root->setLoopMode(aux::LoopMode::FakeDT);
 }
 
