@@ -1,5 +1,6 @@
 #include "processing/Step.h"
 
+#include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/stringFunctions.h"
@@ -209,6 +210,15 @@ void Step::logFault(const std::string& fault, const std::string& message) const
     logError(message, source);
 }
 
+namespace
+{
+bool isNewMoment(double time, double last)
+{
+  // The clock may have been set back, as for each trial of an experiment, while the step was not reset.
+  return time > last || (time < last && aux::globalClock()->getTime().value() < last);
+}
+}
+
 void Step::computeOnce(const ArgumentsPtr& arguments)
 {
   // What fades towards 0 would make a computation hundreds of times slower once it is next to nothing.
@@ -220,7 +230,7 @@ void Step::computeOnce(const ArgumentsPtr& arguments)
   }
   const auto* time = dynamic_cast<const StepTime*>(arguments.get());
   // Once for each moment of the global clock, however many triggers reach the step.
-  if (!time || time->getGlobalTimeStamp().value() > mLastGlobalTimeStamp)
+  if (!time || isNewMoment(time->getGlobalTimeStamp().value(), mLastGlobalTimeStamp))
   {
     compute(*arguments);
     announceChangedOutputs();

@@ -138,6 +138,9 @@ TEST(LoopedTrigger, hasItsStepsDoneInSimulatedTime)
     root->stepTriggers();
   EXPECT_EQ(7, step->steps);
   EXPECT_NEAR(0.07, step->seconds, 1e-9);
+  aux::globalClock()->reset(); // as each trial of an experiment does, perhaps without a reset of the steps
+  root->stepTriggers();
+  EXPECT_EQ(8, step->steps);
 }
 
 TEST(LoopedTrigger, letsSimulatedTimePassAlsoWithoutAllOthers)
