@@ -109,8 +109,12 @@ void Group::importArchitecture(const lirka::aux::Path& path, const Configuration
 
 void Group::readStoredData(const lirka::aux::Path& path) const
 {
-  if (boost::filesystem::exists(dataFileOf(path).toString()))
-    mGroup->readDataFile(dataFileOf(path));
+  if (!boost::filesystem::exists(dataFileOf(path).toString()))
+    return;
+  ConfigurationNode data;
+  lirka::aux::readJsonFile(dataFileOf(path), data);
+  keepDataOfMissingSteps(*mGroup, data);
+  mGroup->readData(data);
 }
 
 void Group::readParts(const lirka::aux::Path& path, const std::vector<std::function<void()>>& parts)

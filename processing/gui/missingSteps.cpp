@@ -37,6 +37,7 @@ public:
     addPlaces();
     addConnections();
     addListeners();
+    completeLinks();
     addPlugins();
   }
 
@@ -73,6 +74,36 @@ private:
               retrievePart(written, "listeners").push_back(listener);
   }
 
+  /// Those of parameters were written without the ends that nobody could find.
+  void completeLinks()
+  {
+    const auto written = mNode.find("parameter links");
+    if (written == mNode.not_found())
+      return;
+    for (const auto& read : partOf(mRead, "parameter links"))
+      for (auto& link : written->second)
+        if (isRestOf(link.second, read.second))
+        {
+          link.second = read.second;
+          break;
+        }
+  }
+
+  bool isRestOf(const ConfigurationNode& link, const ConfigurationNode& read) const
+  {
+    bool lacksEnd = false;
+    for (const std::string end : {"source", "target"})
+    {
+      const std::string element = read.get(end + " element", ""), parameter = link.get(end + " parameter", "");
+      const bool isMissing = mNames.count(element) > 0;
+      lacksEnd |= isMissing;
+      if (isMissing ? parameter != "(not set)"
+                    : element != link.get(end + " element", "") || parameter != read.get(end + " parameter", ""))
+        return false;
+    }
+    return lacksEnd && link.get("type", "") == read.get("type", "");
+  }
+
   void addPlugins()
   {
     for (const auto& plugin : partOf(partOf(mRead, "meta"), "required plugins"))
@@ -101,6 +132,16 @@ void keepMissingSteps(proc::Group& group)
   for (const GroupPtr& inner : group.findAll<proc::Group>())
     if (!inner->isLinked()) // whose own file keeps them
       keepMissingSteps(*inner);
+}
+
+void keepDataOfMissingSteps(proc::Group& group, const ConfigurationNode& data)
+{
+  for (auto& [classId, step] : getMissingSteps(group))
+    if (const ConfigurationNode& stored = partOf(data, step.get("name", "")); !stored.empty())
+      retrievePart(step, "stored data") = stored;
+  for (const GroupPtr& inner : group.findAll<proc::Group>())
+    if (!inner->isLinked())
+      keepDataOfMissingSteps(*inner, partOf(data, inner->getName()));
 }
 
 ConfigurationNode& getMissingSteps(proc::Group& group)

@@ -10,6 +10,8 @@ namespace lirka::proc::gui
 
 /// Call this when the group has been read from a file.
 void keepMissingSteps(proc::Group& group);
+/// The same for what such steps have learned, which stands in a file of its own.
+void keepDataOfMissingSteps(proc::Group& group, const boost::property_tree::ptree& data);
 
 /// Those of one group, by the ids of their classes.
 boost::property_tree::ptree& getMissingSteps(proc::Group& group);

@@ -978,7 +978,10 @@ TEST_F(SceneTest, keepsStepsWhoseClassesAreMissing)
   std::ofstream(file.toString()) << R"({"meta": {"format": "1"}, "name": "root", "groups": {"inner": {"name": "inner",
     "steps": {"plugin.Absent": {"name": "lost", "gain": "3"}, "lirka.processing.steps.Sum": {"name": "adder"}},
     "connections": {"": {"source": "lost.out", "target": "adder.terms"}},
+    "parameter links": {"": {"type": "lirka.aux.DirectParameterLink", "target element": "lost",
+      "source parameter": "time factor", "target parameter": "gain"}},
     "ui": {"": {"type": "step", "step": "lost", "positionX": "14", "positionY": "28"}}}}})";
+  std::ofstream(file.toString() + ".data") << R"({"inner": {"lost": {"BUFFER": {"weights": "what it has learned"}}}})";
   EXPECT_THROW(rootItem->readJson(file), ArchitectureLoadingException);
   const auto described = [&] {
     std::ostringstream text;
@@ -986,7 +989,8 @@ TEST_F(SceneTest, keepsStepsWhoseClassesAreMissing)
     return text.str();
   };
   const std::string before = described();
-  ASSERT_NE(std::string::npos, before.find("plugin.Absent"));
+  for (const char* part : {"plugin.Absent", "what it has learned", R"("target element": "lost")"})
+    ASSERT_NE(std::string::npos, before.find(part)) << part;
   scene()->deleteElements({item("inner")}, true);
   stack.undo();
   EXPECT_EQ(before, described());
