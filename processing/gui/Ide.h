@@ -151,6 +151,8 @@ private:
     mHasChanged = true;
   }
   bool checkSave();
+  /// Asks when another program has changed the file, such as a text editor or version control.
+  bool mayReplace(const QString& path);
   /// No experiment may lose its architecture.
   bool canReplaceArchitecture();
   bool checkRequiredPlugins(const QString& path);
@@ -197,6 +199,7 @@ private:
 
   GroupItemPtr mGroup;
   bool mMayOverwrite = true; // false for a file that could be read only in part, or that has another format
+  QByteArray mKnownContent;  // a digest of the file as it was read or written here
   bool mSuppressCloseDialog = false;
   std::string mCopiedClass; // with the configuration of a step, which itself might keep its camera open
   Node mCopiedConfiguration;

@@ -24,6 +24,7 @@
 #include "processing/gui/showException.h"
 #include "processing/undoRedo/UndoStack.h"
 
+#include <QCryptographicHash>
 #include <QDateTime>
 #include <QDialogButtonBox>
 #include <QDir>
@@ -47,6 +48,14 @@ void log(lirka::aux::LOG_LEVEL level, const std::string& text, const char* sourc
 }
 
 QString folderOf(const std::string& file) { return QFileInfo(QString::fromStdString(file)).absolutePath(); }
+
+/// Empty when there is no such file.
+QByteArray digestOf(const QString& fileName)
+{
+  QFile file(fileName);
+  QCryptographicHash digest(QCryptographicHash::Md5);
+  return file.open(QIODevice::ReadOnly) && digest.addData(&file) ? digest.result() : QByteArray();
+}
 
 /// An architecture names other files by their way from its own, wherever that is written.
 void writeAt(const std::string& path, const std::function<void()>& write)
@@ -104,7 +113,8 @@ void Ide::setGroup(const GroupItemPtr& item)
   group->applyTimeFactor();
   const unsigned int mode = group->getLoopMode();
   const bool isSimulated = mode == LoopMode::FakeDT || mode == LoopMode::Simulated;
-  group->setLoopMode(isSimulated ? LoopMode::FakeDT : LoopMode::RealDT); // The other modes of older files have no clock.
+  group->setLoopMode(isSimulated ? LoopMode::FakeDT
+                                 : LoopMode::RealDT); // The other modes of older files have no clock.
   group->applySimulationTimeStep();
   group->applyDefaultCPUStep();
   group->applyMinimumComputationTime();
@@ -243,6 +253,7 @@ bool Ide::open(const QString& fileName, void (*parse)(const lirka::aux::Path&, N
 {
   const QString path = QFileInfo(fileName).absoluteFilePath(); // since steps that name files change the working folder
   const lirka::aux::Path file(path.toStdString());
+  const QByteArray digest = digestOf(path);
   Node content;
   try
   {
@@ -254,6 +265,7 @@ bool Ide::open(const QString& fileName, void (*parse)(const lirka::aux::Path&, N
     return false;
   }
   replaceArchitecture(path, [&](Group& item) { (item.*read)(file, content); });
+  mKnownContent = digest;
   return true;
 }
 
@@ -358,13 +370,26 @@ QString Ide::chooseFile(bool isSaved, const QString& title, const QString& kind,
 
 bool Ide::save()
 {
-  if (!mMayOverwrite || mGroup->getFileName().empty())
+  const QString path = QString::fromStdString(mGroup->getFileName());
+  if (!mMayOverwrite || path.isEmpty())
     return saveAs();
+  if (!mayReplace(path))
+    return false;
   mGroup->write();
-  settings()->appendArchitectureFileToHistory(
-    QFileInfo(QString::fromStdString(mGroup->getFileName())).absoluteFilePath().toStdString());
+  mKnownContent = digestOf(path);
+  settings()->appendArchitectureFileToHistory(QFileInfo(path).absoluteFilePath().toStdString());
   setWindowModified(false);
   return true;
+}
+
+bool Ide::mayReplace(const QString& path)
+{
+  const QByteArray content = digestOf(path);
+  return content.isEmpty() || content == mKnownContent
+         || QMessageBox::question(this, "Replace changed file?",
+                                  "Another program has changed the file since you opened or saved it here:\n" + path
+                                    + "\nReplace it? \"Save as...\" keeps both.")
+              == QMessageBox::Yes;
 }
 
 bool Ide::saveAs()
@@ -374,6 +399,7 @@ bool Ide::saveAs()
     return false;
   writeAt(path.toStdString(), [&] { mGroup->writeJson(lirka::aux::Path(path.toStdString())); });
   mMayOverwrite = true;
+  mKnownContent = digestOf(path);
   settings()->appendArchitectureFileToHistory(path.toStdString());
   lirka::aux::Singleton<lirka::aux::Settings>::getInstance()->setCurrentArchitectureFileName(path.toStdString());
   displayFilename(path);

@@ -192,6 +192,29 @@ TEST_F(IdeTest, keepsStepsWhoseClassIsMissing)
   EXPECT_EQ(connections, root()->getDataConnections().size());
 }
 
+TEST_F(IdeTest, asksBeforeItReplacesWhatAnotherProgramHasWritten)
+{
+  ASSERT_TRUE(window.save());
+  exchange(file, "decision", "choice");
+  QString question;
+  const auto answer = [&](QMessageBox::StandardButton button) {
+    QTimer::singleShot(0, [&question, button] {
+      if (auto* const box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget()))
+      {
+        question = box->text();
+        box->button(button)->click();
+      }
+    });
+    return window.save();
+  };
+  EXPECT_FALSE(answer(QMessageBox::No));
+  EXPECT_TRUE(question.contains(file)) << question.toStdString();
+  EXPECT_TRUE(answer(QMessageBox::Yes));
+  question.clear();
+  EXPECT_TRUE(answer(QMessageBox::No)) << "It is the window's own file again.";
+  EXPECT_EQ("", question);
+}
+
 TEST_F(IdeTest, keepsTheOpenArchitectureWhenAFileHoldsNone)
 {
   const DialogCloser closer; // for the errors
