@@ -94,7 +94,7 @@ void SynapticConnection::projectionEnabledToggled()
 
 void SynapticConnection::compute(const Arguments&)
 {
-  Sum::sumSlot(mInput, writable(*mInputSum), false);
+  sumInputs();
   const cv::Mat& sum = mInputSum->getData();
   const unsigned int dimensionality = aux::math::getDimensionalityOf(sum);
   adaptKernels(dimensionality);
@@ -103,6 +103,36 @@ void SynapticConnection::compute(const Arguments&)
     mOutput->setData(result);
   else if (mMapping->getValue()->getNumberOfMappings() == dimensionality) // else no such input was connected yet
     project(result);
+}
+
+namespace
+{
+/// Empty while there are only single numbers.
+cv::Mat firstTensorAt(const ExternalData& input)
+{
+  for (unsigned int i = 0; i < input.getDataCount(); ++i)
+    if (const auto data = boost::dynamic_pointer_cast<const aux::MatData>(input.getData(i)))
+      if (data->getDimensionality() > 0)
+        return asColumn(data->getData());
+  return cv::Mat();
+}
+
+/// Weights would round whole numbers or cut them off, and fields take floats only. Pictures in colour stay pictures.
+int typeOfSum(const cv::Mat& term)
+{
+  const int depth = term.channels() == 1 ? std::max(term.depth(), CV_32F) : term.depth();
+  return CV_MAKETYPE(depth, term.channels());
+}
+}
+
+void SynapticConnection::sumInputs()
+{
+  cv::Mat& sum = writable(*mInputSum);
+  const cv::Mat first = firstTensorAt(*mInput);
+  // Whatever was summed before leaves no trace in the type.
+  if (!first.empty() && (sum.size != first.size || sum.type() != typeOfSum(first)))
+    sum = cv::Mat(first.dims, first.size.p, typeOfSum(first));
+  Sum::sumSlot(mInput, sum, false);
 }
 
 void SynapticConnection::adaptKernels(unsigned int dimensionality)
@@ -154,11 +184,8 @@ cv::Mat SynapticConnection::weighPointWise(const cv::Mat& matrix)
 
 void SynapticConnection::inputConnectionChanged(const std::string&)
 {
-  const cv::Mat present = snapshotOf(mInputSum)->getData();
-  cv::Mat sum = cv::Mat::zeros(present.dims, present.size.p, present.type());
-  Sum::sumSlot(mInput, sum, true);
-  changeData([&] { mInputSum->setData(sum); });
-  mMapping->initialize(aux::math::getDimensionalityOf(sum));
+  changeData([this] { sumInputs(); });
+  mMapping->initialize(snapshotOf(mInputSum)->getDimensionality());
   reconfigure(false);
 }
 

@@ -48,6 +48,7 @@ private:
   void projectionEnabledToggled();
 
   void compute(const Arguments&) override;
+  void sumInputs();
   void adaptKernels(unsigned int dimensionality);
   cv::Mat convolve(const cv::Mat& sum);
   cv::Mat weighPointWise(const cv::Mat& matrix);

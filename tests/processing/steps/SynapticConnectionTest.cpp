@@ -76,6 +76,20 @@ TEST_F(SynapticConnection, sumsWhatItGetsNowWhateverCameBefore)
   EXPECT_TRUE(equalMatrices(cv::Mat(5, 5, CV_32F, cv::Scalar(3.25)), tester.output("result")));
 }
 
+TEST_F(SynapticConnection, weighsWholeNumbersWithoutRoundingWhateverCameBefore)
+{
+  tester.set("static gain.Synapse Weight", "-0.25");
+  for (const int size : {50, 51})
+    for (const int former : {CV_8U, CV_32F, CV_64F})
+    {
+      tester.input("matrix", cv::Mat(size, size, former, cv::Scalar(1))).disconnect("matrix");
+      for (int i = 0; i < 2; ++i)
+        tester.input("matrix", cv::Mat(size, size, CV_8U, cv::Scalar(201)));
+      EXPECT_TRUE(equalMatrices(cv::Mat(size, size, CV_32F, cv::Scalar(-100.5)), tester.output("result"))) << former;
+      tester.disconnect("matrix").disconnect("matrix");
+    }
+}
+
 TEST_F(SynapticConnection, followsItsInputIntoThreeDimensionsAndBack)
 {
   // The kernel has the same curve along each dimension.
