@@ -40,8 +40,20 @@ double getValue(const ConstParameterPtr& parameter)
 
 void setValue(const ParameterPtr& parameter, double value) { parameter->setNumber(value); }
 
+namespace
+{
+/// Whole numbers drop the fraction, but 0.29 * 100 gives a little less than 29 and means just that.
+double withoutRoundingError(double number)
+{
+  const double whole = std::round(number);
+  return std::abs(number - whole) <= 1e-12 * std::abs(whole) ? whole : number;
+}
+}
+
 bool setAndCompare(const ParameterPtr& parameter, double value)
 {
+  if (!holds<double>(parameter))
+    value = withoutRoundingError(value);
   setValue(parameter, value);
   return std::isnan(value) || getValue(parameter) == value;
 }

@@ -184,6 +184,22 @@ TEST(EquationParameterLink, solvesItsEquationForEitherEnd)
   EXPECT_THROW(source->setValue(1), InvalidNameException);
 }
 
+TEST(EquationParameterLink, reachesWholeNumbersInSpiteOfRoundingErrors)
+{
+  const auto share = make<DoubleParameter>("share", 0.0);
+  const auto percent = make<UIntParameter>("percent", 0u);
+  const ParameterLinkPtr link = makeLink("EquationParameterLink");
+  link->readConfiguration(equationTree("target = source * 100"));
+  link->setLinkedParameters(share, percent);
+  for (const unsigned int expected : {29, 57, 115}) // 0.29 * 100 is 28.999999999999996.
+  {
+    const double given = expected / 100.0;
+    share->setValue(given);
+    EXPECT_EQ(expected, percent->getValue());
+    EXPECT_EQ(given, share->getValue());
+  }
+}
+
 TEST(EquationParameterLink, leavesAloneWhatTheEquationDoesNotDetermine)
 {
   const auto source = make<DoubleParameter>("source", 3.0);
