@@ -174,6 +174,14 @@ TEST_F(processingCLTest, needsNoDisplay)
   EXPECT_EQ(0, finish("quit()")) << errors;
 }
 
+TEST_F(processingCLTest, keepsClosedStreamsFromWhatItOpens)
+{
+  const QString program = QString::fromStdString(getProgramDirectory() + "/processingCL");
+  runner.start("sh", {"-c", "exec \"$0\" -p <&- 2>&-", program});
+  EXPECT_EQ(0, finish()); // It must not take the place of its input for commands.
+  EXPECT_EQ(">", output);
+}
+
 TEST_F(processingCLTest, saysWhatItDoesNotKeep)
 {
   const std::string file = put("learner.json", R"({ "steps": { "lirka.dynamics.Preshape": { "name": "memory" } },
