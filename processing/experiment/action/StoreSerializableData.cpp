@@ -33,9 +33,13 @@ class StoreSerializableData : public Action
   aux::Path choosePath() const
   {
     aux::Path path(mFile->getPath(true));
-    if (aux::lockedValue(mAppendsTime))
-      path.setFileName(path.getFileNameWithoutExtension() + "." + aux::Path::getTimestampForFileName()
-                       + (path.hasExtension() ? "." + path.getExtension() : ""));
+    if (!aux::lockedValue(mAppendsTime))
+      return path;
+    const std::string stem = path.getFileNameWithoutExtension() + "." + aux::Path::getTimestampForFileName();
+    const std::string extension = path.hasExtension() ? "." + path.getExtension() : "";
+    path.setFileName(stem + extension);
+    for (int i = 2; path.exists(); ++i) // Short trials end within the same second.
+      path.setFileName(stem + "_" + std::to_string(i) + extension);
     return path;
   }
 

@@ -127,6 +127,17 @@ TEST_F(ActionsTest, storeDataOnlyWhenThereIsAny)
   EXPECT_TRUE(QFile::exists(experiment.file("data.json").c_str()));
 }
 
+TEST_F(ActionsTest, keepTheDataOfEveryTrialHoweverShortItIs)
+{
+  group->create("lirka.dynamics.Preshape", "memory");
+  QDir folder(QString::fromStdString(experiment.file("data")));
+  folder.mkpath(".");
+  experiment.sequence(AT_START,
+                      R"("action.StoreSerializableData": {"filename": ")" + experiment.file("data/of.json") + "\"}");
+  run(4);
+  EXPECT_EQ(4, folder.entryList({"of.*.json"}, QDir::Files).size());
+}
+
 TEST_F(ActionsTest, keepTheValueForAParameterWhoseStepIsMissing)
 {
   experiment.sequence(AT_START, R"("action.IncrementParameter": {"StepParameter":
