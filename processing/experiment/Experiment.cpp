@@ -118,9 +118,14 @@ void Experiment::startExperiment()
     return;
   mLoop->stop(); // The last cycle of the former run may still be going on.
   saveGroupState();
+  const bool hasState = mGroup->isAnyTriggerRunning(); // such as after a run that was stopped during a trial
   beginRun();
-  if (mIsRunning)
-    mLoop->start();
+  if (!mIsRunning)
+    return;
+  if (hasState)
+    processLog()->warning("The architecture is running already. The first trial begins in its present state.",
+                          "Experiment");
+  mLoop->start();
 }
 
 void Experiment::beginRun()

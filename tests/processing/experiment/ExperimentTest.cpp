@@ -82,6 +82,22 @@ TEST(ExperimentRunTest, variesAParameterAndLeavesARecordingAndALog)
   EXPECT_EQ((std::set<QString>{"Trial_0", "Trial_1", "Trial_2"}), trials);
 }
 
+TEST(ExperimentRunTest, saysWhenTheFirstTrialBeginsInTheMiddleOfARun)
+{
+  const LogRecorder log;
+  const proc::GroupPtr group = read(FIELD);
+  ExperimentTester experiment(group);
+  experiment.sequence(AT_ONCE, END);
+  for (const bool isRunning : {false, true})
+  {
+    if (isRunning)
+      group->startTriggers(false);
+    experiment->startExperiment();
+    EXPECT_TRUE(waitWithEvents([&] { return !experiment->isRunning(); }));
+    EXPECT_EQ(isRunning ? 1u : 0u, countOf("The architecture is running already", textOf(experiment.file("run.log"))));
+  }
+}
+
 TEST_F(ExperimentTest, countsEachTrialOnceHoweverOftenItIsEnded)
 {
   std::vector<unsigned int> trials;
