@@ -288,15 +288,32 @@ void Experiment::postExperiment()
 
 // The architecture as it was before the first trial
 
+namespace
+{
+bool hasChanges(const ElementPtr& element)
+{
+  const std::vector<std::string> paths = element->listAllParameters();
+  return std::any_of(paths.begin(), paths.end(),
+                     [&](const std::string& path) { return element->getParameter(path)->isChanged(); });
+}
+}
+
 void Experiment::saveGroupState()
 {
   LIRKA_ASSERT(mGroup);
+  const aux::Configurable::CopyingScope copying; // The user's changes are still in no file.
   mSavedGroupState.clear();
+  mChangedElements.clear();
   const auto isNoGroup = [](const ConstElementPtr& element) {
     return dynamic_cast<const Group*>(element.get()) == nullptr;
   };
   for (const GroupPath& path : mGroup->listElementPaths(isNoGroup, GroupPath()))
-    mGroup->getElement(path)->writeConfiguration(mSavedGroupState[path.toString()]);
+  {
+    const ElementPtr element = mGroup->getElement(path);
+    element->writeConfiguration(mSavedGroupState[path.toString()]);
+    if (hasChanges(element))
+      mChangedElements.insert(path.toString());
+  }
 }
 
 void Experiment::resetGroupState()
@@ -307,7 +324,12 @@ void Experiment::resetGroupState()
   keepParameterLinks(mGroup, [this] {
     for (const auto& [path, configuration] : mSavedGroupState)
       if (mGroup->nameExists(GroupPath(path)))
-        mGroup->getElement(GroupPath(path))->readConfiguration(configuration);
+      {
+        const ElementPtr element = mGroup->getElement(GroupPath(path));
+        element->readConfiguration(configuration);
+        if (mChangedElements.count(path) == 0)
+          element->resetChangedStates(false);
+      }
   });
   if (goesOn)
     mGroup->startTriggers(false);

@@ -8,6 +8,7 @@
 #include <QObject>
 #include <atomic>
 #include <boost/signals2/connection.hpp>
+#include <set>
 
 namespace lirka::aux
 {
@@ -126,6 +127,7 @@ private:
   std::vector<boost::signals2::scoped_connection> mGroupConnections;
   std::unique_ptr<QObject> mNameConnections;
   std::map<std::string, aux::ConfigurationNode> mSavedGroupState; // by element path
+  std::set<std::string> mChangedElements;                         // paths of those that users had changed by then
   std::string mRecordName;
   unsigned int mRunsOfSecond = 0;
   std::string mInfo;

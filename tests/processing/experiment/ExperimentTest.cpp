@@ -163,6 +163,18 @@ TEST_F(ExperimentTest, treatsTheArchitectureAsTheResetTypeSays)
   }
 }
 
+TEST_F(ExperimentTest, marksOnlyTheParametersThatUsersHaveChanged)
+{
+  const proc::StepPtr untouched = addValue(group, "untouched"), edited = addValue(group, "edited");
+  for (const proc::StepPtr& step : {untouched, edited})
+    step->resetChangedStates(false);
+  edited->getParameterAs<aux::DoubleParameter>("amplitude")->setValue(2);
+  experiment.sequence(AT_ONCE, R"("action.EndTrial": {"Reset type": "Reload"})");
+  EXPECT_TRUE(runToItsEnd());
+  EXPECT_TRUE(edited->getParameter("amplitude")->isChanged());
+  EXPECT_FALSE(untouched->getParameter("amplitude")->isChanged());
+}
+
 TEST_F(ExperimentTest, keepsLinksToFunctionsInStepsThatAreReloaded)
 {
   const proc::StepPtr value = addValue(group, "value", 3);
