@@ -3,7 +3,10 @@
 #include "auxiliaries/Data.h"
 #include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/Log.h"
+#include "auxiliaries/MatData.h"
 #include "auxiliaries/SerializationFormat.h"
+
+#include <unistd.h>
 
 namespace lirka::aux
 {
@@ -42,14 +45,49 @@ void DataSpectator::startRecording(const std::string& directory, unsigned int mo
     mFile.open(directory + "/" + mFileName + (mode == SerializationFormat::Compact ? ".data" : ".csv"), mode);
     mFile.writeHeader(*mData);
   });
+  mHasGap = false;
   start();
 }
 
+namespace
+{
+std::atomic<size_t> waitingMemory{0};
+std::atomic<size_t> mostWaitingMemory{static_cast<size_t>(sysconf(_SC_PHYS_PAGES)) / 2
+                                      * static_cast<size_t>(sysconf(_SC_PAGESIZE))};
+
+size_t memoryOf(const Data& sample)
+{
+  const auto* matrix = dynamic_cast<const MatData*>(&sample);
+  return matrix ? matrix->getData().total() * matrix->getData().elemSize() : 0;
+}
+
+/// The same sample, whose memory counts as long as somebody holds it.
+ConstDataPtr counted(const ConstDataPtr& sample)
+{
+  const size_t memory = memoryOf(*sample);
+  waitingMemory += memory;
+  return ConstDataPtr(sample.get(), [sample, memory](const Data*) { waitingMemory -= memory; });
+}
+}
+
+size_t DataSpectator::limitWaitingMemory(size_t bytes) { return mostWaitingMemory.exchange(bytes); }
+
 void DataSpectator::step(unit::Time)
 {
-  const Sample sample = takeSample();
+  Sample sample = takeSample();
+  if (waitingMemory + memoryOf(*sample.data) > mostWaitingMemory)
+    return reportGap();
+  sample.data = counted(sample.data);
   const std::lock_guard<std::mutex> guard(mQueueMutex);
   mQueue.push_back(sample);
+}
+
+void DataSpectator::reportGap()
+{
+  if (!std::exchange(mHasGap, true))
+    Singleton<Log>::getInstance()->error("The disk is too slow for all that is recorded. Samples of \"" + mName
+                                           + "\" are left out until it has caught up.",
+                                         "lirka::aux::DataSpectator");
 }
 
 DataSpectator::Sample DataSpectator::takeSample() const

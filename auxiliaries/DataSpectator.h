@@ -23,6 +23,9 @@ public:
   /// The name without what leads into other directories, unique among the registered data.
   const std::string& getFileName() const { return mFileName; }
   unit::Time getRecordIntervalTime() const { return getStepSize(); }
+  /// How much memory the samples that wait for the disk may take, of all data together: half of the machine's by
+  /// default. Beyond that samples are left out, or the system would end the program. Returns the former limit.
+  static size_t limitWaitingMemory(size_t bytes);
   /// Writes the present value, always as text.
   void makeSnapshot(const std::string& directory) const;
 
@@ -39,6 +42,7 @@ private:
   void startRecording(const std::string& directory, unsigned int mode);
   void step(unit::Time time) override;
   Sample takeSample() const;
+  void reportGap();
   void writeAllRecordData();
   void processQuit();
 
@@ -51,6 +55,7 @@ private:
   std::mutex mFileMutex;
   std::list<Sample> mQueue;
   RecordingFile mFile;
+  bool mHasGap = false; // in this recording
 };
 
 using DataSpectatorPtr = boost::shared_ptr<DataSpectator>;

@@ -160,6 +160,25 @@ TEST_F(RecorderTest, goesOnWhenStartedAgainBeforeItHasStopped)
   EXPECT_EQ(slow->count + 1u, lines(recorder->getOutputDirectory() + "/x.csv").size());
 }
 
+TEST_F(RecorderTest, leavesSamplesOutBeforeThoseThatWaitForTheDiskTakeAllMemory)
+{
+  const auto slow = boost::make_shared<BlockingData>();
+  constexpr size_t THREE_SAMPLES = 24;
+  const size_t usual = DataSpectator::limitWaitingMemory(THREE_SAMPLES);
+  recorder->registerData(slow, SHORT, "x");
+  recorder->start();
+  slow->waitFor(20);
+  EXPECT_EQ(1u, log.errors().size());
+  slow->mayWrite = true;
+  const int countWhileSlow = slow->count;
+  slow->waitFor(countWhileSlow + 20);
+  recorder->stop();
+  DataSpectator::limitWaitingMemory(usual);
+  const size_t samples = lines(recorder->getOutputDirectory() + "/x.csv").size() - 1;
+  EXPECT_GT(samples, 3u) << "or it has not gone on";
+  EXPECT_LE(samples, slow->count - countWhileSlow + 4u);
+}
+
 TEST_F(RecorderTest, losesNothingWhenRecordingsAreStoppedAndStartedAtTheSameTime)
 {
   recorder->registerData(data, SHORT, "x");
