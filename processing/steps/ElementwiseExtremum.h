@@ -26,7 +26,10 @@ private:
     cv::Mat chosen;
     mChoose(inputs.front(), inputs.back(), chosen); // A single input is both: choosing from equals copies.
     for (size_t i = 1; i + 1 < inputs.size(); ++i)
-      mChoose(chosen, inputs[i], chosen);
+    {
+      const cv::Mat soFar = chosen; // keeps a single number, whose memory a matrix takes the place of
+      mChoose(soFar, inputs[i], chosen);
+    }
     return chosen;
   }
 
