@@ -183,6 +183,8 @@ public:
   void startBrakingNow();
   /// Brakes fast where the component cannot brake slowly.
   void startBrakingSlowly();
+  /// Whether a brake keeps the component from the user's commands.
+  bool isBraked() const { return mIsBraking && getControllerInCharge(); }
   static void startBrakingAllComponentsNow();
   static void startBrakingAllComponentsSlowly();
   /// Sends the first braking command at once.
@@ -342,6 +344,7 @@ private:
   std::atomic<bool> mDestructing{false};
   std::atomic<bool> mSuppressUserSideInteraction{false};
   std::atomic<bool> mHasMeasured{false};
+  std::atomic<bool> mIsBraking{false}; // rather than doing something else with the present controller
   bool mDestructWasPrepared = false;
   unit::Time mSkippedStepTime{};
   unit::Time mTimeSinceMeasurement{};

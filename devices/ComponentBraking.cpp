@@ -14,7 +14,8 @@ namespace lirka::dev
 void Component::startBrakingNow()
 {
   clearAll();
-  if (applyBrakeNowController())
+  mIsBraking = applyBrakeNowController();
+  if (mIsBraking)
     log(aux::LEVEL_MESSAGE, "Braking " + prettifyName() + " hard.", "startBrakingNow()");
   else
     log(aux::LEVEL_WARNING, "Could not brake " + prettifyName() + " (quickly)", "startBrakingNow()");
@@ -23,7 +24,8 @@ void Component::startBrakingNow()
 void Component::startBrakingSlowly()
 {
   clearAll();
-  if (applyBrakeSlowlyController())
+  mIsBraking = applyBrakeSlowlyController();
+  if (mIsBraking)
     return log(aux::LEVEL_SYSTEM_INFO, "Braking " + prettifyName() + " (slowly)", "startBrakingSlowly()");
   log(aux::LEVEL_WARNING, "Couldn't brake " + prettifyName() + " slowly, braking fast instead.",
       "startBrakingSlowly()");

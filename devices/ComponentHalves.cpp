@@ -91,6 +91,7 @@ void Component::startController(Type type, const Controller& controller)
   const std::lock_guard<std::mutex> guard(mHooksMutex);
   mController.reset(new InstalledController{type, controller});
   mControllerFinished = false;
+  mIsBraking = false;
 }
 
 void Component::clearController()

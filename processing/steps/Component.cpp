@@ -67,10 +67,12 @@ void Component::onStart()
     return;
   component->clearUserSideCommand();
   component->setSuppressUserSideInteraction(false);
+  const auto log = aux::Singleton<aux::Log>::getInstance();
+  const char* const source = "virtual void lirka::proc::steps::Component::onStart()";
   if (!component->isCommunicating())
-    aux::Singleton<aux::Log>::getInstance()->message(component->prettifyName()
-                                                       + " is not connected, yet. Open the Robot Manager to connect.",
-                                                     "virtual void lirka::proc::steps::Component::onStart()");
+    log->message(component->prettifyName() + " is not connected, yet. Open the Robot Manager to connect.", source);
+  else if (component->isBraked())
+    log->warning(component->prettifyName() + " is braked. A reset of the simulation lets it go.", source);
 }
 
 void Component::onStop()

@@ -132,6 +132,19 @@ TEST_F(ComponentTest, drivesTheRobotAndBrakesItWhenItFails)
   EXPECT_TRUE(rollsAt(1, 2));
 }
 
+TEST_F(ComponentTest, tellsWhyABrakedRobotDoesNotMove)
+{
+  const auto base = robot.start("base");
+  step.set("component", "r.base");
+  base->startBrakingNow();
+  const LogRecorder log;
+  step->callOnStart();
+  EXPECT_EQ(log.warnings(), Names{"base (x) is braked. A reset of the simulation lets it go."});
+  step->callReset();
+  step->callOnStart();
+  EXPECT_EQ(log.warnings().size(), 1u);
+}
+
 TEST_F(ComponentTest, letsGoOfTheComponentWhenItStopsOrTurnsToAnother)
 {
   const auto hand = robot.start<Hand>("hand");
