@@ -30,6 +30,8 @@ private:
     if (getNumberInput(RESET_SIGNAL).value_or(0) != 0)
       return reset();
     const double now = aux::globalClock()->getTime().value();
+    if (mStart && *mStart > now) // The clock has begun anew, and the timer with it.
+      mStart = 0;
     // A timer whose signal has been disconnected goes on as it was.
     if (getNumberInput(RUN_SIGNAL).value_or(mStart ? 1 : 0) == 0)
       mStart.reset();

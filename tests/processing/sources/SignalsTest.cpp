@@ -69,6 +69,9 @@ TEST_F(SignalsTest, theTimerObeysItsSignals)
   timer.disconnect(reset).input(run, number(1)).disconnect(run);
   wait(1);
   EXPECT_FLOAT_EQ(1, numberAt(timer.trigger(), "time")) << "without its signal it goes on";
+  aux::globalClock()->reset();
+  wait(2);
+  EXPECT_FLOAT_EQ(2, numberAt(timer.trigger(), "time")) << "as the clock itself does";
   timer->callReset();
   EXPECT_EQ(0, numberAt(timer.trigger(), "time"));
 }
