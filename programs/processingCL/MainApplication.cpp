@@ -11,6 +11,7 @@
 #include <QCoreApplication>
 #include <QElapsedTimer>
 #include <QSocketNotifier>
+#include <QTimer>
 #include <atomic>
 #include <csignal>
 #include <iostream>
@@ -207,8 +208,26 @@ void MainApplication::startTriggers()
   std::cout << "Triggers started." << std::endl;
 }
 
+namespace
+{
+/// Whether what is typed is meant for the shell or another program. The system stops a whole process that reads it all
+/// the same, with its steps and whatever robot they drive.
+bool isInBackground()
+{
+  const pid_t reader = tcgetpgrp(STDIN_FILENO); // -1 where the input is no terminal
+  return reader >= 0 && reader != getpgrp();
+}
+}
+
 void MainApplication::readCommands()
 {
+  if (isInBackground())
+  {
+    QSocketNotifier* const input = mNotifiers.front();
+    input->setEnabled(false); // It would tell of the same input again and again.
+    QTimer::singleShot(500, input, [input] { input->setEnabled(true); });
+    return;
+  }
   char bytes[4096];
   const ssize_t number = read(STDIN_FILENO, bytes, sizeof bytes);
   if (number < 0 && (errno == EINTR || errno == EAGAIN))

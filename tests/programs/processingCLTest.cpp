@@ -174,6 +174,23 @@ TEST_F(processingCLTest, needsNoDisplay)
   EXPECT_EQ(0, finish("quit()")) << errors;
 }
 
+TEST_F(processingCLTest, goesOnInTheBackgroundWhileItsUserTypesOtherCommands)
+{
+  const std::string file = put("steps.json", R"({ "steps": { "test.SpeakingStep": { "name": "speaker" } } })");
+  const std::string job = "'" + getProgramDirectory() + "/processingCL' -r -l '" + file + "' &";
+  // A terminal whose shell puts the program into the background, and another program into the foreground.
+  runner.start("script", {"-qec", QString::fromStdString("bash -mc \"" + job + " sleep 60\""), "/dev/null"});
+  EXPECT_TRUE(says("stepped by")) << output;
+  runner.write("ls\n");
+  for (int step = 0; step < 50; ++step)
+  {
+    output.clear();
+    ASSERT_TRUE(says("stepped by")) << "after " << step << " steps";
+  }
+  runner.kill(); // which closes the terminal
+  runner.waitForFinished();
+}
+
 TEST_F(processingCLTest, keepsClosedStreamsFromWhatItOpens)
 {
   const QString program = QString::fromStdString(getProgramDirectory() + "/processingCL");
