@@ -10,7 +10,17 @@ namespace lirka::proc
 {
 namespace
 {
-constexpr std::chrono::milliseconds SHORTEST_STEP(20);
+using Clock = std::chrono::steady_clock;
+constexpr std::chrono::milliseconds USUAL_STEP(20);
+
+/// How long users want to see each step, by the wall clock.
+Clock::duration shortestStep(const aux::GlobalClock& clock)
+{
+  const double seconds = clock.getMinimumComputationTime().value();
+  if (!(seconds > 0)) // No architecture has said so.
+    return USUAL_STEP;
+  return std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(std::min(seconds, 3600.)));
+}
 
 /// The simulation goes on whatever happens in one step.
 template<class Call> void callContained(const Call& call)
@@ -94,10 +104,10 @@ void TriggerStepper::stepUntilStopped(Triggers& triggers)
   while (!mStopRequested)
   {
     startNewcomers(triggers);
-    const auto earliestEnd = std::chrono::steady_clock::now() + SHORTEST_STEP;
+    const Clock::time_point earliestEnd = Clock::now() + shortestStep(*mClock);
     callContained([&] { stepTriggers(triggers); });
-    if (!mClock->isBatchMode())
-      std::this_thread::sleep_until(earliestEnd);
+    while (!mStopRequested && !mClock->isBatchMode() && Clock::now() < earliestEnd)
+      std::this_thread::sleep_until(std::min(earliestEnd, Clock::now() + USUAL_STEP));
   }
 }
 

@@ -87,3 +87,17 @@ TEST_F(Stepping, takesItsTimeOutsideBatchMode)
   runFor(5);
   EXPECT_GE(std::chrono::steady_clock::now() - begin, std::chrono::milliseconds(80));
 }
+
+TEST_F(Stepping, isAsSlowAsUsersWantToWatchIt)
+{
+  const auto secondsOf = [&](int steps, double shortestStep) {
+    clock->setMinimumComputationTime(unit::Time::from_value(shortestStep));
+    const auto begin = std::chrono::steady_clock::now();
+    runFor(steps);
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count();
+  };
+  EXPECT_GE(secondsOf(3, 0.1), 0.2);
+  EXPECT_LT(secondsOf(1, 5), 2) << "It stops without waiting for the rest of the step.";
+  EXPECT_LT(secondsOf(100, 1e-9), 1.5);
+  clock->setMinimumComputationTime(unit::Time::from_value(0));
+}
