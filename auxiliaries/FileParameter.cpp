@@ -3,6 +3,8 @@
 #include "auxiliaries/ParameterTemplate.h"
 #include "auxiliaries/currentArchitectureFile.h"
 
+#include <QFileInfo>
+
 namespace lirka::aux
 {
 FileParameter::FileParameter() : FileParameter(nullptr, "", READ) {}
@@ -39,6 +41,19 @@ std::string FileParameter::pathToWrite() const
 {
   const std::string stored = getPath(true);
   return stored == "." ? stored : getPath(false); // "No file" must not become a directory.
+}
+
+/// Where the architecture was opened through a link, ".." leads elsewhere from the link than from the real directory.
+/// The latter is the working directory when the path is read.
+QString FileParameter::relativeToArchitecture(const QString& absolutePath) const
+{
+  const QDir named = getCurrentArchitectureDirectory();
+  const QDir real(named.exists() ? named.canonicalPath() : named.path());
+  const QString fromNamed = named.relativeFilePath(absolutePath);
+  const QString fromReal = real.relativeFilePath(absolutePath);
+  const auto folderOf = [](const QString& file) { return QFileInfo(file).dir().canonicalPath(); };
+  const bool leadsThere = folderOf(real.filePath(fromNamed)) == folderOf(absolutePath);
+  return leadsThere && fromNamed.size() < fromReal.size() ? fromNamed : fromReal;
 }
 
 void FileParameter::copyValueFrom(ConstParameterPtr other)

@@ -34,6 +34,7 @@ public:
 private:
   void readPath(const std::string& path) override;
   std::string pathToWrite() const override;
+  QString relativeToArchitecture(const QString& absolutePath) const override;
 
   Mode mMode;
   bool mIsPathModeConstant = false;

@@ -44,15 +44,17 @@ std::string PathParameter::getPath(bool asStored) const
 {
   if (asStored)
     return getText().toStdString();
-  const std::string absolute = getAbsolutePath();
-  const auto from = [&](const QDir& directory) {
-    return directory.relativeFilePath(QString::fromStdString(absolute)).toStdString();
-  };
+  const QString absolute = QString::fromStdString(getAbsolutePath());
   if (mPathMode == PATH_MODE_RELATIVE_TO_WORKING_DIRECTORY)
-    return from(QDir::current());
+    return QDir::current().relativeFilePath(absolute).toStdString();
   if (mPathMode == PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY)
-    return from(getCurrentArchitectureDirectory());
-  return absolute;
+    return relativeToArchitecture(absolute).toStdString();
+  return absolute.toStdString();
+}
+
+QString PathParameter::relativeToArchitecture(const QString& absolutePath) const
+{
+  return getCurrentArchitectureDirectory().relativeFilePath(absolutePath);
 }
 
 void PathParameter::setPathMode(PathMode mode)

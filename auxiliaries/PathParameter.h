@@ -47,6 +47,8 @@ protected:
   /// Stores a path that a configuration holds, after its mode has been read.
   virtual void readPath(const std::string& path) = 0;
   virtual std::string pathToWrite() const { return getPath(false); }
+  /// The relative path that leads to the same place when it is read.
+  virtual QString relativeToArchitecture(const QString& absolutePath) const;
   void copyPathFrom(const PathParameter& other);
 
   ParameterValue<Value> mValue;

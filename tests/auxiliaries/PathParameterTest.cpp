@@ -70,6 +70,23 @@ TEST_F(PathParameterTest, readsPathsRelativeToTheArchitecture)
   EXPECT_EQ(work, QDir::currentPath().toStdString());
 }
 
+TEST_F(PathParameterTest, keepsRelativePathsOfAnArchitectureThatIsOpenedThroughALink)
+{
+  // As where the home directory is a link to another disk.
+  QFile::link(home.c_str(), (work + "/link").c_str());
+  setCurrentArchitectureFileName(work + "/link/x.json");
+  for (const char* path : {"pics/a.png", "../shared/a.png"})
+  {
+    file->readFromNode(node(path, "true"));
+    EXPECT_EQ(path, written(*file).get<std::string>("path"));
+  }
+  file->setValue(work + "/link/chosen.png");
+  EXPECT_EQ("chosen.png", written(*file).get<std::string>("path"));
+  file->setValue(work + "/beside the link.png"); // From the real directory it lies elsewhere.
+  file->readFromNode(written(*file));
+  EXPECT_EQ(work + "/beside the link.png", file->getAbsolutePath());
+}
+
 TEST_F(PathParameterTest, findsFilesAgainAfterOthersWereReadElsewhere)
 {
   file->readFromNode(node("pics/a.png", "true"));
