@@ -30,11 +30,15 @@ DifferentialDrive::DifferentialDrive(const ChannelPtr& channel)
   setCommandAndMeasurementDimensionality(WHEEL_SPEED, 2);
   defineUserSelectableCommandTypeSubset(SUBSET);
   addCommandTypeToUserSelectableCommandTypeSubset(SUBSET, WHEEL_SPEED);
-  registerCommandTransformationHook(FORWARD_VELOCITY, WHEEL_SPEED, [this](const unit::Time&, const cv::Mat& velocity) {
-    return wheelSpeedsFor(Velocity::from_value(velocity.at<float>(0)), {});
+  registerCommandTransformationHook(FORWARD_VELOCITY, WHEEL_SPEED, [this](const unit::Time&, const cv::Mat& command) {
+    auto velocity = Velocity::from_value(command.at<float>(0));
+    thresholdForwardVelocity(velocity);
+    return wheelSpeedsFor(velocity, {});
   });
-  registerCommandTransformationHook(TURNING_RATE, WHEEL_SPEED, [this](const unit::Time&, const cv::Mat& rate) {
-    return wheelSpeedsFor({}, AngularVelocity::from_value(rate.at<float>(0)));
+  registerCommandTransformationHook(TURNING_RATE, WHEEL_SPEED, [this](const unit::Time&, const cv::Mat& command) {
+    auto rate = AngularVelocity::from_value(command.at<float>(0));
+    thresholdTurningRate(rate);
+    return wheelSpeedsFor({}, rate);
   });
 }
 

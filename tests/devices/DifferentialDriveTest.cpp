@@ -70,9 +70,16 @@ TEST(DifferentialDrive, drivesAndTurns)
   static_cast<dev::Locomotion&>(*drive).stop();
   EXPECT_TRUE(drive->drivesAt(0, 0));
 
-  drive->clearAll();
-  dynamic_cast<dev::Component&>(*drive).setUserSideCommandBuffer(Drive::TURNING_RATE, cv::Mat::ones(1, 1, CV_32F));
+  const auto command = [&](dev::Component::Type type, float value) { // as architectures do
+    drive->clearAll();
+    drive->setUserSideCommandBuffer(type, cv::Mat(1, 1, CV_32F, value));
+  };
+  command(Drive::TURNING_RATE, 1);
   EXPECT_TRUE(drive->drivesAt(-0.05f, 0.05f));
+  command(Drive::TURNING_RATE, 30); // It can do 5 rad/s.
+  EXPECT_TRUE(drive->drivesAt(-0.25f, 0.25f));
+  command(Drive::FORWARD_VELOCITY, 7);
+  EXPECT_TRUE(drive->drivesAt(4, 4));
   EXPECT_TRUE(log.errors().empty());
 }
 
