@@ -1,29 +1,14 @@
 // Runs an architecture without the editor.
 #include "programs/processingCL/MainApplication.h"
+#include "programs/replaceClosedStreams.h"
 
 #include <QApplication>
 #include <QTimer>
 #include <clocale>
-#include <fcntl.h>
-#include <unistd.h>
-
-namespace
-{
-/// Whoever starts a program in the background may close its standard streams. The files and devices opened next would
-/// take their places, and get what is meant for people.
-void replaceClosedStreams()
-{
-  int file;
-  do
-    file = open("/dev/null", O_RDWR);
-  while (file >= 0 && file <= STDERR_FILENO);
-  close(file);
-}
-}
 
 int main(int argc, char** argv)
 {
-  replaceClosedStreams();
+  lirka::replaceClosedStreams();
   // This program opens no window, and the toolkit would end it without a display.
   if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
     qputenv("QT_QPA_PLATFORM", "offscreen");
