@@ -94,6 +94,9 @@ Qt5SurfacePlot::~Qt5SurfacePlot()
 {
   mWorkerThread.quit();
   mWorkerThread.wait();
+  // Its container would take its surface away first. It would then free its OpenGL objects in the context of some other
+  // plot, which would stay black.
+  delete mpSurface;
 }
 
 void Qt5SurfacePlot::createGraph()

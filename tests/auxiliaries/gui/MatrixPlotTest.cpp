@@ -6,6 +6,7 @@
 #include <QLabel>
 #include <QLayout>
 #include <QPushButton>
+#include <QScreen>
 #include <boost/property_tree/ptree.hpp>
 
 using namespace lirka::aux;
@@ -13,6 +14,9 @@ using gui::MultiPlotInterface;
 
 namespace
 {
+// As in the editor
+[[maybe_unused]] const bool sharesContexts = (QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts), true);
+
 std::unique_ptr<MultiPlotInterface> create(const std::string& name)
 {
   if (name == "QwtMatrixPlot")
@@ -149,4 +153,23 @@ TEST(MatrixPlotTest, keepsSettingsWhileItsDataIsEmpty)
   Q_EMIT static_cast<QPushButton*>(widgetIn(inner))->pressed();
   LinePlotTester::expectSoon("QCLinePlot", [&] { return contentOf(inner); });
   EXPECT_EQ("false", isAutoscaling());
+}
+
+TEST(MatrixPlotTest, leavesOtherPlotsVisibleWhenASurfaceGoes)
+{
+  const MatDataPtr data = dataOf({10, 10});
+  const auto plot = create("Qt5MatrixPlot"), other = create("Qt5MatrixPlot");
+  plot->plot(data, "plane");
+  other->plot(dataOf({10, 1}), "line");
+  other->move(800, 500); // where nothing covers it
+  plot->show();
+  other->show();
+  const auto isDrawn = [](const QWidget& widget) {
+    return widget.screen()->grabWindow(widget.winId(), 2, 2, 1, 1).toImage().pixelColor(0, 0) == Qt::white;
+  };
+  ASSERT_TRUE(waitWithEvents([&] { return isDrawn(*other); }));
+  data->setData(cv::Mat1f::ones(10, 1));
+  LinePlotTester::expectSoon("Qt5LinePlot", [&] { return contentOf(*plot); });
+  EXPECT_TRUE(waitWithEvents([&] { return isDrawn(*plot); }));
+  EXPECT_TRUE(isDrawn(*other));
 }
