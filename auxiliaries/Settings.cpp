@@ -45,6 +45,8 @@ Settings::Settings()
     mPluginSearchPaths(new VectorParameter<std::string>(mPlugins.get(), "search paths", {}))
 {
   Singleton<Log>::getInstance(); // The destructor reports to it.
+  for (const auto& parameter : {mRecorderDataFormat, mFFTWPlanningStrategy})
+    parameter->disable(Enum::UNDEFINED); // which a misspelt name would become, and no field could plan its convolutions
   addConfigurableChild("plugins", mPlugins);
   loadWhatCanBeRead();
   mYarpConfigInfo->setConstant(true);

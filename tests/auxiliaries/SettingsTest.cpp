@@ -78,6 +78,11 @@ TEST_F(SettingsTest, comeBackFromTheirFileWithDefaultsForMissingEntries)
   EXPECT_EQ(SerializationFormat::CSV, settings()->getSerializationFormat());
   EXPECT_EQ(3u, settings()->getFFTWNumberOfThreads());
   EXPECT_TRUE(settings()->isPluginLoadedOnStartup("x"));
+
+  put("auxiliariesSettings", R"({ "FFTW planning strategy": "Mesure", "recorder data format": "csv" })");
+  settings()->load();
+  EXPECT_EQ("Estimate", settings()->getFFTWPlanningStrategyString());
+  EXPECT_EQ(SerializationFormat::CSV, settings()->getSerializationFormat());
 }
 
 TEST_F(SettingsTest, areReadUnderTheOldNameAndKeptWhenNoFileCanBeRead)
