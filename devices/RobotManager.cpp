@@ -39,6 +39,8 @@ RobotManager::RobotManager()
   scene();
   addBuiltInTemplates();
   restore();
+  for (const auto& entry : mRobots)
+    mRobotsOfUser.insert(entry.second);
 }
 
 RobotManager::~RobotManager() = default;
@@ -70,6 +72,7 @@ void RobotManager::removeRobot(const std::string& name)
     LIRKA_THROW(aux::UnknownNameException, "Could not find a robot by the name \"" + name + "\".");
   const std::string removed = name; // The text may be the manager's own.
   entry->second->disconnect();      // Nobody could reach it any more.
+  mRobotsOfUser.erase(entry->second);
   mRobots.erase(entry);
   scene()->deleteObjectVisualization(removed);
   mRobotInfos.erase(removed);
@@ -78,6 +81,13 @@ void RobotManager::removeRobot(const std::string& name)
   mRobotRemovedSignal(removed);
   if (mRobots.empty())
     addRobotName(getNewRobotName());
+}
+
+void RobotManager::removeRobotsOfArchitecture()
+{
+  for (const auto& [name, robot] : std::map(mRobots))
+    if (!mRobotsOfUser.count(robot))
+      removeRobot(name);
 }
 
 void RobotManager::renameRobot(const std::string& oldName, const std::string& newName)
@@ -119,6 +129,12 @@ const std::string& RobotManager::getRobotName(const ConstRobotPtr& robot) const
   if (const std::string* name = findRobotName(robot))
     return *name;
   LIRKA_ASSERT(false);
+}
+
+bool RobotManager::isBlank(const std::string& name) const
+{
+  const auto info = mRobotInfos.find(name);
+  return !mLoadedConfigurationPaths.count(name) && (info == mRobotInfos.end() || info->second.templateName.empty());
 }
 
 std::vector<std::string> RobotManager::getRobotNames() const { return namesIn(mRobots); }

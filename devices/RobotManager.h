@@ -46,6 +46,8 @@ public:
   void addRobotName(const std::string& name);
   /// Stops the robot. There is always one left: a new one takes the place of the last.
   void removeRobot(const std::string& name);
+  /// Removes all but the user's own robots, which are there in every architecture.
+  void removeRobotsOfArchitecture();
   void renameRobot(const std::string& oldName, const std::string& newName);
   RobotPtr getRobot(const std::string& name) const;
   const std::string& getRobotName(const ConstRobotPtr& robot) const;
@@ -124,6 +126,8 @@ private:
   void addBuiltInTemplates();
   void checkRobotName(const std::string& name) const;
   bool doesRobotExist(const std::string& name) const { return mRobots.count(name) > 0; }
+  /// Whether nobody has said yet what the robot is.
+  bool isBlank(const std::string& name) const;
   RobotInfo& retrieveRobotInfo(const std::string& name) { return mRobotInfos[name]; }
   template<class Exception> const RobotInfo& getRobotInfo(const std::string& name, const std::string& missing) const;
   void connectRobot(const std::string& name) const;
@@ -143,6 +147,7 @@ private:
   mutable aux::LazySignal<void(const std::string&, const std::string&)> mRobotNameChangedSignal;
   mutable aux::LazySignal<void()> mConfigurationChangedSignal;
   std::map<std::string, RobotPtr> mRobots;
+  std::set<ConstRobotPtr> mRobotsOfUser;
   std::map<std::string, aux::Path> mLoadedConfigurationPaths;
   std::map<std::string, RobotInfo> mRobotInfos;                // also of names without a robot
   std::map<std::string, aux::ConfigurationNode> mStoredRobots; // as they were read

@@ -76,11 +76,11 @@ void RobotManager::readRobot(const std::string& name, const ConfigurationNode& n
     LIRKA_THROW(aux::MalformedConfigurationTreeException, "It has no \"name\".");
   aux::FirstFailure failure; // What there is of a robot gets its postures back.
   mStoredRobots[name] = node;
-  if (!doesRobotExist(name))
-  {
+  const bool isNew = !doesRobotExist(name);
+  if (isNew)
     addRobotName(name);
+  if (isNew || isBlank(name))
     failure.attempt([&] { readRobotInfo(name, node); });
-  }
   failure.attempt([&] { getRobot(name)->readChangedParameters(aux::partOf(node, CHANGED_PARAMETERS)); });
   failure.attempt([&] { readKinematicChainConfigurations(name, node); });
   failure.rethrow();

@@ -10,6 +10,7 @@
 #include "auxiliaries/VectorParameter.h"
 #include "auxiliaries/jsonFile.h"
 #include "auxiliaries/xmlFile.h"
+#include "devices/RobotManager.h"
 #include "processing/Step.h"
 #include "processing/auxiliaries/gui/Configurable.h"
 #include "processing/exceptions.h"
@@ -82,6 +83,7 @@ Ide::GroupItemPtr Ide::makeRootItem()
     mSimulationCaller.reset();
     mBackupSaveThread.reset();
     mGroup->getGroup()->stopTriggers(true);
+    lirka::dev::robotManager()->removeRobotsOfArchitecture();
     lirka::aux::globalClock()->stop();
     lirka::aux::globalClock()->reset(); // Signals over time begin anew, as in an editor that has just started.
   }

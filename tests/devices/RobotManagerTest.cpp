@@ -61,6 +61,9 @@ protected:
     std::ofstream(file.toString()) << R"({"robots": {"robot": {"configuration": "nameless.json"},
                                           "robot": {"name": "user's", "automatic connect": "1"}}})";
     namesAtFirst = getManager()->getRobotNames();
+    getManager()->addRobotName("set up in an architecture");
+    getManager()->removeRobotsOfArchitecture();
+    namesWithoutArchitecture = getManager()->getRobotNames();
     errorsAtFirst = log.errors().size();
   }
 
@@ -95,6 +98,7 @@ protected:
   }
 
   static inline Names namesAtFirst;
+  static inline Names namesWithoutArchitecture;
   static inline size_t errorsAtFirst = 0;
   const LogRecorder log;
   const Files files;
@@ -109,6 +113,7 @@ TEST_F(RobotManagerTest, beginsWithTheRobotsOfTheUser)
 {
   EXPECT_EQ(namesAtFirst, Names{"user's"});
   EXPECT_EQ(errorsAtFirst, 1u);
+  EXPECT_EQ(namesWithoutArchitecture, namesAtFirst);
 }
 
 TEST_F(RobotManagerTest, namesRobots)
@@ -178,6 +183,15 @@ TEST_F(RobotManagerTest, connectsTheRobotsThatAreThere)
   EXPECT_FALSE(manager->getRobot("c")->areSomeComponentsCommunicating());
   manager->getRobot("b")->disconnect();
   EXPECT_EQ(log.errors().size(), 2u);
+}
+
+TEST_F(RobotManagerTest, givesRobotsOfFilesThePlaceOfBlankOnes)
+{
+  const std::string path = writeRobot("file", "x").toString();
+  read("{'robot': {'name': 'new robot', 'configuration': '" + path + "'}}"); // as the blank one is called
+  EXPECT_EQ(manager->getRobot("new robot")->listComponentSlots().size(), 2u);
+  read("{'robot': {'name': 'new robot', 'template name': 'epuck', 'loaded template configuration': 'serial'}}");
+  EXPECT_EQ(manager->getRobot("new robot")->listComponentSlots().size(), 2u); // This one is none.
 }
 
 TEST_F(RobotManagerTest, losesNothingOfRobotsThatItCannotBuild)

@@ -8,6 +8,8 @@
 #include "auxiliaries/Recorder.h"
 #include "auxiliaries/Settings.h"
 #include "auxiliaries/UnitData.h"
+#include "devices/Robot.h"
+#include "devices/RobotManager.h"
 #include "processing/Arguments.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/Group.h"
@@ -45,6 +47,7 @@
 #include <QTemporaryDir>
 #include <QTimer>
 #include <QToolBar>
+#include <fstream>
 #include <gtest/gtest.h>
 
 using namespace lirka::proc;
@@ -272,6 +275,21 @@ TEST_F(IdeTest, letsGoOfTheFormerArchitecture)
   window.loadFile(file);
   EXPECT_TRUE(former.expired()) << "Its cameras and ports would stay open.";
   EXPECT_EQ(0, lirka::aux::globalClock()->getTime().value()) << "Signals over time would begin somewhere.";
+}
+
+TEST_F(IdeTest, leavesTheRobotsOfTheFormerArchitectureBehind)
+{
+  const auto manager = lirka::dev::robotManager();
+  for (const std::string kind : {"twoDArm", "youbot"})
+  {
+    std::ofstream(file.toStdString()) << R"({"meta": {"format": "1"}, "ui generic": {"robots": {"robot": {
+      "name": "new robot", "loaded template configuration": "simulator", "template name": ")"
+                                      << kind << "\"}}}}";
+    window.loadFile(file);
+    EXPECT_EQ(kind, manager->getRobotTemplateName("new robot"));
+  }
+  trigger("New");
+  EXPECT_TRUE(manager->getRobot("new robot")->listComponentSlots().empty());
 }
 
 TEST_F(IdeTest, controlsTheThreadsOfEachArchitecture)
