@@ -2,6 +2,7 @@
 
 #include "auxiliaries/Exceptions.h"
 #include "auxiliaries/Path.h"
+#include "auxiliaries/PluginProxy.h"
 #include "auxiliaries/Recorder.h"
 #include "auxiliaries/Settings.h"
 #include "devices/RobotManager.h"
@@ -166,18 +167,41 @@ void MainApplication::prepare()
     loadArchitecture(mParser.getValue<std::string>("load"));
 }
 
+namespace
+{
+/// The editor may have loaded them for the time being only, and its files name them.
+void tellMissingPlugins(const std::string& file)
+{
+  std::vector<std::string> missing;
+  for (const std::string& name : proc::Group::getRequiredPlugins(file))
+    if (!aux::PluginProxy::canFindPlugin(name) || !aux::PluginProxy::getPlugin(name)->isDeclared())
+      missing.push_back(name);
+  if (!missing.empty())
+    std::cerr << "The architecture needs plug-ins that are not loaded: " << aux::join(missing, ", ") << "."
+              << std::endl;
+}
+}
+
 void MainApplication::loadArchitecture(const std::string& file)
 {
   std::cout << "Loading architecture \"" << file << "\"" << std::endl
             << "This may take a while, please be patient." << std::endl
             << std::endl;
-  const aux::Path path(file);
+  const aux::Path path = aux::Path(file).absolute(); // Reading may change the working directory.
   // Files that the architecture names are found from its own place.
-  aux::Singleton<aux::Settings>::getInstance()->setCurrentArchitectureFileName(path.absolute().toString());
+  aux::Singleton<aux::Settings>::getInstance()->setCurrentArchitectureFileName(path.toString());
   mArchitecture = boost::make_shared<proc::Group>();
   QElapsedTimer timer;
   timer.start();
-  mArchitecture->readJson(path);
+  try
+  {
+    mArchitecture->readJson(path);
+  }
+  catch (const std::exception&)
+  {
+    tellMissingPlugins(path.toString());
+    throw;
+  }
   // The pace is the process's, which reading a group leaves alone.
   mArchitecture->applyTimeFactor();
   mArchitecture->applyLoopMode();

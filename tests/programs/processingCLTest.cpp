@@ -97,10 +97,17 @@ TEST_F(processingCLTest, saysWhatIsWrongWithOptionsAndFilesAndStartsNothing)
   const QString broken = QString::fromStdString(put("broken.json", "{ \"steps\": "));
   const QString unknown = QString::fromStdString(
     put("unknown.json", R"({ "steps": { "test.SpeakingStep": { "name": "a" }, "no.such.Step": { "name": "b" } } })"));
+  const QString needy = QString::fromStdString(
+    put("needy.json", R"({ "meta": { "format": "1", "required plugins": ["speakingStep", "armSteps"] },
+    "steps": { "arms.Hand": { "name": "a" } } })"));
   const std::vector<std::pair<QStringList, std::string>> cases = {
-    {{"--nonsense"}, "--nonsense"},        {{"-r", "-l"}, "expecting a value"},
-    {{"-r", "some.json"}, "some.json"},    {{"-r", "-l", "/no/file.json"}, "/no/file.json"},
-    {{"-r", "-l", broken}, "broken.json"}, {{"-r", "-l", unknown}, "no.such.Step"}};
+    {{"--nonsense"}, "--nonsense"},
+    {{"-r", "-l"}, "expecting a value"},
+    {{"-r", "some.json"}, "some.json"},
+    {{"-r", "-l", "/no/file.json"}, "/no/file.json"},
+    {{"-r", "-l", broken}, "broken.json"},
+    {{"-r", "-l", unknown}, "no.such.Step"},
+    {{"-r", "-l", needy}, "The architecture needs plug-ins that are not loaded: armSteps.\n"}};
   for (const auto& [arguments, reason] : cases)
   {
     output.clear();
