@@ -3,9 +3,13 @@
 #include "auxiliaries/UnitData.h"
 #include "auxiliaries/gui/Glimpse.h"
 #include "auxiliaries/gui/HistoryPlot1D.h"
+#include "auxiliaries/gui/LatestValue.h"
 #include "auxiliaries/gui/PlotDeclarationTemplate.h"
 #include "auxiliaries/gui/PlotDispatcher.h"
 #include "auxiliaries/gui/toMatData.h"
+
+#include <QBasicTimer>
+#include <optional>
 
 namespace lirka::aux::gui
 {
@@ -34,26 +38,47 @@ public:
       LIRKA_THROW(InvalidPlotData, "Don't know how to plot MatData with the given dimensionality ("
                                      + std::to_string(dimensionality) + ").");
     auto* const plot = new HistoryPlot1D(mData, title);
-    connect(plot, &PlotInterface::dataChanged, this, &HistoryPlot::processChangedData);
+    connect(plot, &PlotInterface::dataChanged, this, &HistoryPlot::plotAgain);
     exchangeWidget(plot);
   }
 
-private:
-  /// Nobody who could catch an exception waits for a timer, so it is shown instead.
-  void processChangedData()
+  void plotWhenPossible(ConstDataPtr data, const std::string& title) override
   try
   {
-    plot(mData, "");
+    mWaiting.stop();
+    plot(data, title);
   }
   catch (const InvalidPlotData& problem)
   {
+    if (!mData)
+      throw;
     auto* const text = new QLabel(QString::fromStdString(problem.getMessage()));
     text->setAlignment(Qt::AlignCenter);
     text->setWordWrap(true);
     exchangeWidget(text);
+    mDimensionality.emplace(mData, [](const MatData& matrix) { return matrix.getDimensionality(); });
+    mWaiting.start(200, this);
+  }
+
+protected:
+  void timerEvent(QTimerEvent*) override
+  {
+    if (isVisible() && mDimensionality->get() == 1)
+      plotAgain();
+  }
+
+private:
+  void plotAgain()
+  {
+    ConfigurationNode settings;
+    writeConfiguration(settings);
+    plotWhenPossible(mData, "");
+    readConfiguration(settings);
   }
 
   ConstMatDataPtr mData;
+  std::optional<LatestValue<unsigned int>> mDimensionality;
+  QBasicTimer mWaiting; // for the data to be a vector
 };
 
 namespace

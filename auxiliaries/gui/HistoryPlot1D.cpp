@@ -1,6 +1,7 @@
 #include "auxiliaries/gui/HistoryPlot1D.h"
 
 #include "auxiliaries/Exceptions.h"
+#include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/annotation/Dimensions.h"
 #include "auxiliaries/gui/ImagePlot.h"
 #include "auxiliaries/gui/toMatData.h"
@@ -29,7 +30,7 @@ HistoryPlot1D::HistoryPlot1D(QWidget* parent)
   const auto dimensions = boost::make_shared<annotation::Dimensions>(2);
   dimensions->setLabel(1, "time");
   mHistory->setAnnotation(dimensions);
-  mImagePlot->setKeepAspectRatio(false); // Short vectors would be thin lines.
+  setUsual("keep aspect ratio", false); // Short vectors would be thin lines.
   auto* const layout = new QVBoxLayout(this);
   layout->setContentsMargins(0, 0, 0, 0);
   layout->addWidget(mImagePlot);
@@ -40,6 +41,14 @@ HistoryPlot1D::HistoryPlot1D(ConstDataPtr data, const std::string& title, QWidge
   HistoryPlot1D::plot(data, title);
 }
 
+/// Also for files that say nothing of it.
+void HistoryPlot1D::setUsual(const char* setting, bool value)
+{
+  const auto parameter = mImagePlot->getParameterAs<BoolParameter>(setting);
+  parameter->setDefault(value);
+  parameter->setValue(value);
+}
+
 void HistoryPlot1D::plot(ConstDataPtr data, const std::string& title)
 {
   LatestValue<cv::Mat> vector(toMatData(data, "Cannot plot data that is not a matrix."), copyAsColumn);
@@ -48,11 +57,14 @@ void HistoryPlot1D::plot(ConstDataPtr data, const std::string& title)
     LIRKA_THROW(InvalidPlotData, "Cannot plot data with this dimension.");
   mVector = std::move(vector);
   resetHistory(first);
-  mImagePlot->setSmoothScaling(first.rows > LENGTH); // Few entries stay apart, and of many none is left out.
+  setUsual("smooth scaling", first.rows > LENGTH); // Few entries stay apart, and of many none is left out.
   mImagePlot->plot(mHistory, title + " (history)");
   if (mTimerId == 0)
     mTimerId = startTimer(100, Qt::CoarseTimer);
 }
+
+void HistoryPlot1D::readConfiguration(const ConfigurationNode& node) { mImagePlot->readConfiguration(node); }
+void HistoryPlot1D::writeConfiguration(ConfigurationNode& node) const { mImagePlot->writeConfiguration(node); }
 
 void HistoryPlot1D::timerEvent(QTimerEvent*)
 {
@@ -61,7 +73,19 @@ void HistoryPlot1D::timerEvent(QTimerEvent*)
   const cv::Mat newest = mVector->get();
   if (newest.empty())
     return dataChanged(); // The last thing to do: whoever hears it may delete this plot.
-  advanceHistory(newest);
+  if (hasNews(newest))
+    advanceHistory(newest);
+}
+
+/// What users pause to look at must not move out of the picture. They may still change the vector by hand.
+bool HistoryPlot1D::hasNews(const cv::Mat& newest)
+{
+  const double time = globalClock()->getTime().value();
+  if (std::exchange(mLastTime, time) != time)
+    return true;
+  const cv::Mat& former = mHistory->getData();
+  return former.rows != newest.rows || former.type() != newest.type()
+         || cv::norm(former.col(LENGTH - 1), newest, cv::NORM_INF) != 0;
 }
 
 void HistoryPlot1D::advanceHistory(const cv::Mat& newest)

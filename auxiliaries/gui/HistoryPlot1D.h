@@ -11,7 +11,7 @@ namespace lirka::aux::gui
 class ImagePlot;
 
 /// Shows how a vector developed while the plot was seen: a row for each entry, and a column for each tenth of a second,
-/// the newest at the right.
+/// the newest at the right. It rests while the simulation does.
 class HistoryPlot1D : public PlotInterface
 {
 public:
@@ -19,11 +19,16 @@ public:
   HistoryPlot1D(ConstDataPtr data, const std::string& title, QWidget* parent = nullptr);
 
   void plot(ConstDataPtr data, const std::string& title) override;
+  /// Its settings are those of the picture.
+  void readConfiguration(const ConfigurationNode& node) override;
+  void writeConfiguration(ConfigurationNode& node) const override;
 
 protected:
   void timerEvent(QTimerEvent* event) override;
 
 private:
+  void setUsual(const char* setting, bool value);
+  bool hasNews(const cv::Mat& newest);
   void advanceHistory(const cv::Mat& newest);
   void resetHistory(const cv::Mat& newest);
   void append(const cv::Mat& newest);
@@ -33,5 +38,6 @@ private:
   std::optional<LatestValue<cv::Mat>> mVector; // empty when the data is no vector any more
   ImagePlot* const mImagePlot;
   int mTimerId = 0;
+  double mLastTime = 0; // in seconds, of the clock
 };
 }

@@ -23,6 +23,9 @@ public:
 
   /// Replaces what was shown before. Throws InvalidPlotData for data that it cannot show.
   virtual void plot(ConstDataPtr data, const std::string& title) = 0;
+  /// The same for owners that keep the plot whatever the data is now, such as that of a source that has not begun. Some
+  /// plots then explain what they lack, and show the data once they can.
+  virtual void plotWhenPossible(ConstDataPtr data, const std::string& title) { plot(data, title); }
 
 Q_SIGNALS:
   /// The data has become something that this plot cannot show: its owner makes another one. The plot may be deleted by

@@ -238,7 +238,7 @@ QWidget* ArchitectureWidget::readPlot(const ConfigurationNode& entry, int row, i
     reportError("Cannot open plot: " + error.getMessage());
     return makeMessage("Could not find plot declaration for \"" + plotClass + "\".");
   }
-  plot->plot(firstData, first.title);
+  plot->plotWhenPossible(firstData, first.title);
   if (entry.count("plot configuration") > 0)
     plot->readConfiguration(partOf(entry, "plot configuration"));
   if (isList && data.size() > 1)

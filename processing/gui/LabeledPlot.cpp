@@ -128,7 +128,7 @@ void LabeledPlot::openContained(const std::string& plotClass)
     Qt::QueuedConnection);
   mContent = mPlot;
   mLayout->addWidget(mPlot, 1);
-  mPlot->plot(mShown.front().data, mShown.front().title.toStdString());
+  mPlot->plotWhenPossible(mShown.front().data, mShown.front().title.toStdString());
   auto* const multiPlot = dynamic_cast<MultiPlotInterface*>(mPlot);
   for (size_t i = 1; i < mShown.size(); ++i)
     if (multiPlot && multiPlot->canAppend(mShown[i].data))

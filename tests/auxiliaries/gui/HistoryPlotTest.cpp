@@ -1,7 +1,11 @@
 #include "auxiliaries/DoubleData.h"
+#include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/UnitData.h"
 #include "auxiliaries/gui/PlotManager.h"
 #include "tests/auxiliaries/gui/PictureTester.h"
+
+#include <QElapsedTimer>
+#include <boost/property_tree/ptree.hpp>
 
 using namespace lirka::aux;
 
@@ -62,4 +66,44 @@ TEST(HistoryPlotTest, refusesAllButVectors)
   PictureTester tester(*plot);
   tester.set(*data, cv::Mat::zeros(2, 2, CV_32F));
   EXPECT_TRUE(tester.shows(QString::fromStdString(refusal)));
+}
+
+TEST(HistoryPlotTest, keepsItsSettingsWhileItWaitsForAVector)
+{
+  const auto plot = createPlot();
+  const auto data = boost::make_shared<MatData>(cv::Mat1f::zeros(2, 2));
+  plot->plotWhenPossible(data, "source that has not begun");
+  ConfigurationNode settings;
+  settings.put("color jet", "GrayInverse");
+  plot->readConfiguration(settings);
+  PictureTester tester(*plot);
+  const QString explanation = tester.display().text();
+  for (int begins = 0; begins < 2; ++begins)
+  {
+    tester.set(*data, cv::Mat1f::ones(2, 1));
+    const QStringList whole{"#000000", "#000000"}; // however thin a true picture of the vector would be
+    EXPECT_TRUE(waitWithEvents([&] {
+      const QStringList colors = tester.colorsOf(2, 150);
+      return QStringList{colors[149], colors[299]} == whole;
+    }));
+    tester.set(*data, cv::Mat1f::ones(2, 2));
+    EXPECT_TRUE(tester.shows(explanation));
+  }
+}
+
+TEST(HistoryPlotTest, restsWhileTheClockStands)
+{
+  const auto plot = createPlot();
+  plot->plot(boost::make_shared<MatData>(cv::Mat1f::ones(1, 2)), "vector");
+  PictureTester tester(*plot);
+  const auto countColumns = [&] { return tester.colorsOf(1, 150).count(ONE); };
+  ASSERT_TRUE(waitWithEvents([&] { return countColumns() == 1; }));
+  QElapsedTimer time;
+  time.start();
+  waitWithEvents([&] { return time.elapsed() > 400; });
+  EXPECT_EQ(1, countColumns());
+  EXPECT_TRUE(waitWithEvents([&] {
+    globalClock()->addTime(lirka::unit::Time::from_value(0.01));
+    return countColumns() == 3;
+  }));
 }
