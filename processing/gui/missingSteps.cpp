@@ -13,6 +13,7 @@ using lirka::aux::retrievePart;
 namespace
 {
 const char* const MISSING = "missing steps";
+const char* const STORED_DATA = "stored data"; // which elements read beside their parameters
 
 /// Puts the steps of one group back among its other elements.
 class Returner
@@ -32,16 +33,25 @@ public:
         mNames.insert(name);
         retrievePart(mNode, "steps").push_back(step);
       }
+    completeLinks();
     if (mNames.empty())
       return;
     addPlaces();
     addConnections();
     addListeners();
-    completeLinks();
     addPlugins();
   }
 
 private:
+  /// The element of this group to which one end of an entry belongs.
+  static std::string ownerOf(const ConfigurationNode& entry, const std::string& end)
+  {
+    const std::string path = entry.get(end, "");
+    return path.substr(0, path.find('.'));
+  }
+
+  bool isThere(const std::string& name) const { return mNames.count(name) || mGroup.contains(name); }
+
   void addPlaces()
   {
     for (const auto& entry : partOf(mRead, "ui"))
@@ -53,12 +63,7 @@ private:
   {
     for (const auto& entry : partOf(mRead, "connections"))
     {
-      const auto ownerOf = [&](const char* end) {
-        const std::string slot = entry.second.get(end, "");
-        return slot.substr(0, slot.find('.'));
-      };
-      const std::string source = ownerOf("source"), target = ownerOf("target");
-      const auto isThere = [&](const std::string& name) { return mNames.count(name) || mGroup.contains(name); };
+      const std::string source = ownerOf(entry.second, "source"), target = ownerOf(entry.second, "target");
       if ((mNames.count(source) || mNames.count(target)) && isThere(source) && isThere(target))
         retrievePart(mNode, "connections").push_back(entry);
     }
@@ -74,7 +79,7 @@ private:
               retrievePart(written, "listeners").push_back(listener);
   }
 
-  /// Those of parameters were written without the ends that nobody could find.
+  /// Links of parameters were written without the ends that nobody could find, also in groups whose file is missing.
   void completeLinks()
   {
     const auto written = mNode.find("parameter links");
@@ -94,11 +99,10 @@ private:
     bool lacksEnd = false;
     for (const std::string end : {"source", "target"})
     {
-      const std::string element = read.get(end + " element", ""), parameter = link.get(end + " parameter", "");
-      const bool isMissing = mNames.count(element) > 0;
-      lacksEnd |= isMissing;
-      if (isMissing ? parameter != "(not set)"
-                    : element != link.get(end + " element", "") || parameter != read.get(end + " parameter", ""))
+      const std::string element = end + " element", parameter = end + " parameter";
+      if (link.count(element) == 0 && link.get(parameter, "") == "(not set)")
+        lacksEnd |= isThere(ownerOf(read, element));
+      else if (link.get(element, "") != read.get(element, "") || link.get(parameter, "") != read.get(parameter, ""))
         return false;
     }
     return lacksEnd && link.get("type", "") == read.get("type", "");
@@ -138,10 +142,14 @@ void keepDataOfMissingSteps(proc::Group& group, const ConfigurationNode& data)
 {
   for (auto& [classId, step] : getMissingSteps(group))
     if (const ConfigurationNode& stored = partOf(data, step.get("name", "")); !stored.empty())
-      retrievePart(step, "stored data") = stored;
+      retrievePart(step, STORED_DATA) = stored;
   for (const GroupPtr& inner : group.findAll<proc::Group>())
-    if (!inner->isLinked())
-      keepDataOfMissingSteps(*inner, partOf(data, inner->getName()));
+    if (const ConfigurationNode& stored = partOf(data, inner->getName()); !inner->isLinked())
+      keepDataOfMissingSteps(*inner, stored);
+    else
+      for (const auto& entry : stored)
+        if (!inner->contains(entry.first)) // as when the linked file is missing
+          retrievePart(retrievePart(inner->getLastReadConfiguration(), STORED_DATA), entry.first) = entry.second;
 }
 
 ConfigurationNode& getMissingSteps(proc::Group& group)
@@ -156,9 +164,13 @@ void addMissingSteps(proc::Group& group, ConfigurationNode& node)
   if (groups == node.not_found())
     return;
   for (auto& [name, content] : groups->second)
-    if (const auto inner = group.contains(name) ? group.getElementAs<proc::Group>(GroupPath(name)) : GroupPtr();
-        inner && !inner->isLinked())
+  {
+    const auto inner = group.contains(name) ? group.getElementAs<proc::Group>(GroupPath(name)) : GroupPtr();
+    if (inner && !inner->isLinked())
       addMissingSteps(*inner, content);
+    else if (inner && inner->getLastReadConfiguration().count(STORED_DATA))
+      retrievePart(content, STORED_DATA) = partOf(inner->getLastReadConfiguration(), STORED_DATA);
+  }
 }
 
 void writeWithMissingSteps(const ElementPtr& element, ConfigurationNode& node)

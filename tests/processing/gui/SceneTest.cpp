@@ -971,6 +971,27 @@ TEST_F(SceneTest, editsAGroupInItsContainerAsInTheArchitecture)
   EXPECT_EQ(QPointF(84, 140), item("inner.other")->pos());
 }
 
+TEST_F(SceneTest, keepsWhatBelongsToGroupsWhoseFilesAreMissing)
+{
+  const QTemporaryDir folder;
+  const lirka::aux::Path file((folder.path() + "/model.json").toStdString());
+  std::ofstream(file.toString()) << R"({"meta": {"format": "1"}, "name": "root",
+    "groups": {"model": {"name": "model", "linked file": "/absent.json", "linked group name": "memory"}},
+    "parameter links": {"": {"type": "lirka.aux.DirectParameterLink", "target element": "model.field",
+      "source parameter": "time factor", "target parameter": "resting level"}}})";
+  std::ofstream(file.toString() + ".data") << R"({"model": {"field": {"BUFFER": {"weights": "what it has learned"}}}})";
+  for (int i = 0; i < 2; ++i)
+  {
+    EXPECT_THROW(rootItem->readJson(file), ArchitectureLoadingException);
+    std::ostringstream text;
+    write_json(text, rootItem->describeArchitecture());
+    for (const char* part : {"what it has learned", "model.field", "resting level"})
+      ASSERT_NE(std::string::npos, text.str().find(part)) << part;
+    std::ofstream(file.toString()) << text.str();
+    QFile::remove(QString::fromStdString(file.toString() + ".data"));
+  }
+}
+
 TEST_F(SceneTest, keepsStepsWhoseClassesAreMissing)
 {
   const QTemporaryDir folder;
