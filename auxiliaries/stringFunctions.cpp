@@ -5,7 +5,6 @@
 #include <boost/algorithm/string/join.hpp>
 #include <boost/algorithm/string/replace.hpp>
 #include <boost/lexical_cast/try_lexical_convert.hpp>
-#include <cctype>
 #include <cmath>
 #include <cxxabi.h>
 #include <iomanip>
@@ -65,8 +64,10 @@ std::string removeWhiteSpaces(const std::string& text)
 
 namespace
 {
-bool isUpper(char c) { return std::isupper(static_cast<unsigned char>(c)) != 0; }
-bool isLower(char c) { return std::islower(static_cast<unsigned char>(c)) != 0; }
+// The functions of the standard library follow the user's locale: in a Turkish one "i" has no "I", and the keys of XML
+// files would be others.
+bool isUpper(char c) { return c >= 'A' && c <= 'Z'; }
+bool isLower(char c) { return c >= 'a' && c <= 'z'; }
 }
 
 std::string camelCaseToSpaces(const std::string& text)
@@ -87,8 +88,8 @@ std::string toUpperCamelCase(const std::string& text, const std::string& separat
   std::vector<std::string> words;
   split(text, separator, words);
   for (std::string& word : words)
-    if (!word.empty())
-      word[0] = static_cast<char>(std::toupper(static_cast<unsigned char>(word[0])));
+    if (!word.empty() && isLower(word[0]))
+      word[0] = static_cast<char>(word[0] - 'a' + 'A');
   return join(words, "");
 }
 
