@@ -3,6 +3,7 @@
 #include "auxiliaries/systemFunctions.h"
 
 #include <QDateTime>
+#include <QLocale>
 #include <algorithm>
 #include <boost/algorithm/string/predicate.hpp>
 #include <boost/filesystem/operations.hpp>
@@ -184,7 +185,8 @@ void Path::setFileName(const std::string& name)
 
 std::string Path::getTimestampForFileName()
 {
-  return QDateTime::currentDateTime().toString("yyyy_MM_dd__hh_mm_ss").toStdString();
+  // The user's own locale may have other digits, by which nobody could sort or find the files elsewhere.
+  return QLocale::c().toString(QDateTime::currentDateTime(), "yyyy_MM_dd__hh_mm_ss").toStdString();
 }
 
 Path Path::globalCofigurationBaseDirectory() { return getUserHomeDirectory() + "/.lirka"; }

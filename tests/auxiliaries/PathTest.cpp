@@ -152,3 +152,15 @@ TEST_F(PathInFolder, listsItsEntries)
   EXPECT_EQ(0u, parent.listFilesThatMatchRe("y\\.json").size());
   EXPECT_EQ("Assertion failed: this->isDirectory()", messageOf([&] { files[1].listFiles(); }));
 }
+
+TEST(PathDeathTest, stampsFileNamesWithTheSameDigitsEverywhere)
+{
+  GTEST_FLAG_SET(death_test_style, "threadsafe"); // The toolkit asks for the user's locale once in each process.
+  qputenv("LC_ALL", "fa_IR.UTF-8");
+  const auto printStamp = [] {
+    std::cerr << Path::getTimestampForFileName();
+    std::exit(0);
+  };
+  EXPECT_EXIT(printStamp(), testing::ExitedWithCode(0), "[0-9][0-9][0-9][0-9]_[0-9][0-9]_[0-9][0-9]__");
+  qunsetenv("LC_ALL");
+}
