@@ -56,17 +56,31 @@ void LoopedTrigger::advanceSimulatedTime(unit::Time time)
   mTimeOfLastStep = clock->getTime();
 }
 
+namespace
+{
+/// Real time is counted in whole milliseconds, and steps would take a second cycle in one of them for the first again.
+unit::Time makeLater(unit::Time moment, unit::Time last)
+{
+  const double ahead = last.value() - moment.value();
+  return ahead >= 0 && ahead < 0.001 ? unit::Time::from_value(last.value() + 1e-9) : moment;
+}
+}
+
 void LoopedTrigger::step(unit::Time time)
 {
-  if (isCurrentThread() && aux::globalClock()->getLoopMode() == aux::LoopMode::FakeDT)
+  const auto clock = aux::globalClock();
+  if (isCurrentThread() && clock->getLoopMode() == aux::LoopMode::FakeDT)
   {
-    time = aux::globalClock()->getSimulationStepSize();
+    time = clock->getSimulationStepSize();
     advanceSimulatedTime(time);
   }
+  unit::Time moment = clock->getTime();
+  if (isCurrentThread() && clock->getLoopMode() == aux::LoopMode::RealDT)
+    moment = mTimeOfLastStep = makeLater(moment, mTimeOfLastStep);
   aux::seedRandomGenerators();
   cv::Mat discarded(50, 50, CV_32F); // The first numbers after a new seed resemble each other.
   cv::randn(discarded, 0, 1);
-  const auto arguments = boost::make_shared<StepTime>(time, aux::globalClock()->getTime());
+  const auto arguments = boost::make_shared<StepTime>(time, moment);
   const TriggerPtr self = boost::dynamic_pointer_cast<Trigger>(shared_from_this());
   {
     // Kept to the end of the cycle: whoever removes a listener relies on waiting for it.

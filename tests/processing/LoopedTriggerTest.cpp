@@ -197,6 +197,35 @@ TEST(LoopedTrigger, handsOutTheTimeThatPasses)
   root->setLoopMode(aux::LoopMode::FakeDT);
 }
 
+TEST(LoopedTrigger, losesNoneOfTheShortestStepsInRealTime)
+{
+  struct Counter : Clockwork
+  {
+    void onTrigger(ArgumentsPtr arguments, TriggerPtr trigger) override
+    {
+      Clockwork::onTrigger(arguments, trigger);
+      ++calls;
+    }
+    void onStart() override { QThread::usleep(delay); }
+    std::atomic<int> calls{0};
+    unsigned int delay = 0;
+  };
+  const auto root = boost::make_shared<Group>();
+  root->setLoopMode(aux::LoopMode::RealDT);
+  const auto step = boost::make_shared<Counter>();
+  root->add(step, "step");
+  step->getLoopedTrigger()->setStepSize(unit::Time::from_value(0.001));
+  // In some of these runs the steps come just as the clock counts another millisecond.
+  for (; step->delay < 1000; step->delay += 100)
+  {
+    root->startTriggers(true);
+    EXPECT_TRUE(waitFor([&, before = int(step->calls)] { return step->calls > before + 100; }));
+    root->stopTriggers(true);
+  }
+  EXPECT_EQ(step->calls, step->steps);
+  root->setLoopMode(aux::LoopMode::FakeDT);
+}
+
 TEST(LoopedTrigger, handsOutTheTimeOnceToStepsInsideGroups)
 {
   const auto root = boost::make_shared<Group>();
