@@ -97,9 +97,12 @@ void Group::take(const ElementPtr& element)
 {
   element->resetChangedStates(true);
   takeFromOldGroup(element);
+  const bool isStep = bool(boost::dynamic_pointer_cast<Step>(element));
   {
     const QWriteLocker locker(&mElementsLock);
     mElements.emplace(element->getName(), element);
+    if (!isStep)
+      mGroupsAndTriggers.emplace(element->getName(), element);
   }
   element->mListedName = element->getName();
   mNewElementAddedSignal(element);

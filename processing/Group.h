@@ -94,8 +94,10 @@ public:
   /// The direct elements of one class, by name.
   template<class T> std::vector<boost::shared_ptr<T>> findAll() const
   {
+    // Edits ask for these often, also in groups of thousands of steps.
+    constexpr bool areFew = std::is_base_of_v<Group, T> || std::is_base_of_v<Trigger, T>;
     std::vector<boost::shared_ptr<T>> found;
-    for (const auto& element : copyOfElements())
+    for (const auto& element : areFew ? copyOfGroupsAndTriggers() : copyOfElements())
       if (const auto match = boost::dynamic_pointer_cast<T>(element))
         found.push_back(match);
     return found;
@@ -140,6 +142,8 @@ public:
   void getDataConnectionsTo(ConstConnectablePtr connectable, const std::string& name,
                             DataConnections& connections) const;
   bool isConnected(const std::string& source, const std::string& target) const;
+  /// Between two slots, each given as "element.slot". Null when there is none.
+  DataConnectionPtr findDataConnection(const std::string& source, const std::string& target) const;
   /// Puts a connection at another place in the list, and its data at the same place among those that its input
   /// collects. Nothing is cut, so whoever undoes a change leaves the same file without stopping anybody.
   void moveConnection(DataConnectionPtr connection, size_t place);
@@ -345,6 +349,7 @@ private:
   /// Called when a name in this group may be free again.
   void forgetTakenNumbers();
   std::vector<ElementPtr> copyOfElements() const;
+  std::vector<ElementPtr> copyOfGroupsAndTriggers() const;
   ElementPtr findDirectElement(const std::string& name) const;
   static bool isErrorState(State state);
   std::list<ConstElementPtr> findElementsAcrossGroups(const boost::function<bool(ConstElementPtr)>& matches) const;
@@ -451,11 +456,12 @@ private:
   mutable aux::LazySignal<void(const std::string&)> mScriptRemovedSignal;
 
   ElementMap mElements;
+  ElementMap mGroupsAndTriggers;        // all elements but the steps
   std::vector<const Group*> mSubgroups; // among the elements
   /// By the basis of names: all with lower numbers are taken in this architecture. Asking all groups for each of them
   /// would make the thousandth connector slow.
   mutable std::map<std::string, unsigned int> mTakenNumbers;
-  mutable QReadWriteLock mElementsLock; // starts, stops and resets read the map on other threads
+  mutable QReadWriteLock mElementsLock; // starts, stops and resets read the maps on other threads
   DataConnections mDataConnections;
   std::set<std::string> mPerhapsFreeConnectors; // all free ones, and others that have been used since
   std::multimap<TriggerLink, TriggerConnectionPtr> mTriggerConnections;

@@ -18,15 +18,21 @@
 
 namespace lirka::proc
 {
-std::vector<ElementPtr> Group::copyOfElements() const
+namespace
 {
-  const QReadLocker locker(&mElementsLock);
+std::vector<ElementPtr> copy(const Group::ElementMap& map, QReadWriteLock& lock)
+{
+  const QReadLocker locker(&lock);
   std::vector<ElementPtr> elements;
-  elements.reserve(mElements.size());
-  for (const auto& entry : mElements)
+  elements.reserve(map.size());
+  for (const auto& entry : map)
     elements.push_back(entry.second);
   return elements;
 }
+}
+
+std::vector<ElementPtr> Group::copyOfElements() const { return copy(mElements, mElementsLock); }
+std::vector<ElementPtr> Group::copyOfGroupsAndTriggers() const { return copy(mGroupsAndTriggers, mElementsLock); }
 
 // By path
 
@@ -293,6 +299,19 @@ bool Group::isConnected(const std::string& source, const std::string& target) co
   const DataConnections connections = outputSlot->copyOfDataConnections();
   return std::any_of(connections.begin(), connections.end(),
                      [&](const DataConnectionPtr& connection) { return connection->equals(outputSlot, inputSlot); });
+}
+
+DataConnectionPtr Group::findDataConnection(const std::string& source, const std::string& target) const
+{
+  const size_t dot = target.find('.');
+  const auto element = boost::dynamic_pointer_cast<const Connectable>(findDirectElement(target.substr(0, dot)));
+  const std::string input = target.substr(dot + 1);
+  if (element && element->hasSlot(DataRole::INPUT, input))
+    for (const DataConnectionPtr& connection : element->getSlot(DataRole::INPUT, input)->getDataConnections())
+      if (const OwnedDataPtr output = connection->lockSource();
+          output && output->getParent() + "." + output->getName() == source)
+        return connection;
+  return nullptr;
 }
 
 bool Group::isConnected(ConstTriggerPtr trigger, ConstTriggerablePtr triggerable) const

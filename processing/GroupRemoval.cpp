@@ -136,6 +136,7 @@ void Group::forget(const ElementPtr& element)
   {
     const QWriteLocker locker(&mElementsLock);
     mElements.erase(element->getName());
+    mGroupsAndTriggers.erase(element->getName());
   }
   forgetTakenNumbers();
   const auto* group = dynamic_cast<const Group*>(element.get());
@@ -162,6 +163,8 @@ void Group::updateObjectName(ElementPtr element)
     const QWriteLocker locker(&mElementsLock);
     mElements.erase(oldName);
     mElements[newName] = element;
+    if (mGroupsAndTriggers.erase(oldName) > 0)
+      mGroupsAndTriggers[newName] = element;
   }
   element->mListedName = newName;
   forgetTakenNumbers();

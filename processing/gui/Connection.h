@@ -49,7 +49,7 @@ public:
   /// the scene's, and the node gets the nearest place on the line. Null in smart mode.
   ConnectionAnchor* addConnectionAnchor(const QPointF& position, bool isDirect);
   void deleteAnchor(ConnectionAnchor* anchor);
-  std::vector<ConnectionAnchor*> getConnectionAnchorPoints() const { return mAnchors; }
+  const std::vector<ConnectionAnchor*>& getConnectionAnchorPoints() const { return mAnchors; }
   /// How far the source lies off the grid.
   QPointF gridOffset() const;
 

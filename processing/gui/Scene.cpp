@@ -249,13 +249,8 @@ std::vector<Connectable*> Scene::getConnectableItems() const
 Connection* Scene::findLine(const std::string& groupPath, const std::string& source, const std::string& target) const
 {
   const Group* const group = getGroupItemAt(groupPath);
-  if (!group)
-    return nullptr;
-  const auto nameOf = [](const DataSlotPtr& slot) { return slot ? slot->getParent() + "." + slot->getName() : ""; };
-  for (const DataConnectionPtr& connection : group->getGroup()->getDataConnections())
-    if (nameOf(connection->lockSource()) == source && nameOf(connection->lockTarget()) == target)
-      return group->findLine(connection->lockSource(), connection->lockTarget());
-  return nullptr;
+  const DataConnectionPtr connection = group ? group->getGroup()->findDataConnection(source, target) : nullptr;
+  return connection ? group->findLine(connection->lockSource(), connection->lockTarget()) : nullptr;
 }
 
 QList<QGraphicsItem*> Scene::getSelectedParents() const

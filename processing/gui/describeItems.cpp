@@ -7,6 +7,7 @@
 #include "processing/gui/DataSlotItem.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Scene.h"
+#include "processing/gui/StepItem.h"
 #include "processing/gui/StickyNote.h"
 #include "processing/sources/GroupSource.h"
 
@@ -63,46 +64,63 @@ std::tuple<std::string, std::string, std::string> endsOf(const ConfigurationNode
   return {line.get("group", ""), line.get("source slot", ""), line.get("target slot", "")};
 }
 
-/// Those between slots. Asking the scene for all items would sort these, which takes long for each edit of many.
-std::vector<const Connection*> listLines(const Scene& scene)
+using Lines = std::vector<const Connection*>;
+
+void addLinesFrom(QGraphicsItem* item, Lines& lines)
 {
-  std::vector<const Connection*> lines;
-  const auto addLinesFrom = [&](QGraphicsItem* item) {
-    if (auto* const source = dynamic_cast<DataSlotItem*>(item))
-      std::copy_if(source->getConnections().begin(), source->getConnections().end(), std::back_inserter(lines),
-                   [&](const Connection* line) { return line->getSource() == source; });
-  };
+  if (auto* const source = dynamic_cast<DataSlotItem*>(item))
+    std::copy_if(source->getConnections().begin(), source->getConnections().end(), std::back_inserter(lines),
+                 [&](const Connection* line) { return line->getSource() == source; });
+}
+
+/// Those between slots. Asking the scene for all items would sort these, which takes long for each edit of many.
+Lines listLines(const Scene& scene)
+{
+  Lines lines;
   for (const Connectable* item : scene.getConnectableItems())
     for (QGraphicsItem* child : item->childItems())
-      addLinesFrom(child);
+      addLinesFrom(child, lines);
   const Group& root = *scene.getRootGroup(); // whose connectors lie in no item
   for (const auto& connector : root.getGroup()->findAll<sources::GroupSource>())
-    addLinesFrom(root.getSourceConnectorItem(connector->getOutputSlot("output")));
+    addLinesFrom(root.getSourceConnectorItem(connector->getOutputSlot("output")), lines);
   return lines;
 }
-}
 
-ConfigurationNode describe(const Connection& line)
-{
-  const auto* const source = dynamic_cast<const DataSlotItem*>(line.getSource());
-  const auto* const target = dynamic_cast<const DataSlotItem*>(line.getTarget());
-  if (!source || !target || !line.isSourceTargetSlotNameValid() || line.getConnectionAnchorPoints().empty())
-    return {};
-  ConfigurationNode node = describeEnds(*source->getSlot(), *target->getSlot());
-  node.add_child("anchors", describeAnchors(line));
-  return node;
-}
-
-ConfigurationNode describeLines(const Scene& scene)
+ConfigurationNode describeAll(const Lines& lines)
 {
   ConfigurationNode node, entries;
-  for (const Connection* line : listLines(scene))
+  for (const Connection* line : lines)
     if (const ConfigurationNode entry = describe(*line); !entry.empty())
       entries.push_back({"", entry});
   entries.sort([](const auto& left, const auto& right) { return endsOf(left.second) < endsOf(right.second); });
   node.put("type", "connections");
   node.add_child("connections", entries);
   return node;
+}
+}
+
+ConfigurationNode describe(const Connection& line)
+{
+  if (line.getConnectionAnchorPoints().empty()) // as most lines, of which there may be thousands
+    return {};
+  const auto* const source = dynamic_cast<const DataSlotItem*>(line.getSource());
+  const auto* const target = dynamic_cast<const DataSlotItem*>(line.getTarget());
+  if (!source || !target || !line.isSourceTargetSlotNameValid())
+    return {};
+  ConfigurationNode node = describeEnds(*source->getSlot(), *target->getSlot());
+  node.add_child("anchors", describeAnchors(line));
+  return node;
+}
+
+ConfigurationNode describeLines(const Scene& scene) { return describeAll(listLines(scene)); }
+
+ConfigurationNode describeLinesOf(const StepItem& step)
+{
+  std::set<const Connection*> lines; // One that leads back to the step belongs to two slots.
+  for (QGraphicsItem* child : step.childItems())
+    if (auto* const slot = dynamic_cast<DataSlotItem*>(child))
+      lines.insert(slot->getConnections().begin(), slot->getConnections().end());
+  return describeAll({lines.begin(), lines.end()});
 }
 
 void restoreNote(Scene& scene, const ConfigurationNode& stored, const QPointF& distance)

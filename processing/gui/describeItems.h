@@ -15,6 +15,8 @@ boost::property_tree::ptree describe(const StickyNote& note);
 boost::property_tree::ptree describe(const Connection& line);
 /// The same for all lines that the scene holds.
 boost::property_tree::ptree describeLines(const Scene& scene);
+/// The same for all lines at a step.
+boost::property_tree::ptree describeLinesOf(const StepItem& step);
 
 /// Puts a note where it was, or a distance away from there.
 void restoreNote(Scene& scene, const boost::property_tree::ptree& stored, const QPointF& distance);

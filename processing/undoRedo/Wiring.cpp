@@ -4,6 +4,7 @@
 #include "auxiliaries/Recorder.h"
 #include "processing/DataConnection.h"
 #include "processing/DataPath.h"
+#include "processing/DataRole.h"
 #include "processing/ExternalData.h"
 #include "processing/Group.h"
 #include "processing/LoopedTrigger.h"
@@ -29,18 +30,40 @@ template<class T> boost::shared_ptr<T> find(const GroupPtr& root, const std::str
 
 std::string nameOf(const DataSlot& slot) { return slot.getParent() + "." + slot.getName(); }
 
-/// Null when there is none.
-DataConnectionPtr findLine(const Group& group, const std::string& source, const std::string& target)
+std::vector<DataConnectionPtr> connectionsOf(const Connectable& element, unsigned int role)
 {
-  const size_t dot = target.find('.');
-  const std::string name = target.substr(0, dot);
-  const auto element = group.contains(name) ? group.getElementAs<Connectable>(GroupPath(name)) : nullptr;
-  const std::string input = target.substr(dot + 1);
-  if (element && element->hasSlot(DataRole::INPUT, input))
-    for (const DataConnectionPtr& connection : element->getSlot(DataRole::INPUT, input)->getDataConnections())
-      if (nameOf(*connection->getSource()) == source)
-        return connection;
-  return nullptr;
+  std::vector<DataConnectionPtr> connections;
+  if (element.hasSlotForRole(role))
+    for (const auto& [name, slot] : element.getDataSlots(role))
+      connections.insert(connections.end(), slot->getDataConnections().begin(), slot->getDataConnections().end());
+  return connections;
+}
+
+/// Those of the elements, and all others that lead to the same inputs, since these keep an order.
+std::set<DataConnectionPtr> connectionsOf(const std::set<const Element*>& elements)
+{
+  std::set<DataConnectionPtr> connections;
+  for (const Element* element : elements)
+    if (const auto* const connectable = dynamic_cast<const Connectable*>(element))
+    {
+      for (const DataConnectionPtr& connection : connectionsOf(*connectable, DataRole::INPUT))
+        connections.insert(connection);
+      for (const DataConnectionPtr& connection : connectionsOf(*connectable, DataRole::OUTPUT))
+      {
+        const auto& others = connection->getTarget()->getDataConnections();
+        connections.insert(others.begin(), others.end());
+      }
+    }
+  return connections;
+}
+
+std::set<const Triggerable*> triggerablesAmong(const std::set<const Element*>& elements)
+{
+  std::set<const Triggerable*> triggerables;
+  for (const Element* element : elements)
+    if (const auto* const triggerable = dynamic_cast<const Triggerable*>(element))
+      triggerables.insert(triggerable);
+  return triggerables;
 }
 }
 
@@ -53,6 +76,7 @@ Wiring::Wiring(const GroupPtr& root, const std::vector<std::string>& elementPath
   for (const std::string& path : elementPaths)
     if (const auto element = find<Element>(root, path))
       collect(element, elements, groups);
+  const std::set<DataConnectionPtr> connections = connectionsOf(elements);
   Elements listeners = elements;
   for (const GroupPtr& group : groups)
   {
@@ -61,11 +85,11 @@ Wiring::Wiring(const GroupPtr& root, const std::vector<std::string>& elementPath
     if (group->isLinked()) // which its own file describes
       continue;
     mConnectors[pathOf(group)] = group->getConnectorMap();
-    noteLines(group, elements);
+    noteLines(group, connections);
     listeners.insert(group.get()); // Groups are looped while they hold looped elements.
   }
   if (!elements.empty())
-    noteListeners(root, listeners);
+    noteListeners(root, listeners, triggerablesAmong(listeners));
   noteRecordings(elementPaths);
 }
 
@@ -83,33 +107,27 @@ void Wiring::collect(const ElementPtr& element, Elements& elements, std::set<Gro
     ;
 }
 
-/// Those of the elements, and all others that lead to the same inputs, since these keep an order.
-void Wiring::noteLines(const GroupPtr& group, const Elements& elements)
+void Wiring::noteLines(const GroupPtr& group, const std::set<DataConnectionPtr>& chosen)
 {
   const auto& connections = group->getDataConnections();
-  std::set<const DataSlot*> inputs;
-  const auto touches = [&](const DataSlot& slot) { return elements.count(slot.getParentPtr()) > 0; };
-  for (const DataConnectionPtr& connection : connections)
-    if (touches(*connection->getSource()) || touches(*connection->getTarget()))
-      inputs.insert(connection->getTarget().get());
-  for (size_t place = 0; place < connections.size() && !inputs.empty(); ++place)
-    if (const DataConnection& connection = *connections[place]; inputs.count(connection.getTarget().get()))
-      mLines.push_back({pathOf(group), nameOf(*connection.getSource()), nameOf(*connection.getTarget()), place});
+  for (size_t place = 0; place < connections.size() && !chosen.empty(); ++place)
+    if (const DataConnectionPtr& connection = connections[place]; chosen.count(connection))
+      mLines.push_back({pathOf(group), nameOf(*connection->getSource()), nameOf(*connection->getTarget()), place});
 }
 
-void Wiring::noteListeners(const GroupPtr& group, const Elements& elements)
+void Wiring::noteListeners(const GroupPtr& group, const Elements& elements, const std::set<const Triggerable*>& chosen)
 {
   for (const auto& trigger : group->findAll<Trigger>())
   {
     const Trigger::Listeners& listeners = trigger->getListeners();
     const bool isOwn = elements.count(trigger.get()) > 0;
     for (size_t place = 0; place < listeners.size(); ++place)
-      if (const auto listener = boost::dynamic_pointer_cast<Element>(listeners[place]);
-          listener && (isOwn || elements.count(listener.get())))
-        mListeners.push_back({pathOf(trigger), pathOf(listener), place});
+      if (isOwn || chosen.count(listeners[place].get()))
+        if (const auto listener = boost::dynamic_pointer_cast<Element>(listeners[place]))
+          mListeners.push_back({pathOf(trigger), pathOf(listener), place});
   }
   for (const GroupPtr& inner : group->findAll<Group>())
-    noteListeners(inner, elements);
+    noteListeners(inner, elements, chosen);
 }
 
 void Wiring::noteLinks(const GroupPtr& group, const Elements& elements)
@@ -178,14 +196,14 @@ bool Wiring::restoreLines(const GroupPtr& root) const
     const auto group = find<Group>(root, line.group);
     if (!group)
       continue;
-    DataConnectionPtr connection = findLine(*group, line.source, line.target);
+    DataConnectionPtr connection = group->findDataConnection(line.source, line.target);
     const auto& connections = group->getDataConnections();
     if (connection && line.place < connections.size() && connections[line.place] == connection)
       continue;
     if (!connection)
     {
       group->connectSlots(line.source, line.target);
-      connection = findLine(*group, line.source, line.target);
+      connection = group->findDataConnection(line.source, line.target);
     }
     group->moveConnection(connection, line.place);
     areInPlace = false;

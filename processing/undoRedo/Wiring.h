@@ -53,8 +53,8 @@ private:
   };
 
   void collect(const ElementPtr& element, Elements& elements, std::set<GroupPtr>& groups);
-  void noteLines(const GroupPtr& group, const Elements& elements);
-  void noteListeners(const GroupPtr& group, const Elements& elements);
+  void noteLines(const GroupPtr& group, const std::set<DataConnectionPtr>& chosen);
+  void noteListeners(const GroupPtr& group, const Elements& elements, const std::set<const Triggerable*>& chosen);
   void noteLinks(const GroupPtr& group, const Elements& elements);
   void noteRecordings(const std::vector<std::string>& elementPaths);
 

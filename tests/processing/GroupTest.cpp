@@ -54,6 +54,21 @@ TEST_F(Groups, keepElementsUnderTheirPresentNames)
   EXPECT_THROW(root->getElement(GroupPath("total")), aux::InvalidNameException);
 }
 
+TEST_F(Groups, listTheirThreadsByPresentNames)
+{
+  const auto listNames = [this] {
+    std::vector<std::string> names;
+    for (const auto& thread : root->findAll<proc::LoopedTrigger>())
+      names.push_back(thread->getName());
+    return names;
+  };
+  for (const char* name : {"a", "b", "c"})
+    root->create("lirka.processing.LoopedTrigger", name);
+  root->getElement(GroupPath("a"))->setName("d");
+  root->remove(root->getElement(GroupPath("b")));
+  EXPECT_EQ((std::vector<std::string>{"c", "d"}), listNames());
+}
+
 TEST_F(Groups, passDataThroughNestedGroups)
 {
   const GroupPtr outer = addGroup(root, "outer");

@@ -7,6 +7,8 @@
 #include "processing/gui/Group.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/Settings.h"
+#include "processing/gui/StepItem.h"
+#include "processing/gui/describeItems.h"
 #include "processing/keepParameterLinks.h"
 
 #include <QReadLocker>
@@ -53,6 +55,12 @@ void ParameterCommand::follow(const ParameterCommand& newer)
 std::vector<std::string> ParameterCommand::listOwner() const
 {
   return renames() ? std::vector<std::string>() : std::vector<std::string>{mOwnerPath};
+}
+
+lirka::aux::ConfigurationNode ParameterCommand::describeLines() const
+{
+  const auto* const step = dynamic_cast<const gui::StepItem*>(findOwner());
+  return step ? gui::describeLinesOf(*step) : UndoCommand::describeLines();
 }
 
 gui::Element* ParameterCommand::findOwner() const

@@ -43,6 +43,8 @@ private:
   /// The matrices that files store with an element, by role and slot.
   using Memory = std::map<std::pair<unsigned int, std::string>, cv::Mat>;
 
+  /// Those of a step alone, since its parameters cut no others.
+  lirka::aux::ConfigurationNode describeLines() const override;
   void redoAction() override;
   void undoAction() override;
   gui::Element* findOwner() const;
