@@ -153,6 +153,7 @@ void KinematicChain::readConfiguration(const aux::ConfigurationNode& node)
   initializeFromJointList();
   readInitialConfigurations();
   getRootCoordinateFrame()->setName(getName());
+  checkAngleLimits();
   failure.rethrow();
 }
 
@@ -357,6 +358,19 @@ void KinematicChain::cap(cv::Mat& command, const Quantity& quantity)
     if (cappings++ % CAPPINGS_BETWEEN_WARNINGS == 0)
       warn(prettifyName() + ", joint " + std::to_string(i) + ": " + quantity.name + " " + aux::toString(commanded)
            + " has been capped at " + aux::toString(value));
+  }
+}
+
+void KinematicChain::checkAngleLimits() const
+{
+  for (unsigned int i = 0; i < getNumberOfJoints(); ++i)
+  {
+    const auto& parameter = *getJoint(i)->angleLimits;
+    const Limits limits = aux::lockedValue(&parameter);
+    if (limits.lower > limits.upper || limits.lower < parameter.getRangeOfLowerLimit().lower
+        || limits.upper > parameter.getRangeOfUpperLimit().upper)
+      warn(prettifyName() + ", joint " + std::to_string(i) + ": the angle limits " + aux::toString(limits.lower)
+           + " and " + aux::toString(limits.upper) + " cannot be meant. They are in radians, the lower one first.");
   }
 }
 

@@ -175,6 +175,8 @@ private:
   void installTypes();
   void registerTransformations();
   void initializeFromJointList();
+  /// Limits in degrees would limit nothing, and those the wrong way round would hold a joint at one of them.
+  void checkAngleLimits() const;
   void watchPlaceOf(const Joint& joint);
   /// For users who add, remove and move joints.
   void followJointList();

@@ -274,6 +274,24 @@ TEST(KinematicChain, hasAllJointsOfAFaultyConfiguration)
   EXPECT_EQ(chain->getJointAngles().rows, 2);
 }
 
+TEST(KinematicChain, tellsOfLimitsThatCannotBeMeant)
+{
+  const auto chain = boost::make_shared<Chain>();
+  aux::ConfigurationNode node;
+  chain->writeConfiguration(node);
+  aux::ConfigurationNode& limits = node.get_child("joints").front().second.get_child("angle limits");
+  const LogRecorder log;
+  for (const auto& [lower, upper] : {std::pair(-90, 90), {1, -1}, {1, 2}})
+  {
+    limits.put("lower limit", lower);
+    limits.put("upper limit", upper);
+    chain->readConfiguration(node);
+  }
+  const std::string end = " cannot be meant. They are in radians, the lower one first.";
+  EXPECT_EQ(log.warnings(), (Names{"uninitialized robotic component, joint 0: the angle limits -90 and 90" + end,
+                                   "uninitialized robotic component, joint 0: the angle limits 1 and -1" + end}));
+}
+
 TEST(SimulatedKinematicChain, acceleratesAsItIsTold)
 {
   const auto chain = boost::make_shared<Chain>();
