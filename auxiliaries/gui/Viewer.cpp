@@ -11,6 +11,7 @@
 #include <QCloseEvent>
 #include <QDateTime>
 #include <QDir>
+#include <QGLViewer/manipulatedCameraFrame.h>
 #include <QOpenGLFramebufferObject>
 #include <iostream>
 #include <opencv2/imgproc.hpp>
@@ -96,6 +97,7 @@ void Viewer::init()
   // A viewer that moves to another window gets a new context, but keeps its camera.
   if (!mIsInitialized.exchange(true) && mReadsStateFromFile)
     restoreStateFromFile();
+  camera()->frame()->setRotatesAroundUpVector(true); // The floor would tilt with every turn.
   mHiddenPicture.reset();
   mScene->initGl();
 }

@@ -169,6 +169,25 @@ TEST(ViewerTest, announcesEachMoveOfTheCameraOnce)
             1e-6);
 }
 
+TEST(ViewerTest, keepsTheHorizonLevelWhenUsersTurnIt)
+{
+  Viewer viewer(false);
+  viewer.resize(600, 300);
+  viewer.show();
+  ASSERT_TRUE(waitWithEvents([&] { return viewer.isValid(); }));
+  const auto send = [&](QEvent::Type type, const QPointF& place, Qt::MouseButtons buttons) {
+    QMouseEvent event(type, place, type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton, buttons, Qt::NoModifier);
+    QCoreApplication::sendEvent(&viewer, &event);
+  };
+  const qglviewer::Vec before = viewer.camera()->viewDirection();
+  send(QEvent::MouseButtonPress, {200, 200}, Qt::LeftButton);
+  send(QEvent::MouseMove, {250, 210}, Qt::LeftButton);
+  send(QEvent::MouseMove, {300, 220}, Qt::LeftButton);
+  send(QEvent::MouseButtonRelease, {300, 220}, Qt::NoButton);
+  EXPECT_GT((viewer.camera()->viewDirection() - before).norm(), .1);
+  EXPECT_NEAR(0, viewer.camera()->rightVector().z, 1e-6);
+}
+
 TEST(ViewerTest, storesWhereItIs)
 {
   QWidget window;
