@@ -32,6 +32,7 @@ void Group::updateCollapsedness()
   else
     setSize(124, 40);
   setResizeable(isExpanded && !mGroup->isLinked());
+  updateResizeHandles(isSelected());
   updateConnections();
   emitChangedEventToScene(false);
 }

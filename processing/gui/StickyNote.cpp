@@ -28,6 +28,7 @@ StickyNote::StickyNote(Scene* scene, float x, float y, float width, float height
   mText->setPlainText(QString::fromStdString(text));
   mText->setAcceptRichText(false); // Files keep the letters only.
   mText->setFrameStyle(QFrame::NoFrame);
+  mText->setContextMenuPolicy(Qt::NoContextMenu); // Its own menu would hide that of the note.
   mText->setFocus(); // whenever the note has it, or else the space key would start and stop the simulation
   mProxy->setWidget(mText);
   mProxy->setPos(MARGIN, MARGIN);

@@ -41,7 +41,6 @@ View::View(QWidget* parent) : QGraphicsView(parent)
   constexpr int PICTURES = 256 * 1024; // KiB; the icons of some thousand steps at several sizes
   QPixmapCache::setCacheLimit(std::max(QPixmapCache::cacheLimit(), PICTURES));
   setResizeAnchor(AnchorViewCenter);
-  setTransformationAnchor(AnchorUnderMouse);
   setAcceptDrops(true);
   buildZoomBar();
   mScrollTimer.setInterval(100);
@@ -176,12 +175,19 @@ void View::buildZoomBar()
 
 void View::setCoordinatesDisplay(const QStringList& texts)
 {
+  constexpr int WIDEST = 100;
   for (size_t i = 0; i < mCoordinates.size(); ++i)
-    mCoordinates[i]->setText(texts.value(static_cast<int>(i)));
+  {
+    QLabel& label = *mCoordinates[i];
+    label.setText(label.fontMetrics().elidedText(texts.value(static_cast<int>(i)), Qt::ElideRight, WIDEST));
+    // Never less again, or the buttons beside it would move.
+    label.setMinimumWidth(std::max(label.minimumWidth(), label.sizeHint().width()));
+  }
 }
 
-void View::zoomTo(double level)
+void View::zoomTo(double level, ViewportAnchor anchor)
 {
+  setTransformationAnchor(anchor);
   level = std::clamp(level, LEAST_ZOOM, MOST_ZOOM);
   scale(level / mZoomLevel, level / mZoomLevel);
   mZoomLevel = level;
@@ -193,7 +199,8 @@ void View::zoomTo(double level)
   Q_EMIT zoomLevelChanged(level);
 }
 
-void View::setZoomLevel(int percent) { zoomTo(percent / 100.0); }
+/// The mouse is at the slider or a button, not at what users look at.
+void View::setZoomLevel(int percent) { zoomTo(percent / 100.0, AnchorViewCenter); }
 void View::increaseZoomLevel() { mZoomSlider->setValue(mZoomSlider->value() + mZoomSlider->pageStep()); }
 void View::decreaseZoomLevel() { mZoomSlider->setValue(mZoomSlider->value() - mZoomSlider->pageStep()); }
 
@@ -218,7 +225,7 @@ void View::fitZoomToArchitecture()
   const double before = transform().m22();
   fitInView(bounds, Qt::KeepAspectRatio);
   mZoomLevel *= transform().m22() / before;
-  zoomTo(mZoomLevel);
+  zoomTo(mZoomLevel, AnchorViewCenter);
   centerOn(bounds.center());
 }
 
@@ -234,7 +241,8 @@ void View::showAll()
 void View::wheelEvent(QWheelEvent* event)
 {
   if (event->modifiers() & Qt::ControlModifier)
-    zoomTo(mZoomLevel + event->angleDelta().y() / 6000.0); // Touchpads send less than a percent at a time.
+    zoomTo(mZoomLevel + event->angleDelta().y() / 6000.0,
+           AnchorUnderMouse); // Touchpads send less than a percent at a time.
   else
     QGraphicsView::wheelEvent(event);
 }

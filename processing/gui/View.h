@@ -74,7 +74,8 @@ private:
   /// Around the scene, so that users can put things beside what there is. A scene that fits would be centred, and
   /// everything would move below the mouse whenever it grows.
   void leaveRoom();
-  void zoomTo(double level);
+  /// The anchor stays where it is in the view.
+  void zoomTo(double level, ViewportAnchor anchor);
   /// Empty unless a file is dragged.
   static QString draggedFile(const QMimeData& data);
 

@@ -23,7 +23,9 @@
 
 #include <QCheckBox>
 #include <QClipboard>
+#include <QContextMenuEvent>
 #include <QGraphicsProxyWidget>
+#include <QMenu>
 #include <QMimeData>
 #include <QPainter>
 #include <QPushButton>
@@ -259,6 +261,28 @@ TEST_F(SceneTest, zoomsInByTheSmallStepsOfTouchpads)
     QApplication::sendEvent(view.viewport(), &event);
   }
   EXPECT_NEAR(1.02, view.getZoomLevel(), 1e-9);
+}
+
+TEST_F(SceneTest, keepsItsMiddleWhenUsersZoomInTheBarBelow)
+{
+  mouse(QEvent::MouseMove, view.mapToScene(10, 10), Qt::NoButton);
+  view.setAttribute(Qt::WA_UnderMouse); // as the bar is a part of it
+  const auto middle = [&] { return view.mapToScene(view.viewport()->rect().center()); };
+  const QPointF before = middle();
+  view.setZoomLevel(300);
+  EXPECT_LT((middle() - before).manhattanLength(), 2);
+}
+
+TEST_F(SceneTest, leavesTheButtonsOfTheBarInPlaceWhileTheMouseMoves)
+{
+  const auto buttons = view.findChildren<QPushButton*>();
+  const auto placeWith = [&](const QStringList& coordinates) {
+    view.setCoordinatesDisplay(coordinates);
+    QApplication::processEvents();
+    return buttons.front()->mapTo(&view, QPoint());
+  };
+  const QPoint before = placeWith({"root", "-123.456", "-123.456"});
+  EXPECT_EQ(before, placeWith({"root", "1", "2"}));
 }
 
 TEST_F(SceneTest, movesItemsWithTheMouseAndPutsThemBack)
@@ -618,6 +642,17 @@ TEST_F(SceneTest, hidesWhatMovesIntoACollapsedGroup)
   EXPECT_FALSE(item("inner.sum")->isVisible());
 }
 
+TEST_F(SceneTest, letsUsersResizeAGroupThatTheyHaveJustExpanded)
+{
+  root()->create("lirka.processing.Group", "inner");
+  auto* const group = dynamic_cast<gui::Group*>(item("inner"));
+  group->setSelected(true);
+  const int items = scene()->items().size();
+  group->setCollapsed(true);
+  group->setCollapsed(false);
+  EXPECT_EQ(items, scene()->items().size()) << "Its handles have gone.";
+}
+
 TEST_F(SceneTest, showsAnImportedGroupAsItsFileDoes)
 {
   const QTemporaryDir folder;
@@ -802,6 +837,28 @@ TEST_F(SceneTest, notesTakeAllThatUsersType)
   text->paste();
   EXPECT_EQ("bold", text->toPlainText());
   EXPECT_FALSE(text->toHtml().contains("font-weight:600")) << "which no file would keep";
+}
+
+TEST_F(SceneTest, offersTheMenuOfANoteAlsoOnItsText)
+{
+  scene()->addStickyNote(300, 300, 150, 80, "important", 10, Qt::yellow);
+  QApplication::setActiveWindow(&view);
+  mouse(QEvent::MouseButtonPress, QPointF(340, 340), Qt::LeftButton);
+  mouse(QEvent::MouseButtonRelease, QPointF(340, 340), Qt::NoButton);
+  QString first;
+  QTimer timer;
+  QObject::connect(&timer, &QTimer::timeout, [&] {
+    if (auto* const menu = qobject_cast<QMenu*>(QApplication::activePopupWidget()))
+    {
+      first = menu->actions().front()->text();
+      menu->close();
+    }
+  });
+  timer.start(0);
+  const QPoint place = view.mapFromScene(340, 340);
+  QContextMenuEvent click(QContextMenuEvent::Mouse, place, view.viewport()->mapToGlobal(place));
+  QApplication::sendEvent(view.viewport(), &click);
+  EXPECT_EQ("color", first);
 }
 
 TEST_F(SceneTest, bringsBackDeletedNotes)
