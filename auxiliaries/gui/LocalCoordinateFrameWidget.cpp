@@ -1,6 +1,7 @@
 #include "auxiliaries/gui/LocalCoordinateFrameWidget.h"
 
 #include "auxiliaries/LocalCoordinateFrame.h"
+#include "auxiliaries/gui/DecimalSpinBox.h"
 
 namespace lirka::aux::gui
 {
@@ -55,7 +56,7 @@ LocalCoordinateFrameWidget::LocalCoordinateFrameWidget(const LocalCoordinateFram
 
 void LocalCoordinateFrameWidget::addPosition(QGridLayout& grid, int axis)
 {
-  auto* const box = mPosition[static_cast<size_t>(axis)] = new QDoubleSpinBox;
+  auto* const box = mPosition[static_cast<size_t>(axis)] = new DecimalSpinBox;
   box->setRange(-10, 10);
   box->setSingleStep(.1);
   connect(box, qOverload<double>(&QDoubleSpinBox::valueChanged), this,

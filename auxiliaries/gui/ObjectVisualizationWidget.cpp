@@ -1,6 +1,7 @@
 #include "auxiliaries/gui/ObjectVisualizationWidget.h"
 
 #include "auxiliaries/gl/ObjectVisualization.h"
+#include "auxiliaries/gui/DecimalSpinBox.h"
 
 namespace lirka::aux::gui
 {
@@ -49,7 +50,7 @@ ObjectVisualizationWidget::ObjectVisualizationWidget(const ObjectVisualizationPt
   for (size_t i = 0; i < mColor.size(); ++i)
   {
     addLabel(row, QString("RGB").mid(static_cast<int>(i), 1) + ":", Qt::AlignRight | Qt::AlignVCenter);
-    mColor[i] = addTo(row, new QDoubleSpinBox);
+    mColor[i] = addTo(row, new DecimalSpinBox);
     mColor[i]->setMaximum(1);
     mColor[i]->setSingleStep(.05);
     connect(mColor[i], qOverload<double>(&QDoubleSpinBox::valueChanged), this, &ObjectVisualizationWidget::setColor);

@@ -3,6 +3,7 @@
 #include "auxiliaries/LocalCoordinateFrame.h"
 #include "auxiliaries/gl/Scene.h"
 #include "auxiliaries/gl/Shape.h"
+#include "auxiliaries/gui/DecimalSpinBox.h"
 #include "auxiliaries/gui/LocalCoordinateFrameWidget.h"
 #include "auxiliaries/gui/ObjectVisualizationWidget.h"
 #include "auxiliaries/gui/boxAround.h"
@@ -74,7 +75,7 @@ template<class Size>
 void SceneWidget::addSize(QGridLayout& grid, int row, int column, const QString& name, double (Size::*get)() const,
                           void (Size::*set)(double), double maximum)
 {
-  auto* const box = new QDoubleSpinBox;
+  auto* const box = new DecimalSpinBox;
   box->setObjectName(name);
   box->setRange(.1, maximum);
   box->setSingleStep(.1);

@@ -1,5 +1,7 @@
 #include "auxiliaries/gui/askForLimits.h"
 
+#include "auxiliaries/gui/DecimalSpinBox.h"
+
 #include <QDialogButtonBox>
 #include <QFormLayout>
 #include <algorithm>
@@ -10,7 +12,7 @@ namespace lirka::aux::gui
 namespace
 {
 /// Takes small limits such as 0.001, and shows no zeros behind them.
-class LimitBox : public QDoubleSpinBox
+class LimitBox : public DecimalSpinBox
 {
 public:
   explicit LimitBox(double value)

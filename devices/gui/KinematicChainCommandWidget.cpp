@@ -2,6 +2,7 @@
 
 #include "auxiliaries/Log.h"
 #include "auxiliaries/Path.h"
+#include "auxiliaries/gui/DecimalSpinBox.h"
 #include "auxiliaries/jsonFile.h"
 #include "auxiliaries/numberText.h"
 #include "devices/KinematicChain.h"
@@ -93,7 +94,7 @@ void KinematicChainCommandWidget::addJoints()
 {
   for (int i = 0; i < static_cast<int>(mChain->getNumberOfJoints()); ++i)
   {
-    auto* const joint = new QDoubleSpinBox;
+    auto* const joint = new aux::gui::DecimalSpinBox;
     joint->setRange(-999999, 999999);
     joint->setKeyboardTracking(false); // The arm must not follow half a number.
     mLayout->addWidget(new QLabel("Joint " + QString::number(i)), i, 1, Qt::AlignRight);

@@ -2,6 +2,7 @@
 #include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/LoopMode.h"
 #include "auxiliaries/Recorder.h"
+#include "auxiliaries/gui/DecimalSpinBox.h"
 #include "auxiliaries/gui/Log.h"
 #include "devices/RobotManager.h"
 #include "processing/gui/Group.h"
@@ -76,7 +77,7 @@ void Ide::buildSimulationControls(QToolBar* bar)
   mpSimulatedTimeStepSlider->setRange(10, 10000); // hundredths of a millisecond
   mpSimulatedTimeStepSlider->setSingleStep(100);
   mpSimulatedTimeStepSlider->setFixedWidth(100);
-  mpSimulatedTimeStepSpinBox = new QDoubleSpinBox;
+  mpSimulatedTimeStepSpinBox = new lirka::aux::gui::DecimalSpinBox;
   mpSimulatedTimeStepSpinBox->setToolTip("Euler step size when choosing simulated time");
   mpSimulatedTimeStepSpinBox->setRange(0.1, 100);
   mpSimulatedTimeStepSpinBox->setDecimals(1);

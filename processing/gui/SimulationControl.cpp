@@ -3,6 +3,7 @@
 #include "auxiliaries/CallFunctionInThread.h"
 #include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/LoopMode.h"
+#include "auxiliaries/gui/DecimalSpinBox.h"
 #include "processing/LoopedTrigger.h"
 #include "processing/auxiliaries/gui/Parameter.h"
 #include "processing/auxiliaries/gui/editors.h"
@@ -13,7 +14,6 @@
 #include "processing/gui/sharedIcon.h"
 #include "processing/gui/toggleSimulation.h"
 
-#include <QDoubleSpinBox>
 #include <QHeaderView>
 #include <QLabel>
 #include <QPushButton>
@@ -39,7 +39,7 @@ constexpr const char* PARAMETERS[] = {"start with all", "step size", "use defaul
 
 QDoubleSpinBox* makeTimeBox(double minimum, double maximum, const QString& toolTip)
 {
-  auto* const box = new QDoubleSpinBox;
+  auto* const box = new lirka::aux::gui::DecimalSpinBox;
   box->setSuffix(" s");
   box->setDecimals(4);
   box->setRange(minimum, maximum);

@@ -6,19 +6,6 @@
 
 namespace lirka::proc::aux::gui
 {
-QString IgnoreLocaleDoubleSpinBox::withOwnSeparator(QString text) const
-{
-  const QChar separator = locale().decimalPoint();
-  return text.replace(',', separator).replace('.', separator);
-}
-
-/// Unchanged, the foreign separator would be dropped: 1.5 would become 15.
-QValidator::State IgnoreLocaleDoubleSpinBox::validate(QString& text, int& position) const
-{
-  text = withOwnSeparator(text);
-  return QDoubleSpinBox::validate(text, position);
-}
-
 double IgnoreLocaleDoubleSpinBox::precisionOf(const QString& text) const
 {
   constexpr int MOST_DIGITS = 4;
@@ -35,7 +22,7 @@ double IgnoreLocaleDoubleSpinBox::precisionOf(const QString& text) const
 void IgnoreLocaleDoubleSpinBox::keyPressEvent(QKeyEvent* event)
 {
   const QString typed = withOwnSeparator(lineEdit()->text());
-  QDoubleSpinBox::keyPressEvent(event);
+  DecimalSpinBox::keyPressEvent(event);
   if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
     setSingleStep(precisionOf(typed));
 }

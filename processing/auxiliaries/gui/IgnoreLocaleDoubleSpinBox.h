@@ -1,22 +1,19 @@
 #pragma once
 
-#include <QDoubleSpinBox>
+#include "auxiliaries/gui/DecimalSpinBox.h"
 
 namespace lirka::proc::aux::gui
 {
-/// Takes both the comma and the point for the decimal separator, whatever the user's language. After Return its arrows
-/// step by the last digit that was typed.
-class IgnoreLocaleDoubleSpinBox : public QDoubleSpinBox
+/// After Return its arrows step by the last digit that was typed.
+class IgnoreLocaleDoubleSpinBox : public lirka::aux::gui::DecimalSpinBox
 {
 public:
-  using QDoubleSpinBox::QDoubleSpinBox;
+  using DecimalSpinBox::DecimalSpinBox;
 
 protected:
-  QValidator::State validate(QString& text, int& position) const override;
   void keyPressEvent(QKeyEvent* event) override;
 
 private:
-  QString withOwnSeparator(QString text) const;
   double precisionOf(const QString& text) const;
 };
 }

@@ -7,6 +7,7 @@
 #include "processing/gui/changingIcons.h"
 #include "tests/processing/RobotSet.h"
 #include "tests/processing/gui/SceneFixture.h"
+#include "tests/typeKeys.h"
 #include "tests/waitWithEvents.h"
 
 #include <QCheckBox>
@@ -91,7 +92,9 @@ TEST_F(KinematicChainWindowsTest, commandsAndShowsTheJointsUntilItIsClosed)
       return std::any_of(labels.begin(), labels.end(), [&](const QLabel* label) { return label->text() == text; });
     });
   };
-  joint->setValue(0.5);
+  joint->setLocale(QLocale::German); // in which the point separates thousands
+  joint->selectAll();
+  typeKeys(joint, "0.5\r");
   press(window, "send");
   EXPECT_TRUE(shows("0.5"));
 

@@ -1,0 +1,16 @@
+#include "auxiliaries/gui/DecimalSpinBox.h"
+
+namespace lirka::aux::gui
+{
+QString DecimalSpinBox::withOwnSeparator(QString text) const
+{
+  const QChar separator = locale().decimalPoint();
+  return text.replace(',', separator).replace('.', separator);
+}
+
+QValidator::State DecimalSpinBox::validate(QString& text, int& position) const
+{
+  text = withOwnSeparator(text);
+  return QDoubleSpinBox::validate(text, position);
+}
+}
