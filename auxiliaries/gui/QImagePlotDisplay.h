@@ -19,6 +19,8 @@ public:
 protected:
   void paintEvent(QPaintEvent* event) override;
   void mousePressEvent(QMouseEvent* event) override;
+  /// What a plot tells of the place would vanish with the end of the click.
+  void mouseReleaseEvent(QMouseEvent* event) override { mousePressEvent(event); }
 
 private:
   QRect getPictureArea() const;

@@ -60,11 +60,13 @@ public:
   QString click(double row, double column, int rows, int columns)
   {
     const QPoint place = placeOf(row, column, rows, columns);
-    QMouseEvent press(QEvent::MouseButtonPress, place, display().mapToGlobal(place), Qt::LeftButton, Qt::LeftButton,
-                      Qt::NoModifier);
     QToolTip::hideText();
     waitWithEvents([] { return !QToolTip::isVisible(); });
-    QApplication::sendEvent(&display(), &press);
+    for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease})
+    {
+      QMouseEvent event(type, place, display().mapToGlobal(place), Qt::LeftButton, Qt::LeftButton, Qt::NoModifier);
+      QApplication::sendEvent(&display(), &event);
+    }
     return QToolTip::isVisible() ? QToolTip::text() : "";
   }
 
