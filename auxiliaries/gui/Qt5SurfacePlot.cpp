@@ -63,14 +63,26 @@ QValue3DAxis* createAxis(float labelRotation)
   return axis;
 }
 
-/// From above, the labels of all heights would lie upon each other.
-QString heightFormat(const Q3DCamera& camera) { return camera.yRotation() > 80 ? " " : "%.1f"; }
+/// From above, the labels of all heights would lie upon each other. Otherwise they differ, however flat the surface is.
+QString heightFormat(const Q3DCamera& camera, const math::Limits<double>& heights)
+{
+  const double range = heights.upper - heights.lower;
+  const int decimals = range > 0 ? std::clamp(static_cast<int>(std::ceil(1 - std::log10(range))), 1, 10) : 1;
+  return camera.yRotation() > 80 ? QString(" ") : QString("%.%1f").arg(decimals);
+}
 
 /// Axes have the precision of floats, and equal ends would hide the surface.
 void setRange(QValue3DAxis* axis, double lower, double upper)
 {
-  const double margin = std::max(0.001, 1e-6 * std::max(std::abs(lower), std::abs(upper)));
+  const double small = 0.001 * (lower < upper ? std::min(1., upper - lower) : 1); // Colours span the axis.
+  const double margin = std::max(small, 1e-6 * std::max(std::abs(lower), std::abs(upper)));
   axis->setRange(lower - margin, upper + margin);
+}
+
+/// Labels of the shorter side would otherwise cover each other.
+void setLabelCount(QValue3DAxis* axis, int size, int longestSize)
+{
+  axis->setSegmentCount(std::max(1, 4 * size / longestSize));
 }
 }
 
@@ -159,10 +171,13 @@ void Qt5SurfacePlot::conversionDone(detail::Surface* surface)
   if (!surface)
     return dataChanged();
   const QSurfaceDataArray& points = *surface->points;
-  setRange(mpSurface->axisX(), 0, points.size());
+  const int rows = points.size(), columns = points.front()->size();
+  setRange(mpSurface->axisX(), 0, rows);
+  setLabelCount(mpSurface->axisX(), rows, std::max(rows, columns));
   setRange(mpSurface->axisY(), surface->range.lower, surface->range.upper);
-  setRange(mpSurface->axisZ(), 0, points.front()->size());
-  mpSurface->axisY()->setLabelFormat(heightFormat(*mpSurface->scene()->activeCamera()));
+  setRange(mpSurface->axisZ(), 0, columns);
+  setLabelCount(mpSurface->axisZ(), columns, std::max(rows, columns));
+  mpSurface->axisY()->setLabelFormat(heightFormat(*mpSurface->scene()->activeCamera(), surface->range));
   mpSurface->seriesList().front()->dataProxy()->resetArray(std::exchange(surface->points, nullptr));
 }
 
@@ -186,6 +201,8 @@ void Qt5SurfacePlot::resetPerspective(size_t index)
   const Perspective& perspective = PERSPECTIVES.at(index);
   Q3DCamera* const camera = mpSurface->scene()->activeCamera();
   camera->setZoomLevel(perspective.zoom);
+  // From above, high places would otherwise cover the labels.
+  mpSurface->setOrthoProjection(perspective.preset == Q3DCamera::CameraPresetNone);
   if (perspective.preset != Q3DCamera::CameraPresetNone)
     return camera->setCameraPreset(perspective.preset);
   camera->setXRotation(perspective.xRotation);

@@ -88,6 +88,9 @@ TEST_F(Qt5SurfacePlotTest, showsValuesAsHeights)
   ASSERT_TRUE(waitWithEvents([&] { return points().rowCount() == 2; }));
   EXPECT_GT(50000, graph.axisY()->min());
   EXPECT_NEAR(50000, graph.axisY()->max(), 1);
+  set((cv::Mat1d(4, 2) << 0, 1, 2, 3, 4, 5, 6, 7) / 1e5);
+  ASSERT_TRUE(waitWithEvents([&] { return points().rowCount() == 4; }));
+  EXPECT_NEAR(7e-5, graph.axisY()->max(), 1e-6) << "The colours hardly differ.";
 }
 
 TEST_F(Qt5SurfacePlotTest, makesWayForAnotherPlotWhenTheDataIsNoPlane)
@@ -102,9 +105,11 @@ TEST_F(Qt5SurfacePlotTest, followsMouseAndMenu)
   const Q3DCamera& camera = *graph.scene()->activeCamera();
   chooseFromMenu("RightHigh");
   EXPECT_EQ(Q3DCamera::CameraPresetRightHigh, camera.cameraPreset());
+  EXPECT_FALSE(graph.isOrthoProjection());
   chooseFromMenu("reset perspective");
   EXPECT_EQ(90, camera.yRotation());
   EXPECT_EQ(-90, camera.xRotation());
+  EXPECT_TRUE(graph.isOrthoProjection()) << "Peaks cover the labels.";
   chooseFromMenu("show grid");
   EXPECT_EQ(QSurface3DSeries::DrawSurfaceAndWireframe, graph.seriesList().front()->drawMode());
   chooseFromMenu("bold font");
