@@ -7,9 +7,11 @@
 #include "processing/DataRoute.h"
 #include "processing/ExternalData.h"
 #include "processing/Group.h"
+#include "processing/LoopedTrigger.h"
 #include "processing/OwnedData.h"
 #include "processing/TriggerChainHold.h"
 #include "processing/computeTogether.h"
+#include "processing/elementNames.h"
 
 #include <algorithm>
 
@@ -53,7 +55,11 @@ SelectionMove::SelectionMove(const GroupPtr& from, const GroupPtr& to, const std
 
 void SelectionMove::run()
 {
+  std::vector<Drive> drives;
+  for (const ElementPtr& element : mElements)
+    noteDrives(element, drives);
   moveElements(unlistConnections());
+  restoreDrives(drives);
   if (rootOf(mFrom) == rootOf(mTo))
     for (const Cut& cut : mCuts)
       leadAnew(cut);
@@ -63,6 +69,33 @@ void SelectionMove::run()
   for (const ExternalDataPtr& input : mChangedInputs)
     collectReceivers(input, receivers);
   computeTogether(receivers);
+}
+
+void SelectionMove::noteDrives(const ElementPtr& element, std::vector<Drive>& drives)
+{
+  const auto listener = boost::dynamic_pointer_cast<Triggerable>(element);
+  const LoopedTriggerPtr thread = listener && listener->isLooped() ? listener->getLoopedTrigger() : nullptr;
+  if (thread && thread->getName() != DEFAULT_THREAD) // which drives whoever has no other
+  {
+    const Trigger::Listeners& all = thread->getListeners();
+    drives.push_back({thread, listener, size_t(std::find(all.begin(), all.end(), listener) - all.begin())});
+  }
+  if (const auto group = boost::dynamic_pointer_cast<const Group>(element))
+    for (const auto& [name, inner] : group->getElements())
+      noteDrives(inner, drives);
+}
+
+void SelectionMove::restoreDrives(const std::vector<Drive>& drives)
+{
+  std::vector<Drive> inOrder = drives;
+  std::sort(inOrder.begin(), inOrder.end(),
+            [](const Drive& left, const Drive& right) { return left.place < right.place; });
+  for (const auto& [thread, listener, place] : inOrder)
+    if (const GroupPtr group = thread->getGroup(); group && thread->testIfCanBeConnectedTo(listener))
+    {
+      group->connectTrigger(thread, listener);
+      thread->moveListener(listener, place);
+    }
 }
 
 SelectionMove::DataConnections SelectionMove::unlistConnections()

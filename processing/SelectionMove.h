@@ -15,6 +15,9 @@ namespace lirka::proc
 /// from the slot at their other end. Where that slot belongs to a connector that the elements have passed, they are led
 /// from what the connector was connected to beyond its border. Until then it keeps those connections, so that nobody
 /// takes it for a free one. Inputs that collect data get it in the same order as before.
+///
+/// Threads that users have given to elements go on driving them, as long as these lie in the thread's group or inside
+/// it.
 class SelectionMove
 {
 public:
@@ -29,9 +32,18 @@ private:
     DataSlotPtr other; // at the other end
   };
   using DataConnections = std::vector<DataConnectionPtr>;
+  struct Drive
+  {
+    TriggerPtr thread;
+    TriggerablePtr listener;
+    size_t place;
+  };
 
   /// Removes all connections of the elements from their group's list. Returns those among them.
   DataConnections unlistConnections();
+  /// Those of the elements, and of all inside them.
+  static void noteDrives(const ElementPtr& element, std::vector<Drive>& drives);
+  static void restoreDrives(const std::vector<Drive>& drives);
   void cut(const DataConnectionPtr& connection);
   void moveElements(const DataConnections& kept);
   void leadAnew(const Cut& cut);

@@ -109,6 +109,27 @@ TEST_F(MovedSelections, leaveTheDefaultThreadToThoseThatStay)
   }
 }
 
+TEST_F(MovedSelections, goOnToBeDrivenByTheirOwnThread)
+{
+  const auto addLooped = [this](const std::string& name) {
+    root->create("lirka.processing.steps.NoopLooped", name);
+    return stepOf(root, name);
+  };
+  const StepPtr staying = addLooped("staying"), first = addLooped("first"), second = addLooped("second");
+  root->create("lirka.processing.LoopedTrigger", "fast");
+  const auto fast = root->getElementAs<LoopedTrigger>(GroupPath("fast"));
+  for (const StepPtr& step : {second, staying, first})
+    root->connectTrigger(fast, boost::dynamic_pointer_cast<Triggerable>(step));
+  const Trigger::Listeners all = fast->getListeners();
+  group->add(Selection{first, second});
+  EXPECT_EQ(all, fast->getListeners()) << "from the group around them";
+  root->add(Selection{first, second});
+  EXPECT_EQ(all, fast->getListeners()) << "outside again";
+  group->add(Selection{fast, first, second});
+  EXPECT_EQ((Trigger::Listeners{all[0], all[2]}), fast->getListeners()) << "which has come with them";
+  EXPECT_EQ(root->getElement(GroupPath("default thread")), staying->getLoopedTrigger());
+}
+
 TEST_F(MovedSelections, mayComeFromAnotherArchitecture)
 {
   const GroupPtr other = createGroup();
