@@ -76,14 +76,37 @@ private:
 };
 }
 
+namespace
+{
+bool isPartOf(const GroupPtr& root, const Element& element)
+{
+  ConstGroupPtr group = element.getGroup();
+  while (group && group != root)
+    group = group->getGroup();
+  return bool(group);
+}
+
+void noteAll(const Element& element, Adaptations& adaptations)
+{
+  if (const auto* const group = dynamic_cast<const Group*>(&element))
+    for (const auto& [name, inner] : group->getElements())
+      noteAll(*inner, adaptations);
+  else if (const auto* const connectable = dynamic_cast<const Connectable*>(&element))
+    adaptations.note(*connectable);
+}
+}
+
 Receivers::Receivers(const GroupPtr& root, const std::vector<std::string>& elementPaths,
-                     const std::function<void()>& edit)
+                     const std::vector<std::string>& changingPaths, const std::function<void()>& edit)
 {
   Paths formerPaths;
   for (const std::string& path : elementPaths)
     if (const ElementPtr element = findElement(root, path))
       formerPaths.emplace(element.get(), path);
   const auto adaptations = boost::make_shared<Adaptations>(std::move(formerPaths)); // Late threads may still use it.
+  for (const std::string& path : changingPaths)
+    if (const ElementPtr element = findElement(root, path))
+      noteAll(*element, *adaptations);
   {
     const boost::signals2::scoped_connection connection =
       Connectable::connectToAdaptingSignal([adaptations](const Connectable& receiver) { adaptations->note(receiver); });
@@ -91,7 +114,8 @@ Receivers::Receivers(const GroupPtr& root, const std::vector<std::string>& eleme
   }
   for (Adaptations::Entry& entry : adaptations->take())
   {
-    entry.before.forgetUnchanged(*entry.step);
+    if (isPartOf(root, *entry.step)) // else another one takes its place when it comes back
+      entry.before.forgetUnchanged(*entry.step);
     if (!entry.before.isEmpty())
       mSnapshots.emplace_back(std::move(entry.path), std::move(entry.before));
   }
@@ -108,6 +132,14 @@ void Receivers::complete(const Receivers& later)
     else
       present->second.complete(entry.second);
   }
+}
+
+std::vector<std::string> Receivers::listPaths() const
+{
+  std::vector<std::string> paths;
+  for (const auto& [path, snapshot] : mSnapshots)
+    paths.push_back(path);
+  return paths;
 }
 
 void Receivers::restore(const GroupPtr& root) const

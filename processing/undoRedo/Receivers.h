@@ -13,12 +13,15 @@ class Receivers
 {
 public:
   Receivers() = default;
-  /// Runs the edit, which may give other paths to the elements with these full paths.
-  Receivers(const GroupPtr& root, const std::vector<std::string>& elementPaths, const std::function<void()>& edit);
+  /// Runs the edit, which may give other paths to the elements with these full paths. Those that are sure to change are
+  /// looked at before it begins, since they may adapt to their own new parameters only in its middle.
+  Receivers(const GroupPtr& root, const std::vector<std::string>& elementPaths,
+            const std::vector<std::string>& changingPaths, const std::function<void()>& edit);
 
   /// Adds what has adapted only to a later edit, when both are taken back at once.
   void complete(const Receivers& later);
   void restore(const GroupPtr& root) const;
+  std::vector<std::string> listPaths() const;
 
 private:
   std::vector<std::pair<std::string, ParameterSnapshot>> mSnapshots; // by former full path, in the order of adapting

@@ -97,7 +97,10 @@ void UndoCommand::runRewiring(void (UndoCommand::*action)(), Connections& before
   if (isRewiring)
     before = {true, Wiring(root, rewired), {}, describeLines()};
   before.hasDefaultThread = root && root->contains(DEFAULT_THREAD);
-  before.receivers = Receivers(root, rewired, [&] {
+  std::vector<std::string> changing = listChanged();
+  for (const std::string& path : after.receivers.listPaths())
+    changing.push_back(path);
+  before.receivers = Receivers(root, rewired, changing, [&] {
     (this->*action)();
     after.wiring.restore(root);
     after.receivers.restore(root);

@@ -64,6 +64,8 @@ private:
   virtual void afterRewiring() {}
   /// The full paths of the elements whose wiring the edit changes, as far as they exist at the moment.
   virtual std::vector<std::string> listRewired() const { return {}; }
+  /// The full paths of the elements whose own parameters the edit changes or takes away.
+  virtual std::vector<std::string> listChanged() const { return {}; }
   void runOrDrop(const std::function<void()>& action);
   /// Runs an action, keeps how the wiring was before, and puts back what another action changed.
   void runRewiring(void (UndoCommand::*action)(), Connections& before, const Connections& after);

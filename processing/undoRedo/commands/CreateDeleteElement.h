@@ -32,6 +32,7 @@ private:
   void redoAction() override { mCreates ? create() : remove(); }
   void undoAction() override { mCreates ? remove() : create(); }
   std::vector<std::string> listRewired() const override;
+  std::vector<std::string> listChanged() const override { return listRewired(); }
   void afterRewiring() override;
   void create();
   void create(Entry& entry);

@@ -63,6 +63,11 @@ lirka::aux::ConfigurationNode ParameterCommand::describeLines() const
   return step ? gui::describeLinesOf(*step) : UndoCommand::describeLines();
 }
 
+std::vector<std::string> ParameterCommand::listChanged() const
+{
+  return dynamic_cast<const gui::StepItem*>(findOwner()) ? listOwner() : std::vector<std::string>();
+}
+
 gui::Element* ParameterCommand::findOwner() const
 {
   gui::Scene* const scene = this->scene();

@@ -47,6 +47,7 @@ private:
   lirka::aux::ConfigurationNode describeLines() const override;
   void redoAction() override;
   void undoAction() override;
+  std::vector<std::string> listChanged() const override;
   gui::Element* findOwner() const;
   /// Null when there is none any more, as without an owner.
   lirka::aux::ParameterPtr findParameterOf(const gui::Element* owner) const;

@@ -1,22 +1,32 @@
 #include "processing/undoRedo/UndoStack.h"
 
-#include "auxiliaries/NumericParameter.h"
+#include "auxiliaries/EnumParameter.h"
+#include "auxiliaries/ObjectListParameter.h"
+#include "auxiliaries/ObjectParameter.h"
+#include "auxiliaries/VectorParameter.h"
+#include "processing/DataConnection.h"
 #include "processing/DataPath.h"
 #include "processing/ElementDeclaration.h"
+#include "processing/ExternalData.h"
+#include "processing/OwnedData.h"
 #include "processing/Step.h"
 #include "processing/exceptions.h"
 #include "processing/gui/Connection.h"
+#include "processing/gui/CouplingCollection.h"
 #include "processing/gui/GroupContainerItem.h"
 #include "processing/gui/StepItem.h"
 #include "processing/gui/TriggerItem.h"
 #include "processing/gui/copySelection.h"
 #include "processing/gui/describeItems.h"
+#include "processing/undoRedo/commands/ChangeObjectListParameterValue.h"
+#include "processing/undoRedo/commands/ChangeObjectParameterValue.h"
 #include "processing/undoRedo/commands/ChangeParameterValue.h"
 #include "processing/undoRedo/commands/CreateDeleteConnection.h"
 #include "processing/undoRedo/commands/CreateDeleteElement.h"
 #include "processing/undoRedo/commands/MoveElement.h"
 #include "processing/undoRedo/commands/Paste.h"
 #include "tests/processing/gui/SceneFixture.h"
+#include "tests/processing/gui/architectureDescription.h"
 
 #include <boost/property_tree/json_parser.hpp>
 #include <random>
@@ -35,9 +45,10 @@ public:
   {
     root()->create("lirka.dynamics.NeuralField", "field"); // With it comes the thread that stays when all fields go.
     hideInConnections();
-    if (GetParam() % 2)
+    if (isRunning())
       root()->startTriggers(true);
   }
+  static bool isRunning() { return GetParam() % 2; }
 
   size_t random(size_t number) { return std::uniform_int_distribution<size_t>(0, number - 1)(generator); }
   template<class T> T oneOf(const std::vector<T>& candidates)
@@ -70,9 +81,11 @@ public:
   void create()
   {
     static const std::vector<std::string> classes = {
-      "lirka.processing.sources.GaussInput", "lirka.processing.steps.Sum",  "lirka.processing.StaticGain",
-      "lirka.processing.steps.Stack",        "lirka.processing.Projection", "lirka.dynamics.RateToSpaceCode",
-      "lirka.dynamics.NeuralField",          "lirka.processing.Group",      "lirka.processing.LoopedTrigger"};
+      "lirka.processing.sources.GaussInput", "lirka.processing.steps.Sum",   "lirka.processing.StaticGain",
+      "lirka.processing.steps.Stack",        "lirka.processing.Projection",  "lirka.dynamics.RateToSpaceCode",
+      "lirka.dynamics.NeuralField",          "lirka.processing.Group",       "lirka.processing.LoopedTrigger",
+      "lirka.processing.SynapticConnection", "lirka.processing.steps.Delay", "lirka.dynamics.HebbianConnection",
+      "lirka.processing.TransferFunction"};
     undoRedo::push(
       std::make_unique<CreateDeleteElement>(oneOf(classes), someGroup(), scene(), QPointF(random(500), random(500))));
     hideInConnections();
@@ -155,6 +168,79 @@ public:
         *number, number->getValue(), 1 + random(3), scene()));
   }
 
+  /// One that the property pane offers, or null
+  lirka::aux::ParameterPtr someParameter()
+  {
+    const gui::Element* const item = oneOf(items<gui::Element>());
+    const std::string path = item ? oneOf(item->getElement()->listAllParameters()) : "";
+    if (path.empty() || path == "name" || path.find("engine") != std::string::npos) // which not all dimensions allow
+      return nullptr;
+    const lirka::aux::ParameterPtr parameter = item->getElement()->getParameter(path);
+    return parameter->isConstant() || parameter->isHidden() ? nullptr : parameter;
+  }
+  template<class T, class P = lirka::aux::ParameterTemplate<T>>
+  void set(const P& parameter, const T& old, const T& value)
+  {
+    if (!(old == value))
+      undoRedo::push(std::make_unique<ChangeParameterValue<T, P>>(parameter, old, value, scene()));
+  }
+  template<class T> bool changeNumber(const lirka::aux::ParameterPtr& parameter)
+  {
+    const auto number = boost::dynamic_pointer_cast<lirka::aux::NumericParameter<T>>(parameter);
+    if (number)
+      set<T>(*number, number->getValue(), someNumber(*number));
+    return bool(number);
+  }
+  template<class T> bool changeList(const lirka::aux::ParameterPtr& parameter)
+  {
+    const auto list = boost::dynamic_pointer_cast<lirka::aux::NumericVectorParameter<T>>(parameter);
+    if (!list || list->size() == 0)
+      return bool(list);
+    std::vector<T> values = list->getValue();
+    values[random(values.size())] = someNumber(*list);
+    set<std::vector<T>, lirka::aux::VectorParameter<T>>(*list, list->getValue(), values);
+    return true;
+  }
+  template<class P> auto someNumber(const P& parameter)
+  {
+    using T = decltype(parameter.getLowerLimit());
+    return std::clamp<T>(static_cast<T>(1 + random(3)), parameter.getLowerLimit(), parameter.getUpperLimit());
+  }
+  void changeParameter()
+  {
+    const lirka::aux::ParameterPtr parameter = isRunning() ? nullptr : someParameter();
+    if (!parameter || changeNumber<double>(parameter) || changeNumber<unsigned int>(parameter)
+        || changeNumber<int>(parameter) || changeList<double>(parameter) || changeList<unsigned int>(parameter)
+        || changeList<int>(parameter))
+      return;
+    if (const auto flag = boost::dynamic_pointer_cast<lirka::aux::BoolParameter>(parameter))
+      set<bool>(*flag, flag->getValue(), !flag->getValue());
+    if (const auto choice = boost::dynamic_pointer_cast<lirka::aux::EnumParameter>(parameter))
+    {
+      std::vector<std::string> names;
+      for (const lirka::aux::Enum& value : choice->getEnumDeclaration()->list())
+        if (choice->isEnabled(value.id()))
+          names.push_back(value.name());
+      set<std::string, lirka::aux::EnumParameter>(*choice, choice->getValue().name(), oneOf(names));
+    }
+    if (const auto object = boost::dynamic_pointer_cast<lirka::aux::ObjectParameter>(parameter))
+    {
+      std::vector<std::string> types;
+      object->listTypes(types);
+      if (const std::string type = oneOf(types); type != object->getTypeId())
+        undoRedo::push(std::make_unique<ChangeObjectParameterValue>(*object, type, scene()));
+    }
+    if (const auto list = boost::dynamic_pointer_cast<lirka::aux::ObjectListParameter>(parameter))
+    {
+      std::vector<std::string> types;
+      list->listTypes(types);
+      if (random(2) && list->size() > 0)
+        undoRedo::push(std::make_unique<ChangeObjectListParameterValue>(*list, random(list->size()), scene()));
+      else if (!types.empty() && list->size() < 5)
+        undoRedo::push(std::make_unique<ChangeObjectListParameterValue>(*list, oneOf(types), scene()));
+    }
+  }
+
   void rename()
   {
     using Name = lirka::aux::StringParameter;
@@ -180,13 +266,61 @@ public:
       scene()->addItem(new gui::GroupContainerItem(item));
   }
 
-  std::string state() const
+  std::string state() const { return test::describe(*rootItem); }
+  /// As after saving and opening
+  std::string reopened() const
   {
-    std::ostringstream text;
-    lirka::aux::ConfigurationNode architecture = rootItem->describeArchitecture();
-    architecture.erase("ui view"); // which follows new containers
-    write_json(text, architecture);
-    return text.str();
+    gui::View otherView;
+    const auto other = boost::make_shared<gui::Group>(nullptr, otherView.getScene(), 250, 250, GroupPtr());
+    other->getGroup()->setName("root");
+    otherView.getScene()->setGroup(other);
+    const lirka::aux::ConfigurationNode file = rootItem->describeArchitecture();
+    try
+    {
+      other->getGroup()->readConfiguration(file);
+    }
+    catch (const ArchitectureLoadingException&) // of steps that trigger each other
+    {}
+    other->readConfiguration(file);
+    return test::describe(*other);
+  }
+
+  /// Each element and each connection has its item, and nothing else has one. Returns the number of connections.
+  size_t expectItemsOf(const GroupPtr& group) const
+  {
+    const gui::Group* const groupItem = group == root() ? rootItem.get() : scene()->getGroupFor(group);
+    size_t numberOfLines = group->getDataConnections().size();
+    for (const auto& [name, element] : group->getElements())
+    {
+      if (group->hasConnector(name))
+        continue;
+      const gui::Element* const item = scene()->getGraphicsItemFor(element);
+      EXPECT_TRUE(item && item->parentItem() == (group == root() ? nullptr : groupItem)) << element->getFullPath();
+      if (const auto* const connectable = dynamic_cast<const gui::Connectable*>(item))
+        expectSlotsOf(*connectable);
+      if (const auto inner = boost::dynamic_pointer_cast<Group>(element))
+        numberOfLines += expectItemsOf(inner);
+    }
+    for (const DataConnectionPtr& connection : group->getDataConnections())
+      EXPECT_TRUE(groupItem->findLine(connection->getSource(), connection->getTarget()))
+        << connection->getTarget()->getDataPath().toString();
+    return numberOfLines;
+  }
+  static void expectSlotsOf(const gui::Connectable& item)
+  {
+    const ConstConnectablePtr connectable = item.getConnectable();
+    for (const unsigned int role : {DataRole::INPUT, DataRole::OUTPUT})
+      EXPECT_EQ(connectable->hasSlotForRole(role) ? connectable->getDataSlots(role).size() : 0,
+                item.getNumberOfSlotsFor(role))
+        << item.getElement()->getFullPath();
+  }
+  void expectItems() const
+  {
+    const std::vector<gui::Connection*> all = items<gui::Connection>();
+    const auto isDataLine = [](const gui::Connection* line) {
+      return !dynamic_cast<const gui::CouplingCollection*>(line) && !line->isTriggerConnection();
+    };
+    EXPECT_EQ(expectItemsOf(root()), std::count_if(all.begin(), all.end(), isDataLine));
   }
 
   std::mt19937 generator{GetParam()};
@@ -196,11 +330,12 @@ public:
 TEST_P(UndoTest, bringsBackEveryStateOfAnArchitecture)
 {
   using Edit = void (UndoTest::*)();
-  const std::vector<Edit> edits = {&UndoTest::create,       &UndoTest::create,  &UndoTest::connect,
-                                   &UndoTest::connect,      &UndoTest::connect, &UndoTest::drive,
-                                   &UndoTest::disconnect,   &UndoTest::remove,  &UndoTest::move,
-                                   &UndoTest::rename,       &UndoTest::paste,   &UndoTest::changeDimensionality,
-                                   &UndoTest::openContainer};
+  const std::vector<Edit> edits = {
+    &UndoTest::create,         &UndoTest::create,          &UndoTest::connect,         &UndoTest::connect,
+    &UndoTest::connect,        &UndoTest::drive,           &UndoTest::disconnect,      &UndoTest::remove,
+    &UndoTest::move,           &UndoTest::rename,          &UndoTest::paste,           &UndoTest::changeDimensionality,
+    &UndoTest::openContainer,  &UndoTest::changeParameter, &UndoTest::changeParameter, &UndoTest::changeParameter,
+    &UndoTest::changeParameter};
   std::vector<std::string> states = {state()};
   for (int i = 0; i < 60; ++i)
   {
@@ -213,19 +348,37 @@ TEST_P(UndoTest, bringsBackEveryStateOfAnArchitecture)
       states.back() = state();
   }
   ASSERT_EQ(stack.count() + 1, states.size());
+  expectItems();
+  if (!isRunning()) // else shapes that steps adapt to go on changing
+  {
+    EXPECT_EQ("", test::differences(states.back(), reopened())) << "after saving and opening";
+  }
   for (size_t i = states.size() - 1; i > 0; --i)
   {
     stack.undo();
-    ASSERT_EQ(states[i - 1], state()) << "undoing edit " << i << ": " << stack.text(i - 1).toStdString();
+    ASSERT_EQ("", test::differences(states[i - 1], state()))
+      << "undoing edit " << i << ": " << stack.text(i - 1).toStdString();
   }
+  expectItems();
   for (size_t i = 1; i < states.size(); ++i)
   {
     stack.redo();
-    ASSERT_EQ(states[i], state()) << "redoing edit " << i << ": " << stack.text(i - 1).toStdString();
+    ASSERT_EQ("", test::differences(states[i], state()))
+      << "redoing edit " << i << ": " << stack.text(i - 1).toStdString();
   }
 }
 
-INSTANTIATE_TEST_SUITE_P(, UndoTest, testing::Range(0u, 17u));
+namespace
+{
+/// More when somebody looks for faults
+unsigned int numberOfSeeds()
+{
+  const char* const wanted = std::getenv("LIRKA_SEEDS");
+  return wanted ? std::stoul(wanted) : 17;
+}
+}
+
+INSTANTIATE_TEST_SUITE_P(, UndoTest, testing::Range(0u, numberOfSeeds()));
 
 using MergedUndoTest = SceneFixture;
 
@@ -246,6 +399,58 @@ TEST_F(MergedUndoTest, bringsBackTheNodesOfAllLinesThatEndOneAfterTheOther)
   ASSERT_EQ(1, stack.count());
   stack.undo();
   EXPECT_EQ(nodes, gui::describeLines(*scene()));
+}
+
+/// Others than the one that is edited
+class FollowerUndoTest : public SceneFixture
+{
+protected:
+  using Number = lirka::aux::ParameterTemplate<unsigned int>;
+
+  void setDimensionality(const std::string& element, unsigned int value)
+  {
+    const auto number = root()->getElement(GroupPath(element))->getParameterAs<Number>("dimensionality");
+    undoRedo::push(
+      std::make_unique<ChangeParameterValue<unsigned int, Number>>(*number, number->getValue(), value, scene()));
+  }
+  std::string valueOf(const std::string& element, const std::string& parameter) const
+  {
+    lirka::aux::ConfigurationNode node;
+    root()->getElement(GroupPath(element))->getParameter(parameter)->writeToNode(node);
+    std::ostringstream text;
+    write_json(text, node);
+    return text.str();
+  }
+};
+
+TEST_F(FollowerUndoTest, bringsBackWhatAnEditHasLedToOnlyInItsMiddle)
+{
+  root()->create("lirka.processing.steps.Convolution", "convolution");
+  root()->connectSlots("source.Gauss input", "convolution.matrix");
+  const std::string before = valueOf("convolution", "convolution.engine");
+  setDimensionality("source", 3);
+  setDimensionality("source", 2);
+  ASSERT_EQ(1, stack.count());
+  const std::string after = valueOf("convolution", "convolution.engine");
+  ASSERT_NE(before, after) << "which no plane had needed";
+  stack.undo();
+  EXPECT_EQ(before, valueOf("convolution", "convolution.engine"));
+  stack.redo();
+  EXPECT_EQ(after, valueOf("convolution", "convolution.engine"));
+}
+
+TEST_F(FollowerUndoTest, bringsBackTheSettingsOfDeletedSteps)
+{
+  root()->create("lirka.processing.steps.Convolution", "convolution");
+  root()->create("lirka.processing.TransferFunction", "function");
+  root()->create("lirka.dynamics.RateToSpaceCode", "code");
+  root()->connectSlots("function.sigmoided output", "code.input");
+  const std::string sizes = valueOf("code", "output sizes");
+  scene()->deleteElements({item("code")}, true);
+  root()->connectSlots("convolution.result", "function.input");
+  root()->disconnectSlots("convolution.result", "function.input"); // which leaves the function another shape
+  stack.undo();
+  EXPECT_EQ(sizes, valueOf("code", "output sizes"));
 }
 
 using TextUndoTest = SceneFixture;

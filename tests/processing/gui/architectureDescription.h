@@ -1,0 +1,83 @@
+#pragma once
+
+#include "processing/Group.h"
+#include "processing/Trigger.h"
+#include "processing/gui/Group.h"
+
+#include <set>
+#include <sstream>
+
+namespace lirka::proc::test
+{
+/// One line for each value, with the way to it.
+inline void describe(const lirka::aux::ConfigurationNode& node, const std::string& path, std::ostream& text)
+{
+  constexpr const char* UNDEFINED = "4294967295"; // as the dimensions of any input that is mapped to nothing
+  if (!node.data().empty() && node.data() != UNDEFINED)
+    text << path << " = " << node.data() << "\n";
+  size_t place = 0;
+  for (const auto& [key, child] : node)
+  {
+    const std::string name = child.get("name", child.get("step", key.empty() ? std::to_string(place) : ""));
+    describe(child, path + "/" + key + (name.empty() ? "" : "(" + name + ")"), text);
+    ++place;
+  }
+}
+
+/// What each element lets compute, in this order
+inline void describeTriggers(const Group& group, std::ostream& text)
+{
+  for (const auto& [name, element] : group.getElements())
+  {
+    if (const auto inner = boost::dynamic_pointer_cast<const Group>(element)) // which never fires its own trigger
+    {
+      describeTriggers(*inner, text);
+      continue;
+    }
+    const auto trigger = boost::dynamic_pointer_cast<Trigger>(element);
+    const TriggerPtr leading = trigger ? trigger : dynamic_cast<Triggerable&>(*element).getFinishedTrigger();
+    text << element->getFullPath() << " leads to";
+    for (const auto& [level, triggered] : leading->getTriggeringOrder())
+    {
+      std::set<std::string> paths;
+      for (const TriggerablePtr& triggerable : triggered)
+        paths.insert(dynamic_cast<const Element&>(*triggerable).getFullPath());
+      for (const std::string& path : paths)
+        text << " " << level << ":" << path;
+    }
+    text << "\n";
+  }
+}
+
+/// What the file would hold, and what follows from it.
+inline std::string describe(const gui::Group& architecture)
+{
+  std::ostringstream text;
+  lirka::aux::ConfigurationNode file = architecture.describeArchitecture();
+  file.erase("ui view"); // which follows new containers
+  describe(file, "", text);
+  describeTriggers(*architecture.getGroup(), text);
+  return text.str();
+}
+
+/// The lines that only one of two descriptions has
+inline std::string differences(const std::string& expected, const std::string& found)
+{
+  const auto linesOf = [](const std::string& description) {
+    std::multiset<std::string> lines;
+    std::istringstream text(description);
+    for (std::string line; std::getline(text, line);)
+      lines.insert(line);
+    return lines;
+  };
+  const std::multiset<std::string> before = linesOf(expected), now = linesOf(found);
+  std::string all;
+  for (const std::string& line : before)
+    if (before.count(line) != now.count(line))
+      all += "\n  was " + line;
+  for (const std::string& line : now)
+    if (before.count(line) != now.count(line))
+      all += "\n  now " + line;
+  return all.empty() && expected != found ? "the order" : all;
+}
+}
