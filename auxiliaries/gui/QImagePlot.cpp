@@ -106,7 +106,11 @@ math::Limits<double> QImagePlot::findValueRange(const cv::Mat& values)
   if (!isAutoScaling())
     return getValueLimits();
   math::Limits<double> range;
-  cv::minMaxIdx(values.reshape(1), &range.lower, &range.upper);
+  const cv::Mat numbers = values.reshape(1);
+  // One infinite value, as of the logarithm of 0, would leave a single colour to all others.
+  const cv::Mat finite =
+    cv::checkRange(numbers) ? cv::Mat() : cv::Mat(cv::abs(numbers) < std::numeric_limits<double>::infinity());
+  cv::minMaxIdx(numbers, &range.lower, &range.upper, nullptr, nullptr, finite);
   Q_EMIT minMaxChanged(range.lower, range.upper);
   return range;
 }
