@@ -3,6 +3,7 @@
 #include "auxiliaries/Log.h"
 #include "auxiliaries/LoopMode.h"
 #include "auxiliaries/Recorder.h"
+#include "auxiliaries/stringFunctions.h"
 #include "processing/CppScript.h"
 #include "processing/DataConnection.h"
 #include "processing/DataPath.h"
@@ -174,21 +175,41 @@ void Group::create(const std::string& classId, const std::string& name)
   add(element, name);
 }
 
+namespace
+{
+/// What names with other numbers have in common.
+std::string stemOf(const std::string& name)
+{
+  const size_t last = name.find_last_not_of("0123456789");
+  if (last == std::string::npos || last + 1 == name.size())
+    return name;
+  return name.substr(0, name[last] == ' ' ? last : last + 1);
+}
+}
+
 std::string Group::findNewIdentifier(const std::string& basis, const boost::function<bool(const std::string&)>& isTaken,
                                      unsigned int* number)
 {
+  if (!isTaken(basis))
+    return basis;
   unsigned int first = 0;
   unsigned int& i = number ? *number : first;
-  if (i == 0 && !isTaken(basis))
-    return basis;
-  std::string stem = basis;
-  const size_t last = basis.find_last_not_of("0123456789");
-  if (last != std::string::npos && last + 1 < basis.size())
-    stem = basis.substr(0, basis[last] == ' ' ? last : last + 1);
+  const std::string stem = stemOf(basis);
   std::string candidate;
   for (i = std::max(i, 2u); isTaken(candidate = stem + " " + std::to_string(i)); ++i)
     ;
   return candidate;
+}
+
+std::string Group::getUniqueIdentifier(const std::string& identifier) const
+{
+  const Group* root = this;
+  for (ConstGroupPtr parent = getGroup(); parent; parent = parent->getGroup())
+    root = parent.get();
+  const std::string basis = aux::camelCaseToSpaces(identifier);
+  return findNewIdentifier(
+    basis, [&](const std::string& name) { return root->nameExistsHereOrBelow(GroupPath(name)); },
+    &root->mTakenNumbers[stemOf(basis)]);
 }
 
 std::string Group::duplicate(const std::string& name, const std::string& newName)

@@ -127,17 +127,6 @@ bool Group::nameExistsHereOrBelow(const GroupPath& path) const
          });
 }
 
-std::string Group::getUniqueIdentifier(const std::string& identifier) const
-{
-  const Group* root = this;
-  for (ConstGroupPtr parent = getGroup(); parent; parent = parent->getGroup())
-    root = parent.get();
-  const std::string basis = aux::camelCaseToSpaces(identifier);
-  return findNewIdentifier(
-    basis, [&](const std::string& name) { return root->nameExistsHereOrBelow(GroupPath(name)); },
-    &root->mTakenNumbers[basis]);
-}
-
 void Group::forgetTakenNumbers()
 {
   mTakenNumbers.clear();

@@ -183,6 +183,10 @@ void Group::showMissingSteps()
 
 void Group::restoreElements(ConfigurationNode& node)
 {
+  // In the order of the elements, each finds its entry at once. Files have them in the order of classes.
+  const auto nameIn = [](const auto& entry) { return entry.second.get("step", entry.second.get("trigger", "")); };
+  if (const auto ui = node.find("ui"); ui != node.not_found())
+    ui->second.sort([&](const auto& left, const auto& right) { return nameIn(left) < nameIn(right); });
   for (const auto& [name, element] : mGroup->getElements())
     if (Element* const item = mpScene->getGraphicsItemFor(element))
       restoreElement(node, *item);

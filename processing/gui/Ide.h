@@ -147,7 +147,8 @@ private:
   void displayFilename(const QString& name);
   void architectureChanged()
   {
-    setWindowModified(true);
+    if (!isWindowModified()) // else the desktop would get the title anew for each of a thousand items that move
+      setWindowModified(true);
     mHasChanged = true;
   }
   bool checkSave();
