@@ -18,6 +18,11 @@ private:
   }
 
   Matrices calculate(const dev::KinematicChain& chain) override { return {chain.calculateEndEffectorJacobian()}; }
+  /// Steps behind it, such as for the null space, would fail with another size whenever a file is opened.
+  cv::Mat getPlaceholder(const dev::KinematicChain& chain) const override
+  {
+    return cv::Mat::zeros(3, chain.getNumberOfJoints(), CV_32F);
+  }
 };
 
 namespace

@@ -60,6 +60,7 @@ TEST(KinematicsSteps, agreeWithFiniteDifferences)
                inverse = chosen("PseudoInverseKinematics", "r.arm");
     // Those behind it get no places of another size before it computes.
     EXPECT_EQ(cv::Size(1, 3), place.output("Cartesian position").size());
+    EXPECT_EQ(cv::Size(n, 3), jacobian.output("jacobian").size());
     cv::Mat posture(n, 1, CV_32F), expected(3, n, CV_32F);
     random.fill(posture, cv::RNG::UNIFORM, -1, 1);
     const auto placeAt = [&](int joint, float offset) {
@@ -102,7 +103,7 @@ TEST(ConfigurationLimits, showsAllLimitsOfTheJoints)
     'position': [0, 0, 0], 'axis': [0, 0, 1],
     'angle limits': {'lower limit': -2, 'upper limit': 1},
     'velocity limits': {'lower limit': -0.5, 'upper limit': 0.25}}}})"}};
-  StepTester step = chosen("ConfigurationLimits", "r.arm");
+  StepTester step = chosen("ConfigurationLimits", "r.arm"); // It computes also while the arm is not connected.
   EXPECT_EQ(0, step.output("upper joint limits").at<float>(0));
   step.advance(0.01);
   const auto limit = [&](const std::string& name) { return step.output(name).at<float>(0); };
@@ -121,7 +122,6 @@ TEST(RobotSteps, tellWhatKeepsTheComponentFromWorking)
   StepTester step = chosen("Jacobian", "r.arm");
   EXPECT_EQ("arm (x) is not connected, yet. Open the Robot Manager to connect.",
             step.advance(0.01)->getStateAnnotation());
-  EXPECT_EQ(cv::Size(1, 3), step.output("jacobian").size()); // It computes all the same.
   const auto arm = robot.start("arm");
   EXPECT_EQ(Triggerable::STATE_CLEAR, step.advance(0.01)->getState());
   arm->setSuppressUserSideInteraction(true);
