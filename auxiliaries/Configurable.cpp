@@ -53,14 +53,20 @@ void Configurable::postConstructor()
     parameter->postConstructor();
 }
 
+namespace
+{
+std::string refusalOf(const std::string& takenName)
+{
+  return "\"" + takenName + "\" is an invalid name because there is already a parameter of that name. ";
+}
+}
+
 void Configurable::checkParameterName(const std::string& name) const
 {
   if (name.find('.') != std::string::npos)
     LIRKA_THROW(InvalidNameException, "\"" + name + "\" is an invalid name because it contains a '.'.");
   if (mParameterAssociations.count(name))
-    LIRKA_THROW(DuplicateNameException, "\"" + name
-                                          + "\" is an invalid name because there is already a parameter of that name. "
-                                            "The parameter was dropped.");
+    LIRKA_THROW(DuplicateNameException, refusalOf(name) + "The parameter was dropped.");
 }
 
 void Configurable::registerParameter(Parameter* parameter)
@@ -92,6 +98,8 @@ void Configurable::unregisterParameter(Parameter* parameter)
 void Configurable::parameterNameChanged(const std::string& oldName, const std::string& newName)
 {
   const QWriteLocker locker(&mLock);
+  if (newName != oldName && mParameterAssociations.count(newName))
+    LIRKA_THROW(DuplicateNameException, refusalOf(newName) + "The parameter keeps its name.");
   if (newName != oldName)
     checkParameterName(newName);
   const auto assoc_iter = mParameterAssociations.find(oldName);

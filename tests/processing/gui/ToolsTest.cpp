@@ -28,6 +28,7 @@
 
 #include <QApplication>
 #include <QComboBox>
+#include <QLabel>
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QMouseEvent>
@@ -324,6 +325,16 @@ TEST_F(ToolsTest, groupsGetParametersOfTheirOwn)
   EXPECT_EQ("new parameter, new parameter 2, new parameter 3", rows(tree, 0));
   tree.topLevelItem(0)->setText(0, "speed");
   EXPECT_EQ("speed", root->getCustomParameters().front()->getName());
+  QString refusal;
+  QTimer::singleShot(0, [&] {
+    QWidget* const dialog = QApplication::activeModalWidget();
+    for (const QLabel* label : dialog->findChildren<QLabel*>())
+      refusal += label->text();
+    dialog->close();
+  });
+  tree.topLevelItem(1)->setText(0, "speed");
+  EXPECT_EQ("speed, new parameter 2, new parameter 3", rows(tree, 0));
+  EXPECT_FALSE(refusal.isEmpty() || refusal.contains("dropped")) << refusal.toStdString();
   tree.topLevelItem(1)->setSelected(true);
   tree.topLevelItem(2)->setSelected(true);
   press(designer, "delete selected");
