@@ -451,6 +451,13 @@ void Ide::loadSerializableData()
 
 void Ide::saveSerializableDataAs()
 {
+  Node data;
+  mGroup->getGroup()->writeData(data);
+  if (data.empty()) // No file would be written.
+  {
+    QMessageBox::information(this, "Notification", "No step of this architecture has data that can be saved.");
+    return;
+  }
   const QString path = completedFileName(
     this, chooseFile(true, "Select where to save serializable data", "data (*.data)", "data"), ".data");
   if (!path.isEmpty())
