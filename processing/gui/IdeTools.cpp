@@ -79,9 +79,10 @@ void Ide::showTool(OpenableDialog& tool)
     tool.dock->setAllowedAreas(Qt::NoDockWidgetArea);
     tool.dock->setWidget(tool.create());
     tool.dock->setFloating(true);
-    tool.dock->move(mapToGlobal(rect().center() - tool.dock->rect().center()));
     if (tool.setGroup)
       tool.setGroup(tool.dock->widget(), mGroup);
+    tool.dock->adjustSize(); // which it would get only when it is shown
+    tool.dock->move(mapToGlobal(rect().center() - tool.dock->rect().center()));
     lirka::aux::Singleton<Settings>::getInstance()
       ->getNamedDockSettings(tool.settingsName)
       ->restoreDockWidget(tool.dock);
