@@ -109,9 +109,7 @@ void report()
                                                                         "lirka::proc::gui::IdeApplication::notify()");
   isShowing = true;
   const lirka::aux::CallOnScopeExit end([] { isShowing = false; });
-  showCurrentException("This exception was caught by the lirka::proc::gui::IdeApplication. This is most likely a bug, "
-                       "please report it. You should probably also save your current work under a different name and "
-                       "restart the application.");
+  showUncaughtException();
 }
 }
 

@@ -3,6 +3,9 @@
 #include "auxiliaries/Exceptions.h"
 #include "auxiliaries/gui/ExceptionDialog.h"
 
+#include <boost/filesystem/exception.hpp>
+#include <boost/property_tree/json_parser.hpp>
+
 namespace lirka::proc::gui
 {
 void showCurrentException(const std::string& remark)
@@ -27,4 +30,40 @@ void showCurrentException(const std::string& remark)
   }
   dialog.exec();
 }
+
+namespace
+{
+std::string remarkOnCurrentException()
+{
+  const std::string file = "Check the path, your rights there, and the space on the disk.";
+  try
+  {
+    throw;
+  }
+  catch (const boost::property_tree::file_parser_error&)
+  {
+    return file;
+  }
+  catch (const boost::filesystem::filesystem_error&)
+  {
+    return file;
+  }
+  catch (const lirka::aux::InvalidPathException&)
+  {
+    return file;
+  }
+  catch (const lirka::aux::ParameterLinkingException&)
+  {
+    return "They hold different kinds of values, which this kind of link cannot pass on.";
+  }
+  catch (...)
+  {
+    return "This exception was caught by the lirka::proc::gui::IdeApplication. This is most likely a bug, please "
+           "report it. You should probably also save your current work under a different name and restart the "
+           "application.";
+  }
+}
+}
+
+void showUncaughtException() { showCurrentException(remarkOnCurrentException()); }
 }

@@ -25,6 +25,7 @@
 #include "processing/gui/RecorderWidget.h"
 #include "processing/gui/StepItem.h"
 #include "processing/gui/View.h"
+#include "processing/gui/showException.h"
 #include "processing/undoRedo/UndoStack.h"
 #include "tests/LogRecorder.h"
 #include "tests/typeKeys.h"
@@ -38,6 +39,7 @@
 #include <QDir>
 #include <QDockWidget>
 #include <QFileDialog>
+#include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
 #include <QMessageBox>
@@ -165,6 +167,17 @@ private:
   QTimer mTimer;
 };
 
+/// Types a name into the dialog that asks for one.
+void answerWith(const QString& fileName)
+{
+  QTimer::singleShot(100, [=] {
+    auto* const dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+    ASSERT_TRUE(dialog);
+    dialog->findChild<QLineEdit*>("fileNameEdit")->setText(fileName);
+    QMetaObject::invokeMethod(dialog, "accept");
+  });
+}
+
 void exchange(const QString& fileName, const QByteArray& from, const QByteArray& to)
 {
   QFile file(fileName);
@@ -216,6 +229,62 @@ TEST_F(IdeTest, asksBeforeItReplacesWhatAnotherProgramHasWritten)
   question.clear();
   EXPECT_TRUE(answer(QMessageBox::No)) << "It is the window's own file again.";
   EXPECT_EQ("", question);
+}
+
+TEST_F(IdeTest, callsNoBugWhatFilesOrUsersGotWrong)
+{
+  const auto remarkOn = [](const std::function<void()>& fail) {
+    QString text;
+    QTimer::singleShot(0, [&] {
+      QWidget* const dialog = QApplication::activeModalWidget();
+      for (const QLabel* label : dialog->findChildren<QLabel*>())
+        text += label->text();
+      dialog->close();
+    });
+    try
+    {
+      fail();
+    }
+    catch (...)
+    {
+      gui::showUncaughtException();
+    }
+    return text;
+  };
+  ASSERT_TRUE(QDir(folder.path()).mkdir("gone"));
+  const QString path = folder.path() + "/gone/model.json";
+  answerWith(path);
+  ASSERT_TRUE(window.saveAs());
+  ASSERT_TRUE(QDir(folder.path() + "/gone").removeRecursively());
+  const QString text = remarkOn([&] { window.save(); });
+  EXPECT_TRUE(text.contains(path) && !text.contains("bug")) << text.toStdString();
+  EXPECT_TRUE(remarkOn([] { LIRKA_ASSERT(false); }).contains("bug"));
+}
+
+TEST_F(IdeTest, asksForNoFileWithoutDataToSave)
+{
+  QString text;
+  QTimer::singleShot(100, [&] {
+    QWidget* const dialog = QApplication::activeModalWidget();
+    if (const auto* const message = qobject_cast<QMessageBox*>(dialog))
+      text = message->text();
+    dialog->close();
+  });
+  window.saveSerializableDataAs();
+  EXPECT_NE("", text) << "Users would look for the file in vain.";
+}
+
+TEST_F(IdeTest, opensToolsInTheMiddleOfTheWindow)
+{
+  for (const char* tool : {"Thread control", "Undo History"})
+  {
+    trigger(QString(tool) + "...");
+    const auto docks = window.findChildren<QDockWidget*>();
+    const auto dock =
+      std::find_if(docks.begin(), docks.end(), [&](auto* other) { return other->windowTitle() == tool; });
+    const QPoint distance = (*dock)->geometry().center() - window.geometry().center();
+    EXPECT_LT(distance.manhattanLength(), 10) << tool << " lies at " << distance.x() << ", " << distance.y();
+  }
 }
 
 TEST_F(IdeTest, keepsTheOpenArchitectureWhenAFileHoldsNone)
@@ -419,17 +488,6 @@ private:
   void compute(const Arguments&) override {}
 };
 [[maybe_unused]] const bool isNamingDeclared = declareElement<Naming>({"test.Naming", "", "", ""});
-
-/// Types a name into the dialog that asks for one.
-void answerWith(const QString& fileName)
-{
-  QTimer::singleShot(100, [=] {
-    auto* const dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
-    ASSERT_TRUE(dialog);
-    dialog->findChild<QLineEdit*>("fileNameEdit")->setText(fileName);
-    QMetaObject::invokeMethod(dialog, "accept");
-  });
-}
 }
 
 TEST_F(IdeTest, findsFilesAgainAfterSavingInAnotherFolder)
