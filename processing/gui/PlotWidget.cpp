@@ -78,14 +78,14 @@ try
   const unsigned int role = entry->getParameterAs<lirka::aux::EnumParameter>("id")->getValue();
   const DataSlotPtr slot =
     mConnectable->getSlot(role, entry->getParameterAs<lirka::aux::StringParameter>("name")->getValue());
-  if (const auto input = boost::dynamic_pointer_cast<ExternalData>(slot))
-  {
-    followInput(input, entry);
-    return true;
-  }
-  if (!slot->getData())
+  const auto input = boost::dynamic_pointer_cast<ExternalData>(slot);
+  if (!input && !slot->getData())
     return false;
-  add(slot->getData(), QString::fromStdString(slot->getText()), entry);
+  const QString title = QString::fromStdString(slot->getText());
+  for (unsigned int i = 0, count = input ? input->getDataCount() : 1; i < count; ++i)
+    if (const auto data = input ? input->getData(i) : slot->getData())
+      add(data, title, entry);
+  follow(slot, title, entry);
   return true;
 }
 catch (const lirka::aux::ExceptionBase& error) // The slot may come back later, and the file keeps its entry.
@@ -96,16 +96,13 @@ catch (const lirka::aux::ExceptionBase& error) // The slot may come back later, 
   return true;
 }
 
-void PlotWidget::followInput(const ExternalDataPtr& input, const PlotDataPtr& entry)
+/// Groups, too, put out other data when they are rewired.
+void PlotWidget::follow(const DataSlotPtr& slot, const QString& title, const PlotDataPtr& entry)
 {
-  const QString title = QString::fromStdString(input->getText());
-  for (unsigned int i = 0; i < input->getDataCount(); ++i)
-    if (const auto data = input->getData(i))
-      add(data, title, entry);
   mRelay.keep(
-    input->connectToDataSetSignal(mRelay.each([=](const lirka::aux::DataPtr& data) { add(data, title, entry); })));
+    slot->connectToDataSetSignal(mRelay.each([=](const lirka::aux::DataPtr& data) { add(data, title, entry); })));
   mRelay.keep(
-    input->connectToDataRemovedSignal(mRelay.each([=](const lirka::aux::DataPtr& data) { remove(data, entry); })));
+    slot->connectToDataRemovedSignal(mRelay.each([=](const lirka::aux::DataPtr& data) { remove(data, entry); })));
 }
 
 void PlotWidget::add(const ConstDataPtr& data, const QString& title, const PlotDataPtr& entry)

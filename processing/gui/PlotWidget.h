@@ -12,7 +12,7 @@ namespace lirka::proc::gui
 {
 class LabeledPlot;
 
-/// Plots of data slots of one element, in two columns. Those of inputs come and go with the connections.
+/// Plots of data slots of one element, in two columns. They come and go with the connections.
 class PlotWidget : public QWidget
 {
 public:
@@ -38,7 +38,7 @@ private:
   bool plotSlot(const PlotDataPtr& entry);
   void slotAdded(unsigned int role, const std::string& name);
   std::vector<PlotDataPtr> getEntriesOf(unsigned int role, const std::string& slot) const;
-  void followInput(const ExternalDataPtr& input, const PlotDataPtr& entry);
+  void follow(const DataSlotPtr& slot, const QString& title, const PlotDataPtr& entry);
   void add(const ConstDataPtr& data, const QString& title, const PlotDataPtr& entry);
   void remove(const ConstDataPtr& data, const PlotDataPtr& entry);
   std::vector<ConstDataPtr> getDataOf(const PlotDataPtr& entry) const;

@@ -110,6 +110,26 @@ TEST_F(PlotWidgetTest, showsLinesApartOnceTheyArePictures)
   EXPECT_TRUE(waitWithEvents([&] { return plotsIn(window).size() == 2; }));
 }
 
+TEST_F(PlotWidgetTest, followsWhatAGroupPutsOut)
+{
+  const auto group = boost::make_shared<Group>();
+  root()->add(group, "group");
+  for (const char* step : {"first", "second"})
+    group->create("lirka.processing.sources.GaussInput", step);
+  group->addConnector("out", false);
+  const gui::PlotWidget& window = *openPlot("group", "out");
+  for (const std::string& step : std::vector<std::string>{"first", "second"})
+  {
+    group->connectSlots(step + ".Gauss input", "out.input");
+    EXPECT_TRUE(waitWithEvents([&] {
+      const auto plots = plotsIn(window);
+      return plots.size() == 1 && plots[0]->shows(dataOf("group." + step));
+    }))
+      << step;
+    group->disconnectSlots(step + ".Gauss input", "out.input");
+  }
+}
+
 TEST_F(PlotWidgetTest, findsTheConnectorOfAGroupUnderItsNewName)
 {
   const auto group = boost::make_shared<Group>();
