@@ -109,6 +109,19 @@ void StepItem::sizeChanged()
 
 void StepItem::displayModeChanged() { setIconBounds(getContentsPadding(), 0, M_ICON_SIZE); }
 
+namespace
+{
+/// Makes the font so small that no word is broken, as long as users can read it.
+void fitWords(QFont& font, const QString& text, int space)
+{
+  constexpr int SMALLEST = 7;
+  const auto isTooWide = [&](const QString& word) { return QFontMetrics(font).horizontalAdvance(word) > space; };
+  const QStringList words = text.split(' ');
+  while (font.pointSize() > SMALLEST && std::any_of(words.begin(), words.end(), isTooWide))
+    font.setPointSize(font.pointSize() - 1);
+}
+}
+
 void StepItem::paint(QPainter* painter, const QStyleOptionGraphicsItem* option, QWidget* widget)
 {
   paintFrame(painter, option, widget);
@@ -122,9 +135,11 @@ void StepItem::paint(QPainter* painter, const QStyleOptionGraphicsItem* option, 
   QFont font = painter->font();
   font.setPointSize(9);
   font.setWeight(QFont::DemiBold);
+  const bool isLong = QFontMetrics(font).horizontalAdvance(mName) >= space;
+  if (isLong)
+    fitWords(font, mName, space);
   painter->setFont(font);
   const QFontMetrics nameMetrics(font);
-  const bool isLong = nameMetrics.horizontalAdvance(mName) >= space;
   QTextOption wrapping;
   wrapping.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
   painter->drawText(QRectF(x, isLong ? 0 : 5, space, 2 * nameMetrics.lineSpacing() + 2), mName, wrapping);

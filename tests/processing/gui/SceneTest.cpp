@@ -30,6 +30,7 @@
 #include <QPainter>
 #include <QPushButton>
 #include <QScrollBar>
+#include <QStyleOptionGraphicsItem>
 #include <QSvgRenderer>
 #include <QTemporaryDir>
 #include <QTextDocumentFragment>
@@ -872,6 +873,23 @@ TEST_F(SceneTest, bringsBackDeletedNotes)
   stack.undo();
   ASSERT_EQ(1, scene()->getStickyNotes().size());
   EXPECT_EQ("important", scene()->getStickyNotes()[0]->getText());
+}
+
+TEST_F(SceneTest, showsTheLastLetterOfLongWords)
+{
+  gui::Connectable* const step = item("sum");
+  step->setDisplayMode(gui::Connectable::DisplayMode::ICON_AND_TEXT, true);
+  const auto draw = [&](const char* name) {
+    step->getElement()->setName(name);
+    QImage picture(step->boundingRect().size().toSize(), QImage::Format_RGB32);
+    picture.fill(Qt::white);
+    QPainter painter(&picture);
+    const QStyleOptionGraphicsItem option;
+    static_cast<QGraphicsItem*>(step)->paint(&painter, &option, nullptr);
+    return picture;
+  };
+  for (const char* name : {"node activation", "activation", "interpolation"})
+    EXPECT_NE(draw(std::string(name, strlen(name) - 1).c_str()), draw(name)) << name;
 }
 
 TEST_F(SceneTest, exportsAllThatItShows)
