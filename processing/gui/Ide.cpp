@@ -145,7 +145,7 @@ void Ide::buildDocks()
   setCorner(Qt::BottomLeftCorner, Qt::LeftDockWidgetArea);
   setCorner(Qt::BottomRightCorner, Qt::RightDockWidgetArea);
   resizeDocks({mpItemsWidget, mpLogWidget}, {110, 110}, Qt::Vertical);
-  resizeDocks({mpPropertiesWidget}, {280}, Qt::Horizontal);
+  resizeDocks({mpPropertiesWidget}, {300}, Qt::Horizontal);
 }
 
 void Ide::buildStatusBar()

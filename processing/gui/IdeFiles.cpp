@@ -30,10 +30,12 @@
 #include <QDialogButtonBox>
 #include <QDir>
 #include <QFileDialog>
+#include <QHeaderView>
 #include <QListWidget>
 #include <QMenu>
 #include <QMessageBox>
 #include <QSignalBlocker>
+#include <QTreeView>
 
 namespace lirka::proc::gui
 {
@@ -359,6 +361,9 @@ QString Ide::chooseFile(bool isSaved, const QString& title, const QString& kind,
 {
   QFileDialog dialog(this, title, folder.getValue().path(), kind);
   dialog.setOption(QFileDialog::DontUseNativeDialog);
+  dialog.resize(dialog.size().expandedTo(QSize(900, 500)));
+  if (auto* const files = dialog.findChild<QTreeView*>()) // Backups differ only in their times, in the last column.
+    files->header()->setStretchLastSection(true);
   dialog.setAcceptMode(isSaved ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
   dialog.setFileMode(isSaved ? QFileDialog::AnyFile : QFileDialog::ExistingFile);
   dialog.setFilter(QDir::Files | QDir::AllDirs | QDir::Hidden | QDir::NoDot); // Backups are hidden.
