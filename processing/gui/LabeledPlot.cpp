@@ -130,9 +130,14 @@ void LabeledPlot::openContained(const std::string& plotClass)
   mLayout->addWidget(mPlot, 1);
   mPlot->plotWhenPossible(mShown.front().data, mShown.front().title.toStdString());
   auto* const multiPlot = dynamic_cast<MultiPlotInterface*>(mPlot);
+  bool showsAll = true;
   for (size_t i = 1; i < mShown.size(); ++i)
     if (multiPlot && multiPlot->canAppend(mShown[i].data))
       multiPlot->append(mShown[i].data, mShown[i].title.toStdString());
+    else
+      showsAll = false;
+  if (!showsAll) // queued, since the plot may end with it
+    QMetaObject::invokeMethod(this, &LabeledPlot::dataDiffer, Qt::QueuedConnection);
 }
 
 void LabeledPlot::showText(const QString& text, const std::string& details)

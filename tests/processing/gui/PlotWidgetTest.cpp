@@ -9,6 +9,8 @@
 #include "tests/waitWithEvents.h"
 
 #include <QLabel>
+#include <QMenu>
+#include <QPushButton>
 
 using namespace lirka::proc;
 
@@ -107,6 +109,25 @@ TEST_F(PlotWidgetTest, showsLinesApartOnceTheyArePictures)
   window.show();
   EXPECT_EQ(1, plotsIn(window).size());
   setHeight(50);
+  EXPECT_TRUE(waitWithEvents([&] { return plotsIn(window).size() == 2; }));
+}
+
+TEST_F(PlotWidgetTest, showsLinesApartInPlotsThatTakeOnlyOne)
+{
+  root()->create("lirka.processing.sources.GaussInput", "other");
+  for (const char* step : {"source", "other"})
+  {
+    item(step)->getElement()->getParameterAs<lirka::aux::UIntVectorParameter>("sizes")->setValue(1, 1);
+    root()->connectSlots(std::string(step) + ".Gauss input", "sum.terms");
+  }
+  gui::PlotWidget window(item("sum")->getConnectable(), {boost::make_shared<PlotData>(DataRole::INPUT, "terms")});
+  window.show();
+  ASSERT_EQ(1, plotsIn(window).size());
+  auto* const menu = window.findChild<QPushButton*>()->menu();
+  Q_EMIT menu->aboutToShow();
+  for (QAction* const action : menu->actions())
+    if (action->text() == "2D History Plot (image)")
+      action->trigger();
   EXPECT_TRUE(waitWithEvents([&] { return plotsIn(window).size() == 2; }));
 }
 
