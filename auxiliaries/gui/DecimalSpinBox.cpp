@@ -11,6 +11,6 @@ QString DecimalSpinBox::withOwnSeparator(QString text) const
 QValidator::State DecimalSpinBox::validate(QString& text, int& position) const
 {
   text = withOwnSeparator(text);
-  return QDoubleSpinBox::validate(text, position);
+  return NumberBox::validate(text, position);
 }
 }

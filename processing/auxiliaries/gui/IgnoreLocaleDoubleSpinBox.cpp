@@ -2,6 +2,7 @@
 
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QRegularExpression>
 #include <cmath>
 
 namespace lirka::proc::aux::gui
@@ -16,7 +17,8 @@ double IgnoreLocaleDoubleSpinBox::precisionOf(const QString& text) const
   if (digits == MOST_DIGITS) // as lists show all their numbers
     while (digits > 0 && text[separator + digits] == '0')
       --digits;
-  return std::pow(10, -std::min(digits, MOST_DIGITS));
+  const QRegularExpressionMatch exponent = QRegularExpression("[eE]([+-]?\\d+)").match(text);
+  return std::pow(10, -std::clamp(digits - exponent.captured(1).toInt(), 0, MOST_DIGITS));
 }
 
 void IgnoreLocaleDoubleSpinBox::keyPressEvent(QKeyEvent* event)

@@ -8,11 +8,14 @@
 #include "processing/undoRedo/commands/ChangeParameterValue.h"
 
 #include <QSignalBlocker>
+#include <QSpinBox>
 
 namespace lirka::proc::aux::gui
 {
 /// The spin box for a kind of number.
-template<class T> using SpinBoxFor = std::conditional_t<std::is_integral_v<T>, QSpinBox, IgnoreLocaleDoubleSpinBox>;
+template<class T>
+using SpinBoxFor =
+  std::conditional_t<std::is_integral_v<T>, lirka::aux::gui::NumberBox<QSpinBox>, IgnoreLocaleDoubleSpinBox>;
 
 /// A number as the spin box can hold it: quantities in their SI unit, unsigned numbers up to the largest signed one.
 template<class T> auto toSpinBox(const T& value)
@@ -52,7 +55,7 @@ public:
   {
     mSpinBox->setAlignment(Qt::AlignRight);
     if constexpr (std::is_unsigned_v<T>) // Half a number of inputs, say, would cut the lines to all others.
-      tellFinishedNumbersOnly(*mSpinBox);
+      mSpinBox->setKeyboardTracking(false);
     if constexpr (!std::is_integral_v<T>)
       mSpinBox->setDecimals(6);
     connect(mSpinBox, QOverload<decltype(toSpinBox(T()))>::of(&SpinBoxFor<T>::valueChanged), this,

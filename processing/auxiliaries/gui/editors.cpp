@@ -139,5 +139,7 @@ void ignoreAccidentalInput(QWidget* control)
 {
   control->setFocusPolicy(Qt::StrongFocus);
   control->installEventFilter(new Filter(control));
+  if (auto* const box = qobject_cast<QAbstractSpinBox*>(control))
+    new NumberFinisher(*box);
 }
 }

@@ -29,6 +29,7 @@ QPushButton* makeRemoveButton(const boost::intrusive_ptr<lirka::aux::ObjectListP
 
 /// Lets nothing change a control but what users mean for it: neither the wheel while they scroll a pane, nor Return in
 /// a number that they have not touched. Ctrl+Z takes back edits of the architecture there, too, and Space pauses it.
+/// Whoever saves or starts while a number is being written gets that number.
 void ignoreAccidentalInput(QWidget* control);
 
 /// Lets a box tell of a number only when the user has written it to its end.

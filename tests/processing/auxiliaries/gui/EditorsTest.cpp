@@ -73,17 +73,44 @@ TEST(Editors, readNumbersInWhateverLanguageAndStepByTheirLastDigit)
                             {"2.0", 2, 0.1},
                             {"3,250", 3.25, 1e-3},
                             {"0.1200", 0.12, 0.01},
-                            {"2.12345", 2.12345, 1e-4}})
+                            {"2.12345", 2.12345, 1e-4},
+                            {"1e-3", 1e-3, 1e-3},
+                            {"-2.5E2", -250, 1}})
     for (const QLocale::Language language : {QLocale::English, QLocale::German})
     {
       proc::aux::gui::IgnoreLocaleDoubleSpinBox box;
       box.setLocale(language);
       box.setDecimals(6);
+      box.setRange(-1000, 1000);
       box.selectAll();
       typeKeys(&box, QString(typed.text) + "\r");
       EXPECT_DOUBLE_EQ(typed.value, box.value()) << typed.text;
       EXPECT_DOUBLE_EQ(typed.step, box.singleStep()) << typed.text;
     }
+}
+
+TEST(Editors, takeTheNearestNumberThatIsAllowedInsteadOfDroppingDigits)
+{
+  struct Case
+  {
+    const char* text;
+    double number;
+    int wholeNumber;
+  };
+  for (const Case& typed : {Case{"270", 180, 180}, Case{"-5", 0, 0}, Case{"1e2", 100, 100}, Case{"2.7", 2.7, 3}})
+  {
+    const boost::intrusive_ptr<aux::DoubleParameter> number(new aux::DoubleParameter(nullptr, "number", 1, 0, 180));
+    const boost::intrusive_ptr<aux::IntParameter> whole(new aux::IntParameter(nullptr, "whole number", 1, 0, 180));
+    for (const aux::ParameterPtr& parameter : std::vector<aux::ParameterPtr>{number, whole})
+    {
+      QWidget parent;
+      auto* const box = proc::aux::gui::makeEditorFor(parameter, false, &parent)->findChild<QAbstractSpinBox*>();
+      box->selectAll();
+      typeKeys(box, QString(typed.text) + "\r");
+    }
+    EXPECT_EQ(typed.number, number->getValue()) << typed.text;
+    EXPECT_EQ(typed.wholeNumber, whole->getValue()) << typed.text;
+  }
 }
 
 TEST(Editors, leaveItToTheirWindowToTakeBackEditsAndToPause)
@@ -162,6 +189,11 @@ TEST(Editors, letUsersWriteNumbersToTheEnd)
     box->selectAll();
     typeKeys(box, "0.25");
     EXPECT_EQ(0.25, box->value()) << parameter->getName();
+    box->selectAll();
+    typeKeys(box, "1e-3");
+    QKeyEvent saving(QEvent::ShortcutOverride, Qt::Key_S, Qt::ControlModifier);
+    QApplication::sendEvent(box, &saving);
+    EXPECT_EQ(1e-3, box->value()) << parameter->getName();
   }
 }
 
