@@ -25,6 +25,7 @@
 
 #include <QCloseEvent>
 #include <QScrollArea>
+#include <QTimer>
 
 namespace lirka::proc::gui
 {
@@ -239,6 +240,12 @@ void Ide::showEvent(QShowEvent* event)
 {
   QMainWindow::showEvent(event);
   mpPages->setCurrentIndex(0);
+  for (QDockWidget* dock : {mpItemsWidget, mpPropertiesWidget, mpLogWidget})
+    if (dock->isFloating() && dock->isVisible()) // It stays in front only of a window that was there first.
+    {
+      dock->hide();
+      QTimer::singleShot(0, dock, &QWidget::show);
+    }
 }
 
 void Ide::timerEvent(QTimerEvent*)

@@ -287,6 +287,41 @@ TEST_F(IdeTest, opensToolsInTheMiddleOfTheWindow)
   }
 }
 
+namespace
+{
+class ShownWindows : public QObject
+{
+public:
+  std::vector<QObject*> inOrder;
+
+private:
+  bool eventFilter(QObject* window, QEvent* event) override
+  {
+    if (event->type() == QEvent::Show)
+      inOrder.push_back(window);
+    return false;
+  }
+};
+}
+
+TEST(Ide, showsPanesBesideItAfterItself) // else they lie behind it
+{
+  const lirka::aux::CommandLineParser parser;
+  const auto run = [&](bool isBesideNow, const auto& check) {
+    ShownWindows shown;
+    gui::Ide window(parser);
+    auto* const pane = window.findChild<QDockWidget*>("mpPropertiesWidget");
+    window.installEventFilter(&shown);
+    pane->installEventFilter(&shown);
+    window.show();
+    check([&] { return shown.inOrder.back() == pane; });
+    pane->setFloating(isBesideNow);
+    window.close();
+  };
+  run(true, [](const auto&) {});
+  run(false, [](const auto& isPaneLast) { EXPECT_TRUE(waitWithEvents(isPaneLast)); });
+}
+
 TEST_F(IdeTest, keepsTheOpenArchitectureWhenAFileHoldsNone)
 {
   const DialogCloser closer; // for the errors
