@@ -102,6 +102,18 @@ BENCHMARK_DEFINE_F(Scene, drawAll)(benchmark::State& state)
     view->viewport()->repaint();
 }
 
+BENCHMARK_DEFINE_F(Scene, zoom)(benchmark::State& state)
+{
+  view->fitZoomToArchitecture();
+  double factor = 0.9;
+  for (auto _ : state)
+  {
+    view->scale(factor, factor);
+    factor = 1 / factor;
+    view->viewport()->repaint();
+  }
+}
+
 BENCHMARK_DEFINE_F(Scene, drawAtFullSize)(benchmark::State& state)
 {
   view->setZoomLevel(100);
@@ -197,6 +209,7 @@ BENCHMARK_DEFINE_F(Scene, dragLineWithMouse)(benchmark::State& state)
 #define FOR_SIZES(name) BENCHMARK_REGISTER_F(Scene, name)->Arg(1000)->Arg(5000)->Unit(benchmark::kMillisecond)
 FOR_SIZES(make);
 FOR_SIZES(drawAll);
+FOR_SIZES(zoom);
 FOR_SIZES(drawAtFullSize);
 FOR_SIZES(dragOneByAPixel);
 FOR_SIZES(deleteHundredAndUndo);

@@ -5,8 +5,9 @@
 #include "processing/gui/changingIcons.h"
 
 #include <QCoreApplication>
-#include <QGraphicsSvgItem>
 #include <QHash>
+#include <QPainter>
+#include <QPixmapCache>
 #include <QPointer>
 #include <QSvgRenderer>
 
@@ -14,27 +15,52 @@ namespace lirka::proc::gui
 {
 ConnectableIconView* makeDefaultIconView() { return new DefaultConnectableIconView(); }
 
-QRectF DefaultConnectableIconView::boundingRect() const { return mIcon ? mIcon->boundingRect() : QRectF(); }
+QRectF DefaultConnectableIconView::boundingRect() const
+{
+  const QSizeF size = mRenderer ? mRenderer->defaultSize() : QSize();
+  return size.isEmpty() ? QRectF() : QRectF(QPointF(), size * mSize / std::max(size.width(), size.height()));
+}
 
 void DefaultConnectableIconView::setBounds(const double x, const double y, const double size)
 {
-  if (!mIcon)
+  prepareGeometryChange();
+  mSize = size;
+  setPos(x, y);
+}
+
+namespace
+{
+/// All steps of a class share one, or each new zoom level would have to draw thousands.
+QPixmap pictureOf(const QString& path, QSvgRenderer& renderer, const QSize& size)
+{
+  const QString key = QString("%1 %2 %3").arg(path).arg(size.width()).arg(size.height());
+  QPixmap picture;
+  if (QPixmapCache::find(key, &picture))
+    return picture;
+  picture = QPixmap(size);
+  picture.fill(Qt::transparent);
+  QPainter painter(&picture);
+  painter.setRenderHint(QPainter::Antialiasing);
+  renderer.render(&painter);
+  painter.end();
+  QPixmapCache::insert(key, picture);
+  return picture;
+}
+}
+
+void DefaultConnectableIconView::paint(QPainter* painter, const QStyleOptionGraphicsItem*, QWidget*)
+{
+  if (!mRenderer || boundingRect().isEmpty())
     return;
-  const QRectF bounds = mIcon->boundingRect();
-  mIcon->setPos(x, y);
-  mIcon->setScale(size / std::max(bounds.width(), bounds.height()));
-}
-
-void DefaultConnectableIconView::prepareSvgExport()
-{
-  if (mIcon)
-    mIcon->setCacheMode(QGraphicsItem::NoCache); // the export wants the drawing, not its pixels
-}
-
-void DefaultConnectableIconView::unprepareSvgExport()
-{
-  if (mIcon)
-    mIcon->setCacheMode(QGraphicsItem::DeviceCoordinateCache);
+  if (mIsExported)
+    return mRenderer->render(painter, boundingRect());
+  const QRectF place = painter->worldTransform().mapRect(boundingRect());
+  const double density = painter->device()->devicePixelRatioF();
+  const QSize size(std::max(1, qRound(place.width() * density)), std::max(1, qRound(place.height() * density)));
+  if (mPicture.size() != size)
+    mPicture = pictureOf(mPath, *mRenderer, size);
+  painter->setWorldTransform(QTransform()); // Pixels that lie between those of the screen would be blurred.
+  painter->drawPixmap(QRect(place.topLeft().toPoint(), size / density), mPicture);
 }
 
 namespace
@@ -69,11 +95,12 @@ void DefaultConnectableIconView::connectableChanged()
 
 void DefaultConnectableIconView::setIconPath(const QString& path)
 {
-  if (!mIcon)
-  {
-    mIcon = new QGraphicsSvgItem(this);
-    mIcon->setCacheMode(QGraphicsItem::DeviceCoordinateCache);
-  }
-  mIcon->setSharedRenderer(rendererOf(path));
+  if (path == mPath) // as running fields say often
+    return;
+  prepareGeometryChange();
+  mPath = path;
+  mRenderer = rendererOf(path);
+  mPicture = QPixmap();
+  update();
 }
 }
