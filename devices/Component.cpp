@@ -259,7 +259,11 @@ void Component::applyDeviceSideCommandsAs(Type type)
   mDeviceSideCommandType = type;
 }
 
-void Component::clearUserSideCommand() { mCommandData->forgetTypesInUse(); }
+void Component::clearUserSideCommand()
+{
+  mCommandData->forgetTypesInUse();
+  mCommander = nullptr;
+}
 
 void Component::clearAll()
 {

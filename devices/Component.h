@@ -109,6 +109,8 @@ public:
   void applyDeviceSideCommandsAs(Type type);
   void clearUserSideCommand();
   void clearAllCommands() { clearUserSideCommand(); }
+  /// Notes who gives the commands, and returns who did so before: null after these were cleared.
+  const void* exchangeCommander(const void* commander) { return mCommander.exchange(commander); }
   /// Ends a running controller as well.
   void clearAll();
 
@@ -344,6 +346,7 @@ private:
   std::atomic<bool> mDestructing{false};
   std::atomic<bool> mSuppressUserSideInteraction{false};
   std::atomic<bool> mHasMeasured{false};
+  std::atomic<const void*> mCommander{nullptr};
   std::atomic<bool> mIsBraking{false}; // rather than doing something else with the present controller
   bool mDestructWasPrepared = false;
   unit::Time mSkippedStepTime{};

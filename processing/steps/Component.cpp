@@ -62,6 +62,7 @@ void Component::registerActions()
 void Component::onStart()
 {
   mComponent->setConstant(true);
+  mHasToldOfRivals = false;
   const dev::ComponentPtr component = getComponent();
   if (!component)
     return;
@@ -284,13 +285,26 @@ void Component::showDurationsOf(dev::Component& component)
     setTimeMeasurement(mCommandsTime, component.retrieveLastStepCommandsDuration());
 }
 
-void Component::sendCommandsTo(dev::Component& component) const
+void Component::sendCommandsTo(dev::Component& component)
 {
   if (!hasSlotForRole(DataRole::INPUT))
     return;
   for (const auto& input : getDataSlots(DataRole::INPUT))
     if (const aux::ConstMatDataPtr command = getMatrixInput(input.first))
+    {
       component.setUserSideCommandBuffer(component.getCommandTypeForName(input.first), asColumn(command->getData()));
+      lookForRivalsAt(component);
+    }
+}
+
+void Component::lookForRivalsAt(dev::Component& component)
+{
+  const void* const former = component.exchangeCommander(this);
+  if (former && former != this && !mHasToldOfRivals.exchange(true))
+    aux::Singleton<aux::Log>::getInstance()->warning(
+      component.prettifyName() + " gets commands from several steps, which it obeys in turn. One is \"" + copyOfName()
+        + "\".",
+      "lirka::proc::steps::Component::lookForRivalsAt()");
 }
 
 namespace

@@ -43,7 +43,9 @@ private:
 
   void compute(const Arguments&) override;
   void exchangeDataWith(const dev::ComponentPtr& component);
-  void sendCommandsTo(dev::Component& component) const;
+  void sendCommandsTo(dev::Component& component);
+  /// A robot to which two steps give commands would flutter between them.
+  void lookForRivalsAt(dev::Component& component);
   void showDurationsOf(dev::Component& component);
   /// The posture that the user has chosen for a simulated chain, if it is to begin with that.
   void applyCurrentInitialConfiguration();
@@ -54,6 +56,7 @@ private:
   const unsigned int mMeasurementsTime;
   const unsigned int mCommandsTime;
   std::atomic<bool> mHasInitialConfiguration{false};
+  std::atomic<bool> mHasToldOfRivals{false};
   dev::ComponentWeakPtr mBraked; // for compute() alone
 };
 }

@@ -145,6 +145,24 @@ TEST_F(ComponentTest, tellsWhyABrakedRobotDoesNotMove)
   EXPECT_EQ(log.warnings().size(), 1u);
 }
 
+TEST_F(ComponentTest, tellsOfOthersThatCommandTheSameComponent)
+{
+  robot.start("base");
+  StepTester other{"lirka.processing.steps.Component"}, observer{"lirka.processing.steps.Component"};
+  step->setName("first");
+  other->setName("second");
+  for (StepTester* tester : {&step, &other, &observer})
+    tester->set("component", "r.base");
+  for (StepTester* tester : {&step, &other})
+    tester->input("Wheel Velocities", row({1, 2}));
+  const LogRecorder log;
+  for (int i = 0; i < 3; ++i)
+    for (StepTester* tester : {&step, &other, &observer})
+      tester->advance(0.01);
+  const std::string begin = "base (x) gets commands from several steps, which it obeys in turn. One is \"";
+  EXPECT_EQ(log.warnings(), (Names{begin + "second\".", begin + "first\"."}));
+}
+
 TEST_F(ComponentTest, letsGoOfTheComponentWhenItStopsOrTurnsToAnother)
 {
   const auto hand = robot.start<Hand>("hand");
