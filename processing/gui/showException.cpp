@@ -56,6 +56,10 @@ std::string remarkOnCurrentException()
   {
     return "They hold different kinds of values, which this kind of link cannot pass on.";
   }
+  catch (const lirka::aux::NotFoundException&)
+  {
+    return ""; // It says what is missing, such as recordings for the tool that shows them.
+  }
   catch (...)
   {
     return "This exception was caught by the lirka::proc::gui::IdeApplication. This is most likely a bug, please "

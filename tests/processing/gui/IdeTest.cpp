@@ -259,6 +259,8 @@ TEST_F(IdeTest, callsNoBugWhatFilesOrUsersGotWrong)
   const QString text = remarkOn([&] { window.save(); });
   EXPECT_TRUE(text.contains(path) && !text.contains("bug")) << text.toStdString();
   EXPECT_TRUE(remarkOn([] { LIRKA_ASSERT(false); }).contains("bug"));
+  const QString missing = remarkOn([] { LIRKA_THROW(lirka::aux::NotFoundException, "There is no recording."); });
+  EXPECT_FALSE(missing.contains("bug")) << "This is what the tool for recordings tells its first users.";
 }
 
 TEST_F(IdeTest, asksForNoFileWithoutDataToSave)
