@@ -169,6 +169,7 @@ bool QCLinePlot::draw()
     if (!updateLine(line))
       return false;
   updateAxes();
+  mpCustomPlot->legend->setVisible(showsLegend());
   mpCustomPlot->replot(QCustomPlot::rpQueuedRefresh);
   return true;
 }
@@ -230,6 +231,13 @@ void QCLinePlot::updateAxes()
   }
 }
 
+bool QCLinePlot::showsLegend() const
+{
+  const QSize names = mpCustomPlot->legend->minimumOuterSizeHint(), area = mpCustomPlot->axisRect()->size();
+  const bool hasRoom = 6 * names.width() * names.height() < area.width() * area.height();
+  return mShowsLegend.value_or(mLines.size() > 1 && hasRoom);
+}
+
 void QCLinePlot::setAutomaticYAxisScaling() { mAutoscaling->setValue(true); }
 
 void QCLinePlot::setFixedYAxisScaling(double lower, double upper)
@@ -256,8 +264,7 @@ void QCLinePlot::showContextMenu(const QPoint& position)
 {
   auto* const menu = new QMenu(this);
   menu->setAttribute(Qt::WA_DeleteOnClose);
-  QCPLegend* const legend = mpCustomPlot->legend;
-  addOption(*menu, "legend", legend->visible(), [=](bool show) { legend->setVisible(show); });
+  addOption(*menu, "legend", showsLegend(), [this](bool show) { mShowsLegend = show; });
   addOption(*menu, "grid", isGridVisible(), [this](bool show) { showGrid(show); });
   addOption(*menu, "fixed y axis scaling", !mAutoscaling->getValue(), [this](bool) { switchFixedYAxisScaling(); });
   addOption(*menu, "discrete metric", mDiscrete->getValue(), [this](bool isOn) { mDiscrete->setValue(isOn); });

@@ -28,6 +28,19 @@ QSize editorSize()
 }
 }
 
+namespace
+{
+/// What an input collects is told apart by where it comes from.
+QString titleOf(const DataSlot& slot, const lirka::aux::Data& data)
+{
+  const QString text = QString::fromStdString(slot.getText());
+  const auto* const input = dynamic_cast<const ExternalData*>(&slot);
+  const auto* const source = dynamic_cast<const proc::Connectable*>(data.getOwner());
+  return input && input->isCollection() && source ? text + " (" + QString::fromStdString(source->getName()) + ")"
+                                                  : text;
+}
+}
+
 PlotWidget::PlotWidget(const ConnectablePtr& connectable, const std::vector<PlotDataPtr>& plotData)
   : mConnectable(connectable),
     mGrid(new QGridLayout(this)),
@@ -81,11 +94,10 @@ try
   const auto input = boost::dynamic_pointer_cast<ExternalData>(slot);
   if (!input && !slot->getData())
     return false;
-  const QString title = QString::fromStdString(slot->getText());
   for (unsigned int i = 0, count = input ? input->getDataCount() : 1; i < count; ++i)
     if (const auto data = input ? input->getData(i) : slot->getData())
-      add(data, title, entry);
-  follow(slot, title, entry);
+      add(data, titleOf(*slot, *data), entry);
+  follow(slot, entry);
   return true;
 }
 catch (const lirka::aux::ExceptionBase& error) // The slot may come back later, and the file keeps its entry.
@@ -97,10 +109,13 @@ catch (const lirka::aux::ExceptionBase& error) // The slot may come back later, 
 }
 
 /// Groups, too, put out other data when they are rewired.
-void PlotWidget::follow(const DataSlotPtr& slot, const QString& title, const PlotDataPtr& entry)
+void PlotWidget::follow(const DataSlotPtr& slot, const PlotDataPtr& entry)
 {
-  mRelay.keep(
-    slot->connectToDataSetSignal(mRelay.each([=](const lirka::aux::DataPtr& data) { add(data, title, entry); })));
+  mRelay.keep(slot->connectToDataSetSignal(
+    mRelay.each([=, slot = boost::weak_ptr<DataSlot>(slot)](const lirka::aux::DataPtr& data) {
+      if (const auto present = slot.lock())
+        add(data, titleOf(*present, *data), entry);
+    })));
   mRelay.keep(
     slot->connectToDataRemovedSignal(mRelay.each([=](const lirka::aux::DataPtr& data) { remove(data, entry); })));
 }

@@ -38,7 +38,7 @@ private:
   bool plotSlot(const PlotDataPtr& entry);
   void slotAdded(unsigned int role, const std::string& name);
   std::vector<PlotDataPtr> getEntriesOf(unsigned int role, const std::string& slot) const;
-  void follow(const DataSlotPtr& slot, const QString& title, const PlotDataPtr& entry);
+  void follow(const DataSlotPtr& slot, const PlotDataPtr& entry);
   void add(const ConstDataPtr& data, const QString& title, const PlotDataPtr& entry);
   void remove(const ConstDataPtr& data, const PlotDataPtr& entry);
   std::vector<ConstDataPtr> getDataOf(const PlotDataPtr& entry) const;

@@ -60,6 +60,7 @@ TEST_F(PlotWidgetTest, goesOnShowingOtherInputsWhenSomeEnd)
   ASSERT_EQ(1, plotsIn(window).size());
   EXPECT_FALSE(plotsIn(window)[0]->shows(first));
   EXPECT_TRUE(plotsIn(window)[0]->shows(second));
+  EXPECT_EQ("terms (other)", plotsIn(window)[0]->getShown()[0].title.toStdString());
   root()->disconnectSlots("other.Gauss input", "sum.terms");
   EXPECT_EQ(0, plotsIn(window).size());
   root()->connectSlots("source.Gauss input", "sum.terms");
