@@ -65,7 +65,6 @@ QWidget* Connectable::createDockWidget(const QString& title, QWidget* content)
   window->setAttribute(Qt::WA_DeleteOnClose);
   window->setAllowedAreas(Qt::NoDockWidgetArea);
   window->setWidget(content);
-  window->setFloating(true);
   window->getJumpButton()->setVisible(scene() != nullptr); // The root group has no place to jump to.
   adoptWindows({window});
   return window;

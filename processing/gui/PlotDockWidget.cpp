@@ -1,9 +1,12 @@
 #include "processing/gui/PlotDockWidget.h"
 
+#include <QCursor>
+#include <QGuiApplication>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QPainter>
 #include <QPushButton>
+#include <QScreen>
 
 namespace lirka::proc::gui
 {
@@ -39,9 +42,23 @@ PlotDockWidget::PlotDockWidget(const QString& title, QWidget* parent)
   layout->addWidget(mDeleteButton);
   setTitleBarWidget(bar);
   connect(mDeleteButton, &QPushButton::clicked, this, &QWidget::close);
+  setFloating(true);
+  move(QCursor::pos());
 }
 
 void PlotDockWidget::setTitleLabelText(const QString& text) { mTitleLabel->setText(text); }
+
+/// Files may come from somebody with more screens. Later on it stays where users have put it.
+void PlotDockWidget::showEvent(QShowEvent* event)
+{
+  QDockWidget::showEvent(event);
+  if (std::exchange(mHasBeenShown, true))
+    return;
+  const QScreen* const own = QGuiApplication::screenAt(geometry().center());
+  const QRect screen = (own ? own : QGuiApplication::primaryScreen())->availableGeometry();
+  const QPoint last = screen.bottomRight() - rect().bottomRight();
+  move(std::max(screen.left(), std::min(x(), last.x())), std::max(screen.top(), std::min(y(), last.y())));
+}
 
 /// A raised frame, since the window has none of its own.
 void PlotDockWidget::paintEvent(QPaintEvent* event)

@@ -7,7 +7,8 @@ class QPushButton;
 
 namespace lirka::proc::gui
 {
-/// The floating window of a plot: its own title bar leads back to the element.
+/// The floating window of a plot: its own title bar leads back to the element. It opens where the mouse is, unless it
+/// is put elsewhere before, and wholly on a screen.
 class PlotDockWidget : public QDockWidget
 {
 public:
@@ -20,10 +21,12 @@ public:
 
 protected:
   void paintEvent(QPaintEvent* event) override;
+  void showEvent(QShowEvent* event) override;
 
 private:
   QLabel* const mTitleLabel;
   QPushButton* const mJumpButton;
   QPushButton* const mDeleteButton;
+  bool mHasBeenShown = false;
 };
 }

@@ -22,6 +22,7 @@
 #include "processing/gui/ElementTreeWidget.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/LabeledPlot.h"
+#include "processing/gui/PlotWidget.h"
 #include "processing/gui/RecorderWidget.h"
 #include "processing/gui/StepItem.h"
 #include "processing/gui/View.h"
@@ -44,6 +45,7 @@
 #include <QMenu>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QScreen>
 #include <QSlider>
 #include <QSpinBox>
 #include <QTemporaryDir>
@@ -653,6 +655,22 @@ TEST_F(IdeTest, knowsOfAllEditsInAWindowOfProperties)
   ASSERT_FALSE(window.isWindowModified());
   item->getElement()->getParameter("resting level")->setNumber(-4);
   EXPECT_TRUE(window.isWindowModified());
+}
+
+TEST_F(IdeTest, opensWindowsWhereUsersSeeThem)
+{
+  const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
+  const QPoint mouse = screen.bottomRight() - QPoint(20, 20);
+  QCursor::setPos(mouse);
+  auto* const item = dynamic_cast<gui::Connectable*>(scene()->getElementByFullPath("decision"));
+  item->openProperties();
+  item->addPlotWidget(new gui::PlotWidget(item->getConnectable(), {}),
+                      {screen.right() + 900, 100, 300, 200}); // as stored with a second screen
+  const auto windows = item->getChildWidgets();
+  ASSERT_EQ(2, windows.size());
+  for (const QWidget* shown : windows)
+    EXPECT_TRUE(screen.contains(shown->frameGeometry())) << shown->windowTitle().toStdString();
+  EXPECT_TRUE(windows[0]->frameGeometry().contains(mouse));
 }
 
 TEST_F(IdeTest, savesAnOpenedBackupUnderANameOfItsOwn)
