@@ -108,9 +108,12 @@ void ElementTab::fill(const Declarations& declarations)
 
 void ElementTab::filter(const std::string& text)
 {
-  const std::string wanted = boost::to_lower_copy(text);
-  const auto has = [&](const std::string& name) {
-    return boost::to_lower_copy(name).find(wanted) != std::string::npos;
+  // Users write "neural field", and classes have no blanks.
+  const auto simplified = [](const std::string& name) {
+    return lirka::aux::replaceAll(boost::to_lower_copy(name), " ", "");
+  };
+  const auto has = [&, wanted = simplified(text)](const std::string& name) {
+    return simplified(name).find(wanted) != std::string::npos;
   };
   // Namespaces count only when no name fits: "processing" has "sin", and would offer everything beside "Sinus".
   const bool hasName = std::any_of(mShown.begin(), mShown.end(), [&](const DeclarationPtr& declaration) {

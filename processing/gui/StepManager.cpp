@@ -1,6 +1,7 @@
 #include "processing/gui/StepManager.h"
 
 #include "auxiliaries/contains.h"
+#include "auxiliaries/gui/plainToolTip.h"
 #include "processing/ElementDeclaration.h"
 #include "processing/GroupDeclaration.h"
 #include "processing/gui/Settings.h"
@@ -203,6 +204,7 @@ void StepManager::addRow(const PluginDeclaration& declaration)
   QFont font = description->font();
   font.setItalic(true);
   description->setFont(font);
+  description->setToolTip(lirka::aux::gui::plainToolTip(declaration.getDescription())); // which is often cut off
   QTableWidgetItem* const visible = makeItem("");
   visible->setFlags(visible->flags() | Qt::ItemIsUserCheckable);
   visible->setData(Qt::UserRole, QString::fromStdString(declaration.getClassName()));

@@ -107,6 +107,7 @@ TEST_F(ToolsTest, findStepsByTheirNamesBeforeTheirNamespaces)
   EXPECT_EQ("Sinus SinusSignal ", find("SINUS"));
   EXPECT_EQ(std::string::npos, find("sin").find("Boost")) << "which is in lirka.processing";
   EXPECT_EQ("Sum ", find("steps.sum"));
+  EXPECT_EQ("NeuralField ", find("neural field "));
 }
 
 namespace
