@@ -132,11 +132,14 @@ void Wiring::noteListeners(const GroupPtr& group, const Elements& elements, cons
 
 void Wiring::noteLinks(const GroupPtr& group, const Elements& elements)
 {
+  const auto endOf = [&](const ElementPtr& element, const std::string& parameter) -> LinkEnd {
+    const bool exists = !element || group->contains(element);
+    return {exists, exists ? pathOf(element ? element : group) : "", parameter};
+  };
   for (const Group::ParameterLinkInfo& info : group->getParameterLinks())
     if (elements.count(info.sourceElement.get()) || elements.count(info.targetElement.get()))
-      mLinks.push_back({pathOf(group), info.sourceElement ? pathOf(info.sourceElement) : pathOf(group),
-                        info.getSourceParameterPath(), info.targetElement ? pathOf(info.targetElement) : pathOf(group),
-                        info.getTargetParameterPath(), info.link});
+      mLinks.push_back({pathOf(group), endOf(info.sourceElement, info.getSourceParameterPath()),
+                        endOf(info.targetElement, info.getTargetParameterPath()), info.link});
 }
 
 void Wiring::noteRecordings(const std::vector<std::string>& elementPaths)
@@ -236,16 +239,20 @@ void Wiring::restoreLinks(const GroupPtr& root) const
   for (const Link& entry : mLinks)
   {
     const auto group = find<Group>(root, entry.group);
-    const auto source = find<Element>(root, entry.sourceElement), target = find<Element>(root, entry.targetElement);
-    if (!group || !source || !target)
+    if (!group)
       continue;
+    const auto restoreEnd = [&](const LinkEnd& end, ElementPtr& present, const auto& link) {
+      const ElementPtr element = end.exists ? find<Element>(root, end.element) : nullptr;
+      if (!element)
+        return;
+      present = element == group ? ElementPtr() : element;
+      link(element->getParameter(end.parameter));
+    };
     for (Group::ParameterLinkInfo& info : group->getParameterLinks())
       if (info.link == entry.link)
       {
-        info.sourceElement = source == group ? ElementPtr() : source;
-        info.targetElement = target == group ? ElementPtr() : target;
-        entry.link->setSource(source->getParameter(entry.sourceParameter));
-        entry.link->setTarget(target->getParameter(entry.targetParameter));
+        restoreEnd(entry.source, info.sourceElement, [&](const auto& parameter) { info.link->setSource(parameter); });
+        restoreEnd(entry.target, info.targetElement, [&](const auto& parameter) { info.link->setTarget(parameter); });
       }
   }
 }

@@ -46,9 +46,15 @@ private:
     std::string trigger, listener;
     size_t place;
   };
+  struct LinkEnd
+  {
+    bool exists; // else users had deleted its element before
+    std::string element, parameter;
+  };
   struct Link
   {
-    std::string group, sourceElement, sourceParameter, targetElement, targetParameter;
+    std::string group;
+    LinkEnd source, target;
     boost::shared_ptr<lirka::aux::ParameterLink> link;
   };
 

@@ -1,5 +1,6 @@
 #include "processing/undoRedo/UndoStack.h"
 
+#include "auxiliaries/DirectParameterLink.h"
 #include "auxiliaries/EnumParameter.h"
 #include "auxiliaries/ObjectListParameter.h"
 #include "auxiliaries/ObjectParameter.h"
@@ -451,6 +452,23 @@ TEST_F(FollowerUndoTest, bringsBackTheSettingsOfDeletedSteps)
   root()->disconnectSlots("convolution.result", "function.input"); // which leaves the function another shape
   stack.undo();
   EXPECT_EQ(sizes, valueOf("code", "output sizes"));
+}
+
+TEST_F(FollowerUndoTest, linksParametersAgainOnlyWithThoseThatWereLinked)
+{
+  root()->create("lirka.processing.sources.GaussInput", "second");
+  const auto link = boost::make_shared<lirka::aux::DirectParameterLink>();
+  link->postConstructor();
+  const ElementPtr source = root()->getElement(GroupPath("source")), second = root()->getElement(GroupPath("second"));
+  link->setLinkedParameters(source->getParameter("amplitude"), second->getParameter("amplitude"));
+  root()->addParameterLink(source, second, link);
+  scene()->deleteElements({item("second")}, true);
+  root()->create("lirka.processing.steps.Sum", "second"); // Another one, which only has the name
+  scene()->deleteElements({item("source")}, true);
+  stack.undo();
+  const Group::ParameterLinkInfo& info = root()->getParameterLinks().front();
+  EXPECT_EQ("source", info.getSourceElementPath());
+  EXPECT_EQ("(not set)", info.getTargetElementPath());
 }
 
 using TextUndoTest = SceneFixture;
