@@ -190,6 +190,7 @@ private:
   void showDropHint(const QString& text);
   void fillColorMenu(QMenu* menu);
   void fillConnectorMenu(QMenu* menu);
+  void changeConnectors(const char* text, const std::function<void(proc::Group&)>& change);
   void addConnector(bool isInput);
   void renameConnector(const std::string& name, bool isInput);
 

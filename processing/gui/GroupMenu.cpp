@@ -3,6 +3,7 @@
 #include "processing/gui/GroupParameterDesigner.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/addUserColors.h"
+#include "processing/undoRedo/commands/ChangeConnectors.h"
 
 #include <QClipboard>
 #include <QGraphicsSceneContextMenuEvent>
@@ -98,19 +99,28 @@ void Group::fillConnectorMenu(QMenu* menu)
     menu->addSeparator();
   };
   addChoices("rename", [this](const std::string& name, bool isInput) { renameConnector(name, isInput); });
-  addChoices("remove", [this](const std::string& name, bool isInput) { mGroup->removeConnector(name, isInput); });
-  menu->addAction("prune unused connectors", [this] { mGroup->pruneUnusedConnectors(); })
+  addChoices("remove", [this](const std::string& name, bool isInput) {
+    changeConnectors("Removed connector", [=](proc::Group& group) { group.removeConnector(name, isInput); });
+  });
+  menu
+    ->addAction("prune unused connectors",
+                [this] { changeConnectors("Pruned connectors", &proc::Group::pruneUnusedConnectors); })
     ->setEnabled(!mGroup->isDefinedElsewhere());
+}
+
+void Group::changeConnectors(const char* text, const std::function<void(proc::Group&)>& change)
+{
+  undoRedo::push(std::make_unique<undoRedo::commands::ChangeConnectors>(*mGroup, text, change, getScene()));
 }
 
 void Group::addConnector(bool isInput)
 {
-  const QString name = ask("Enter a name", mGroup->getNewConnectorName(isInput));
-  if (name.isEmpty())
+  const std::string name = ask("Enter a name", mGroup->getNewConnectorName(isInput)).toStdString();
+  if (name.empty())
     return;
   try
   {
-    mGroup->addConnector(name.toStdString(), isInput);
+    changeConnectors("Added connector", [=](proc::Group& group) { group.addConnector(name, isInput); });
   }
   catch (const lirka::aux::ExceptionBase& error) // Another one has this name, or it holds a dot.
   {
@@ -125,7 +135,7 @@ void Group::renameConnector(const std::string& name, bool isInput)
   if (newName.empty())
     return;
   if (mGroup->canRenameConnector(name, newName, isInput, problem))
-    mGroup->renameConnector(name, newName, isInput);
+    changeConnectors("Renamed connector", [=](proc::Group& group) { group.renameConnector(name, newName, isInput); });
   else
     QMessageBox::critical(nullptr, "New name exists", QString::fromStdString(problem));
 }

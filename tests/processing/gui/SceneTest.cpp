@@ -14,6 +14,7 @@
 #include "processing/gui/StickyNote.h"
 #include "processing/gui/copySelection.h"
 #include "processing/gui/describeItems.h"
+#include "processing/undoRedo/commands/ChangeConnectors.h"
 #include "processing/undoRedo/commands/ChangeParameterValue.h"
 #include "processing/undoRedo/commands/CreateDeleteConnection.h"
 #include "processing/undoRedo/commands/MoveElement.h"
@@ -418,6 +419,32 @@ TEST_F(SceneTest, undoesAMoveIntoAGroupThatTheDefaultThreadDidNotJoin)
   EXPECT_TRUE(item("sum"));
   stack.redo();
   EXPECT_TRUE(item("inner.sum"));
+}
+
+TEST_F(SceneTest, bringsBackConnectorsWithTheirLines)
+{
+  root()->create("lirka.processing.Group", "inner");
+  const auto inner = root()->getElementAs<Group>(GroupPath("inner"));
+  inner->create("lirka.processing.steps.Sum", "sum");
+  inner->addConnector("in", true);
+  root()->connectSlots("source.Gauss input", "inner.in");
+  inner->connectSlots("in.output", "sum." + item("inner.sum")->getSlotItems(DataRole::INPUT).begin()->first);
+  output()->getConnections().front()->addConnectionAnchor({150, 40}, true);
+  const auto before = rootItem->describeArchitecture();
+  const std::function<void(Group&)> changes[] = {[](Group& group) { group.removeConnector("in", true); },
+                                                 [](Group& group) { group.renameConnector("in", "input", true); },
+                                                 [](Group& group) { group.addConnector("out", false); }};
+  for (const auto& change : changes)
+  {
+    undoRedo::push(std::make_unique<undoRedo::commands::ChangeConnectors>(*inner, "", change, scene()));
+    const auto after = rootItem->describeArchitecture();
+    EXPECT_NE(before, after);
+    stack.undo();
+    EXPECT_EQ(before, rootItem->describeArchitecture());
+    stack.redo();
+    EXPECT_EQ(after, rootItem->describeArchitecture());
+    stack.undo();
+  }
 }
 
 TEST_F(SceneTest, keepsPlotsOfElementsThatMoveIntoGroups)
