@@ -75,6 +75,9 @@ public:
   void setDisplayMode(unsigned int mode, bool resize);
   /// Takes the mode that users prefer.
   void resetDisplayMode(bool resize);
+  void setBackgroundColor(const QColor& color);
+  /// Invalid until users have chosen one.
+  const QColor& getBackgroundColor() const { return mBackgroundColor; }
   void sizeChanged() override;
   /// An element with one input and one output can be hidden in the line that leads through it, once it is connected.
   bool isToBeHidden() const { return mDisplayMode == DisplayMode::HIDE_IN_CONNECTIONS && canHideInConnections(); }
@@ -135,8 +138,6 @@ protected:
   void updateDecorations();
   void updateDecorationPositions();
 
-  void setBackgroundColor(const QColor& color);
-  const QColor& getBackgroundColor() const { return mBackgroundColor; }
   void hoverEnterEvent(QGraphicsSceneHoverEvent* event) override;
   void hoverLeaveEvent(QGraphicsSceneHoverEvent* event) override;
 

@@ -10,6 +10,7 @@
 #include "processing/gui/PlotWidget.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/View.h"
+#include "processing/undoRedo/commands/ChangeLook.h"
 
 #include <QCursor>
 #include <QFileDialog>
@@ -299,8 +300,10 @@ void Connectable::fillDisplayStyleMenu(QMenu* menu)
   {
     QAction* const action =
       menu->addAction(QString::fromStdString(DisplayMode::type().get(mode).prettyString()), [this, mode = mode] {
-        setDisplayMode(mode, true);
-        emitChangedEventToScene(false);
+        undoRedo::push(std::make_unique<undoRedo::commands::ChangeLook>(
+          *this, "Changed display style", [mode, former = getDisplayMode()](Element& item, bool isNew) {
+            dynamic_cast<Connectable&>(item).setDisplayMode(isNew ? mode : former, true);
+          }));
       });
     action->setCheckable(true);
     action->setEnabled(supportsDisplayMode(mode));

@@ -189,6 +189,8 @@ private:
   // Menu and palette
   void showDropHint(const QString& text);
   void fillColorMenu(QMenu* menu);
+  void addSwitch(QMenu* menu, const QString& text, bool isOn, void (Group::*set)(bool));
+  void changeLook(const QString& text, const std::function<void(Group&, bool)>& show) const;
   void fillConnectorMenu(QMenu* menu);
   void changeConnectors(const char* text, const std::function<void(proc::Group&)>& change);
   void addConnector(bool isInput);

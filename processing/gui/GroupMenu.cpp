@@ -4,6 +4,7 @@
 #include "processing/gui/Scene.h"
 #include "processing/gui/addUserColors.h"
 #include "processing/undoRedo/commands/ChangeConnectors.h"
+#include "processing/undoRedo/commands/ChangeLook.h"
 
 #include <QClipboard>
 #include <QGraphicsSceneContextMenuEvent>
@@ -16,14 +17,6 @@ namespace lirka::proc::gui
 {
 namespace
 {
-QAction* addSwitch(QMenu* menu, const QString& text, bool isOn)
-{
-  QAction* const action = menu->addAction(text);
-  action->setCheckable(true);
-  action->setChecked(isOn);
-  return action;
-}
-
 QString ask(const QString& title, const std::string& suggestion)
 {
   return QInputDialog::getText(nullptr, title, "Name", QLineEdit::Normal, QString::fromStdString(suggestion));
@@ -42,9 +35,8 @@ void Group::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)
   menu.addAction("reset", this, &Group::reset);
   const QAction* const remove = menu.addAction("delete");
   menu.addSeparator();
-  connect(addSwitch(&menu, "collapse", isCollapsed()), &QAction::toggled, this, &Group::setCollapsed);
-  connect(addSwitch(&menu, "lock size/position", mGeometryLocked->getValue()), &QAction::toggled, this,
-          &Group::setLockGeometry);
+  addSwitch(&menu, "collapse", isCollapsed(), &Group::setCollapsed);
+  addSwitch(&menu, "lock size/position", mGeometryLocked->getValue(), &Group::setLockGeometry);
   fillColorMenu(menu.addMenu("color"));
   menu.addAction("show contents in container", this, &Group::openGroupContainer);
   menu.addSeparator();
@@ -66,15 +58,32 @@ void Group::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)
     getScene()->deleteElements({this}, !isAsked);
 }
 
+void Group::addSwitch(QMenu* menu, const QString& text, bool isOn, void (Group::*set)(bool))
+{
+  QAction* const action = menu->addAction(text);
+  action->setCheckable(true);
+  action->setChecked(isOn);
+  connect(action, &QAction::toggled, this, [=](bool turnOn) {
+    changeLook(text + (turnOn ? " on" : " off"), [=](Group& item, bool isNew) { (item.*set)(isNew == turnOn); });
+  });
+}
+
 void Group::fillColorMenu(QMenu* menu)
 {
   menu->setEnabled(!getScene()->getRootGroup()->showsTriggerColors());
   const auto choose = [this](const QColor& color) {
-    setBackgroundColor(color);
-    emitChangedEventToScene(false);
+    changeLook("Coloured group", [color, former = getFillColor()](Group& item, bool isNew) {
+      item.setBackgroundColor(isNew ? color : former);
+    });
   };
   addUserColors(menu, choose);
   addColor(menu, "white", Qt::white, choose);
+}
+
+void Group::changeLook(const QString& text, const std::function<void(Group&, bool)>& show) const
+{
+  undoRedo::push(std::make_unique<undoRedo::commands::ChangeLook>(
+    *this, text, [show](Element& item, bool isNew) { show(dynamic_cast<Group&>(item), isNew); }));
 }
 
 // Connectors

@@ -73,8 +73,13 @@ void copyLook(const Element& from, Element& to)
   if (const auto* const group = dynamic_cast<const Group*>(&from))
     static_cast<Group&>(to).setCollapsed(group->isCollapsed());
   if (const auto* const connectable = dynamic_cast<const Connectable*>(&from))
-    if (auto& other = static_cast<Connectable&>(to); other.getDisplayMode() != connectable->getDisplayMode())
+  {
+    auto& other = static_cast<Connectable&>(to);
+    if (other.getDisplayMode() != connectable->getDisplayMode())
       other.setDisplayMode(connectable->getDisplayMode(), false);
+    if (other.getBackgroundColor() != connectable->getBackgroundColor())
+      other.setBackgroundColor(connectable->getBackgroundColor());
+  }
   to.setSize(from.width(), from.height());
   to.setPos(from.pos());
 }

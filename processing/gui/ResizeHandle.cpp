@@ -1,7 +1,8 @@
 #include "processing/gui/ResizeHandle.h"
 
-#include "processing/gui/GraphicsBase.h"
+#include "processing/gui/Element.h"
 #include "processing/gui/Scene.h"
+#include "processing/undoRedo/commands/ChangeLook.h"
 
 namespace lirka::proc::gui
 {
@@ -31,6 +32,8 @@ const std::vector<ResizeHandle::Direction>& ResizeHandle::directions()
   return all;
 }
 
+QRectF ResizeHandle::areaOfOwner() const { return QRectF(mOwner->pos(), QSizeF(mOwner->width(), mOwner->height())); }
+
 QPointF ResizeHandle::cornerOf(const QRectF& bounds) const
 {
   return QPointF(isRight() ? bounds.right() : bounds.left(), isBottom() ? bounds.bottom() : bounds.top());
@@ -45,6 +48,7 @@ void ResizeHandle::updatePosition()
 void ResizeHandle::mousePressEvent(QGraphicsSceneMouseEvent* event)
 {
   mIsDragged = true;
+  mFormerArea = areaOfOwner();
   mOwner->setFlag(ItemIsMovable, false);
   QGraphicsRectItem::mousePressEvent(event);
 }
@@ -55,6 +59,14 @@ void ResizeHandle::mouseReleaseEvent(QGraphicsSceneMouseEvent* event)
   mIsDragged = false;
   mOwner->setFlag(ItemIsMovable, true);
   updatePosition();
+  const auto* const element = dynamic_cast<const Element*>(mOwner);
+  const QRectF former = mFormerArea, area = areaOfOwner();
+  if (!element || area == former)
+    return;
+  undoRedo::push(std::make_unique<undoRedo::commands::ChangeLook>(*element, "Resized", [=](Element& item, bool isNew) {
+    item.setStoredPos(isNew ? area.topLeft() : former.topLeft());
+    item.setSize(isNew ? area.width() : former.width(), isNew ? area.height() : former.height());
+  }));
 }
 
 QVariant ResizeHandle::itemChange(GraphicsItemChange change, const QVariant& value)

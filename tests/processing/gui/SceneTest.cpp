@@ -447,6 +447,22 @@ TEST_F(SceneTest, bringsBackConnectorsWithTheirLines)
   }
 }
 
+TEST_F(SceneTest, takesBackTheNewSizeOfAGroup)
+{
+  root()->create("lirka.processing.Group", "inner");
+  item("inner")->setPos(0, 200);
+  item("inner")->setSelected(true);
+  const QPointF corner = item("inner")->sceneBoundingRect().bottomRight();
+  const auto before = rootItem->describeArchitecture();
+  drag(corner, corner + QPointF(50, 30));
+  const auto after = rootItem->describeArchitecture();
+  EXPECT_NE(before, after);
+  stack.undo();
+  EXPECT_EQ(before, rootItem->describeArchitecture());
+  stack.redo();
+  EXPECT_EQ(after, rootItem->describeArchitecture());
+}
+
 TEST_F(SceneTest, keepsPlotsOfElementsThatMoveIntoGroups)
 {
   root()->create("lirka.processing.Group", "inner");
