@@ -77,6 +77,7 @@ void Ide::showTool(OpenableDialog& tool)
   {
     tool.dock = new QDockWidget(tool.name, this);
     tool.dock->setAllowedAreas(Qt::NoDockWidgetArea);
+    tool.dock->setFeatures(QDockWidget::DockWidgetClosable | QDockWidget::DockWidgetMovable);
     tool.dock->setWidget(tool.create());
     tool.dock->setFloating(true);
     if (tool.setGroup)

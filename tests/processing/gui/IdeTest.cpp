@@ -288,6 +288,7 @@ TEST_F(IdeTest, opensToolsInTheMiddleOfTheWindow)
       std::find_if(docks.begin(), docks.end(), [&](auto* other) { return other->windowTitle() == tool; });
     const QPoint distance = (*dock)->geometry().center() - window.geometry().center();
     EXPECT_LT(distance.manhattanLength(), 10) << tool << " lies at " << distance.x() << ", " << distance.y();
+    EXPECT_FALSE((*dock)->findChild<QAbstractButton*>("qt_dockwidget_floatbutton")->isVisible()) << "It does nothing.";
   }
 }
 
