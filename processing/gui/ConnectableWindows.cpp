@@ -142,7 +142,7 @@ void Connectable::openProperties()
     connect(pane, &lirka::proc::aux::gui::Configurable::settingsChanged, scene->getMainScene(),
             &Scene::emitSceneChanged);
   QWidget* const window = createDockWidget("Properties", pane);
-  window->resize(350, 500);
+  window->resize(380, 500);
   window->show();
 }
 

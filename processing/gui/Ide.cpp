@@ -146,7 +146,7 @@ void Ide::buildDocks()
   setCorner(Qt::BottomLeftCorner, Qt::LeftDockWidgetArea);
   setCorner(Qt::BottomRightCorner, Qt::RightDockWidgetArea);
   resizeDocks({mpItemsWidget, mpLogWidget}, {110, 110}, Qt::Vertical);
-  resizeDocks({mpPropertiesWidget}, {360}, Qt::Horizontal);
+  resizeDocks({mpPropertiesWidget}, {380}, Qt::Horizontal);
 }
 
 void Ide::buildStatusBar()

@@ -75,7 +75,7 @@ Configurable::Configurable(QWidget* parent) : QWidget(parent), mTree(new QTreeWi
   mTree->setAlternatingRowColors(true);
   mTree->setSelectionMode(QAbstractItemView::NoSelection);
   mTree->setVerticalScrollMode(QAbstractItemView::ScrollPerPixel);
-  mTree->header()->resizeSection(0, 150);
+  mTree->header()->resizeSection(0, mNameWidth);
   mTree->header()->setSectionResizeMode(1, QHeaderView::Stretch);
 }
 
@@ -129,7 +129,18 @@ void Configurable::rebuild()
   for (QTreeWidgetItemIterator row(mTree); *row; ++row)
     if (opened.count(pathOf(**row)))
       (*row)->setExpanded(true);
+  makeRoomForNames();
   mTree->verticalScrollBar()->setValue(scroll);
+}
+
+void Configurable::makeRoomForNames()
+{
+  constexpr int MOST = 210; // leaves enough for the values in the editor's window
+  if (mTree->columnWidth(0) != mNameWidth)
+    return;
+  const int needed = static_cast<const QAbstractItemView*>(mTree)->sizeHintForColumn(0);
+  mNameWidth = std::max(mNameWidth, std::min(needed, MOST));
+  mTree->setColumnWidth(0, mNameWidth);
 }
 
 QTreeWidgetItem* Configurable::addHeading(QTreeWidgetItem* row, const QString& text, bool isRoot) const

@@ -38,8 +38,10 @@ private:
   QTreeWidgetItem* addHeading(QTreeWidgetItem* row, const QString& text, bool isRoot = false) const;
   void follow(const lirka::aux::ParameterPtr& parameter, QTreeWidgetItem* row);
   void rebuildLater();
+  void makeRoomForNames();
 
   QTreeWidget* const mTree;
+  int mNameWidth = 150; // Users may have chosen another one.
   std::vector<lirka::aux::ConfigurablePtr> mRoots;
   bool mIsReadOnly = false;
   std::unique_ptr<QObject> mContext; // ends the connections to what was shown before

@@ -117,6 +117,21 @@ TEST_F(ParameterPaneTest, keepsWhatHasNoStepOfItsOwnInTheHistory)
   EXPECT_FALSE(mapping->getCopy().isDropped(0));
 }
 
+TEST(ParameterTree, givesNamesTheRoomTheyNeedUnlessUsersHaveChosenIt)
+{
+  const auto owner = boost::make_shared<lirka::aux::Configurable>();
+  const boost::intrusive_ptr<aux::BoolParameter> parameter(
+    new aux::BoolParameter(owner.get(), "output dimension sizes", false));
+  lirka::proc::aux::gui::Configurable pane;
+  pane.show();
+  pane.display(owner, false);
+  auto* const tree = pane.findChild<QTreeWidget*>();
+  EXPECT_GT(tree->columnWidth(0), tree->fontMetrics().horizontalAdvance("output dimension sizes"));
+  tree->setColumnWidth(0, 80);
+  pane.display(owner, false);
+  EXPECT_EQ(80, tree->columnWidth(0));
+}
+
 TEST_F(ParameterPaneTest, bringsBackWhatAnEditMadeAStepForget)
 {
   scene()->getRootGroup()->getGroup()->create("lirka.dynamics.Preshape", "trace");
