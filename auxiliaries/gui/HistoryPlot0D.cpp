@@ -58,6 +58,8 @@ bool HistoryPlot0D::advance(ValueHistory& history) const
   const std::optional<double> value = history.readSource();
   if (value)
     history.add(*value, globalClock()->getTime().value(), getSamplingSize());
+  if (value && !marksPresentValue())
+    history.correctNewest(*value);
   return value.has_value();
 }
 

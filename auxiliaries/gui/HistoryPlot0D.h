@@ -32,6 +32,8 @@ private:
 
   /// How many samples a history keeps.
   virtual size_t getSamplingSize() const = 0;
+  /// Whether the present value is seen beside the line, also while the clock stands.
+  virtual bool marksPresentValue() const { return false; }
   Series::const_iterator find(const ConstDataPtr& data) const;
   /// Adds the present value. False when the source holds no single value any more.
   bool advance(ValueHistory& history) const;

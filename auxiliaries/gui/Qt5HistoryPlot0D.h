@@ -32,6 +32,7 @@ private:
 
   Qt5HistoryPlot0D(Qt5LinePlot* linePlot, QWidget* parent);
   size_t getSamplingSize() const override;
+  bool marksPresentValue() const override { return true; }
   void addMarker(const ConstDataPtr& data);
 
   Qt5LinePlot* const mpLinePlot;

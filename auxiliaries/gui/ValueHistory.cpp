@@ -16,6 +16,14 @@ void ValueHistory::add(double value, double seconds, size_t capacity)
   publish();
 }
 
+void ValueHistory::correctNewest(double value)
+{
+  if (mLatest.empty() || mLatest.back().value == value)
+    return;
+  mLatest.back().value = value;
+  publish();
+}
+
 void ValueHistory::publish()
 {
   cv::Mat1d values(0, 1);

@@ -20,6 +20,8 @@ public:
   std::optional<double> readSource() { return mSource.read(); }
   /// Keeps the given number of samples. Adds nothing while the clock stands still, and begins anew when it was reset.
   void add(double value, double seconds, size_t capacity);
+  /// For a value that has changed since, though the clock stands still.
+  void correctNewest(double value);
 
 private:
   struct Sample

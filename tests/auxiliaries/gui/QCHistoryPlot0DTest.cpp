@@ -48,6 +48,12 @@ TEST_F(QCHistoryPlot0DTest, drawsTheValuesOfThePast)
   EXPECT_EQ(Points({{0, 3}}), tester.pointsOf(0));
 }
 
+TEST_F(QCHistoryPlot0DTest, showsWhatUsersChangeWhileTheClockStands)
+{
+  data->setData(cv::Mat1d(1, 1, 5));
+  tester.expectSoon(Points({{0, 5}}), readPoints(0));
+}
+
 TEST_F(QCHistoryPlot0DTest, refusesAndReportsWhatIsNoSingleValue)
 {
   for (const cv::Mat& matrix : {cv::Mat(), cv::Mat(cv::Mat1d::zeros(2, 2))})
