@@ -240,6 +240,8 @@ void Ide::showEvent(QShowEvent* event)
 {
   QMainWindow::showEvent(event);
   mpPages->setCurrentIndex(0);
+  if (event->spontaneous()) // after it was minimised
+    return;
   for (QDockWidget* dock : {mpItemsWidget, mpPropertiesWidget, mpLogWidget})
     if (dock->isFloating() && dock->isVisible()) // It stays in front only of a window that was there first.
     {
