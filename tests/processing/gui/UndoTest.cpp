@@ -471,6 +471,23 @@ TEST_F(FollowerUndoTest, linksParametersAgainOnlyWithThoseThatWereLinked)
   EXPECT_EQ("(not set)", info.getTargetElementPath());
 }
 
+TEST_F(FollowerUndoTest, bringsBackWhatStepsHaveLostByALink)
+{
+  root()->create("lirka.processing.sources.GaussInput", "second");
+  const auto link = boost::make_shared<lirka::aux::DirectParameterLink>();
+  link->postConstructor();
+  const ElementPtr source = root()->getElement(GroupPath("source")), second = root()->getElement(GroupPath("second"));
+  link->setLinkedParameters(source->getParameter("dimensionality"), second->getParameter("dimensionality"));
+  root()->addParameterLink(source, second, link);
+  second->getParameterAs<lirka::aux::DoubleVectorParameter>("centers")->setValue({7, 8});
+  const std::string centers = valueOf("second", "centers");
+  setDimensionality("source", 1);
+  scene()->deleteElements({item("second")}, true); // With it goes its memory of the second centre.
+  stack.undo();
+  stack.undo();
+  EXPECT_EQ(centers, valueOf("second", "centers"));
+}
+
 using TextUndoTest = SceneFixture;
 
 TEST_F(TextUndoTest, bringsBackATextThatNoUserMayEnter)
