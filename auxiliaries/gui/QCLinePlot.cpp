@@ -219,8 +219,9 @@ void QCLinePlot::updateAxes()
   const QCPRange values = mAutoscaling->getValue() ? widen(y, 0.5) : QCPRange(fixed.lower, fixed.upper);
   const double marginOfDots = mDiscrete->getValue() ? 0.5 : 0;
   mpCustomPlot->xAxis->setRange(widen(x, x.size() > 0 ? marginOfDots : 0.5));
-  mpCustomPlot->yAxis->setRange(widen(values, marginOfDots));
   QCPAxisRect& area = *mpCustomPlot->axisRect();
+  const double radiusOfDots = mAutoscaling->getValue() ? values.size() * 6 / std::max(area.height(), 60) : 0;
+  mpCustomPlot->yAxis->setRange(widen(values, mDiscrete->getValue() ? std::max(marginOfDots, radiusOfDots) : 0));
   keepWidestMargin(area);
   mpCustomPlot->xAxis->ticker()->setTickCount(std::clamp(area.width() / 45, 2, 10));
   mpCustomPlot->yAxis->ticker()->setTickCount(std::clamp(area.height() / 25, 2, 10));

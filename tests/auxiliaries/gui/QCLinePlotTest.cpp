@@ -80,6 +80,13 @@ TEST_F(QCLinePlotTest, followsItsDataAndSettings)
   tester.expectSoon(Numbers({0, 3, -1.5, 1.5}), ranges);
   set("discrete plot", true);
   tester.expectSoon(Numbers({-0.5, 3.5, -2, 2}), ranges);
+  data->setData((cv::Mat1d(1, 3) << 0, 9, 3000));
+  const auto hasRoomForDots = [&] {
+    const QCPAxis& y = *tester.drawing.yAxis;
+    return tester.pointsOf(0).size() == 3 && y.coordToPixel(y.range().lower) - y.coordToPixel(0) >= 5;
+  };
+  EXPECT_TRUE(waitWithEvents(hasRoomForDots));
+  data->setData((cv::Mat1d(1, 4) << -1, NAN, INFINITY, 1));
   set("discrete plot", false);
   plot.setFixedYAxisScaling(2, 7);
   tester.expectSoon(Numbers({0, 3, 2, 7}), ranges);
