@@ -51,6 +51,17 @@ QLabel* makeMessage(const std::string& text)
   return label;
 }
 
+QWidget* addTitle(QWidget* plot, const std::string& title)
+{
+  auto* const cell = new QWidget;
+  auto* const layout = new QVBoxLayout(cell);
+  layout->setContentsMargins(0, 0, 0, 0);
+  layout->setSpacing(0);
+  layout->addWidget(new QLabel(QString::fromStdString(title)), 0, Qt::AlignHCenter);
+  layout->addWidget(plot, 1);
+  return cell;
+}
+
 bool isSpan(int span) { return span == -1 || (span >= 1 && span <= MAXIMUM_CELLS); } // -1: up to the edge
 bool isPlace(long long place) { return place >= 0 && place < MAXIMUM_CELLS; }
 }
@@ -219,7 +230,8 @@ QWidget* ArchitectureWidget::readPlot(const ConfigurationNode& entry, int row, i
     LIRKA_THROW(lirka::aux::NotFoundException, "Could not read plot: no data specified.");
   const ConfigurationNode& data = partOf(entry, "data");
   const bool isList = !data.empty() && data.front().first.empty();
-  const DataItem first = readDataNode(isList ? data.front().second : data);
+  const ConfigurationNode& firstNode = isList ? data.front().second : data;
+  const DataItem first = readDataNode(firstNode);
   const lirka::aux::ConstDataPtr firstData = findData(first.path);
   if (!firstData)
     LIRKA_THROW(lirka::aux::NullPointerException, "Could not read plot: data is not set.");
@@ -241,9 +253,11 @@ QWidget* ArchitectureWidget::readPlot(const ConfigurationNode& entry, int row, i
   plot->plotWhenPossible(firstData, first.title);
   if (entry.count("plot configuration") > 0)
     plot->readConfiguration(partOf(entry, "plot configuration"));
-  if (isList && data.size() > 1)
+  const bool hasLegend = isList && data.size() > 1;
+  if (hasLegend)
     appendData(*plot, data, row, column);
-  return plot.release();
+  const bool isNamed = !firstNode.empty();
+  return isNamed && !hasLegend ? addTitle(plot.release(), first.title) : plot.release();
 }
 
 void ArchitectureWidget::appendData(PlotInterface& plot, const ConfigurationNode& list, int row, int column) const

@@ -119,6 +119,16 @@ TEST_F(ArchitectureWidgetTest, plotsSeveralDataInOneCell)
   EXPECT_EQ(0, errors[2].rfind("Cannot open plot: ", 0));
 }
 
+TEST_F(ArchitectureWidgetTest, showsTheTitlesOfPlotsWithoutALegend)
+{
+  read(R"({"data": {"heading": "value[OUTPUT].Gauss input"}},
+          {"data": [{"first": "value[OUTPUT].Gauss input"}, {"second": "other[OUTPUT].Gauss input"}], "column": 1})");
+  std::string titles;
+  for (const QLabel* label : dashboard.findChildren<QLabel*>())
+    titles += label->text().toStdString();
+  EXPECT_EQ("heading", titles);
+}
+
 TEST_F(ArchitectureWidgetTest, plotsElementsThatHaveTakenThePlaceOfDeletedOnes)
 {
   read(
