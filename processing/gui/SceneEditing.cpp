@@ -177,8 +177,8 @@ std::string Scene::chooseElement(const QString& fileName, const std::string& kin
     return "";
   }
   bool isChosen = false;
-  const QString name = QInputDialog::getItem(mMainWindow, "Select an element to add to your architecture.", "", names,
-                                             0, false, &isChosen);
+  const QString request = "Select an element to add to your architecture."; // too long for the title of a small window
+  const QString name = QInputDialog::getItem(mMainWindow, request, request, names, 0, false, &isChosen);
   return isChosen ? name.toStdString() : "";
 }
 
