@@ -97,7 +97,9 @@ void Viewer::init()
   // A viewer that moves to another window gets a new context, but keeps its camera.
   if (!mIsInitialized.exchange(true) && mReadsStateFromFile)
     restoreStateFromFile();
-  camera()->frame()->setRotatesAroundUpVector(true); // The floor would tilt with every turn.
+  // The floor would tilt with every turn, and go on turning when users let go.
+  camera()->frame()->setRotatesAroundUpVector(true);
+  camera()->frame()->setSpinningSensitivity(1000);
   mHiddenPicture.reset();
   mScene->initGl();
 }

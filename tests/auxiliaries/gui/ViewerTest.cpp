@@ -8,6 +8,7 @@
 #include "tests/waitFor.h"
 
 #include <QApplication>
+#include <QGLViewer/manipulatedCameraFrame.h>
 #include <QKeyEvent>
 #include <QOpenGLContext>
 #include <gtest/gtest.h>
@@ -186,6 +187,7 @@ TEST(ViewerTest, keepsTheHorizonLevelWhenUsersTurnIt)
   send(QEvent::MouseButtonRelease, {300, 220}, Qt::NoButton);
   EXPECT_GT((viewer.camera()->viewDirection() - before).norm(), .1);
   EXPECT_NEAR(0, viewer.camera()->rightVector().z, 1e-6);
+  EXPECT_FALSE(viewer.camera()->frame()->isSpinning()) << "It would go on turning, and tilt.";
 }
 
 TEST(ViewerTest, storesWhereItIs)
