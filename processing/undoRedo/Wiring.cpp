@@ -191,6 +191,18 @@ void Wiring::dropOtherLines(const GroupPtr& root) const
       find<Group>(root, present.group)->disconnectSlots(present.source, present.target);
 }
 
+namespace
+{
+/// Users may have renamed or removed a connector since.
+bool hasSlot(const Group& group, unsigned int role, const std::string& path)
+{
+  const size_t dot = path.find('.');
+  const GroupPath element(path.substr(0, dot));
+  const auto connectable = group.nameExists(element) ? group.getElementAs<Connectable>(element) : nullptr;
+  return connectable && connectable->hasSlotForRole(role) && connectable->hasSlot(role, path.substr(dot + 1));
+}
+}
+
 bool Wiring::restoreLines(const GroupPtr& root) const
 {
   bool areInPlace = true;
@@ -202,6 +214,9 @@ bool Wiring::restoreLines(const GroupPtr& root) const
     DataConnectionPtr connection = group->findDataConnection(line.source, line.target);
     const auto& connections = group->getDataConnections();
     if (connection && line.place < connections.size() && connections[line.place] == connection)
+      continue;
+    if (!connection
+        && !(hasSlot(*group, DataRole::OUTPUT, line.source) && hasSlot(*group, DataRole::INPUT, line.target)))
       continue;
     if (!connection)
     {

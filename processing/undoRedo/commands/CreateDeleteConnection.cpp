@@ -36,7 +36,12 @@ GraphicsBase* CreateDeleteConnection::End::findIn(const Scene& scene) const
   if (slotName.empty() || !item)
     return item;
   if (connector.empty())
-    return dynamic_cast<gui::Connectable*>(item)->getSlotItem(role, slotName);
+  {
+    auto* const connectable = dynamic_cast<gui::Connectable*>(item);
+    const bool isPresent =
+      connectable->getNumberOfSlotsFor(role) > 0 && connectable->getSlotItems(role).count(slotName);
+    return isPresent ? connectable->getSlotItem(role, slotName) : nullptr; // It may be a connector that users renamed.
+  }
   auto* const group = dynamic_cast<gui::Group*>(item);
   if (!group || !group->getGroup()->hasConnector(connector)) // Users may have removed or renamed it since.
     return nullptr;

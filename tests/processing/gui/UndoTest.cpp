@@ -488,6 +488,19 @@ TEST_F(FollowerUndoTest, bringsBackWhatStepsHaveLostByALink)
   EXPECT_EQ(centers, valueOf("second", "centers"));
 }
 
+TEST_F(FollowerUndoTest, leavesOutLinesOfConnectorsWithAnotherName)
+{
+  root()->create("lirka.processing.Group", "group");
+  const auto group = root()->getElementAs<Group>(GroupPath("group"));
+  group->addConnector("cue", true);
+  root()->connectSlots("source.Gauss input", "group.cue");
+  root()->connectSlots("source.Gauss input", "sum.terms");
+  scene()->deleteElements({item("source")}, true);
+  group->renameConnector("cue", "hint", true);
+  stack.undo();
+  EXPECT_TRUE(root()->isConnected("source.Gauss input", "sum.terms"));
+}
+
 using TextUndoTest = SceneFixture;
 
 TEST_F(TextUndoTest, bringsBackATextThatNoUserMayEnter)
