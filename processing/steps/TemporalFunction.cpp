@@ -40,8 +40,9 @@ void TemporalFunction::inputConnectionChanged(const std::string& name)
 
 /// Until all is connected and has computed, inputs hold what they never had in the architecture. Steps with threads of
 /// their own have not looked at it yet.
-void TemporalFunction::afterArchitectureLoaded()
+void TemporalFunction::configurationLoaded()
 {
+  MatrixFunction::configurationLoaded();
   if (isLooped())
     return;
   const boost::weak_ptr<aux::Configurable> step = shared_from_this();

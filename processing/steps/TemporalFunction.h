@@ -25,7 +25,7 @@ protected:
   /// Call it under the step's locks, as in reset().
   void startAnew();
   void inputConnectionChanged(const std::string& name) override;
-  void afterArchitectureLoaded() override;
+  void configurationLoaded() override;
 
 private:
   /// Forgets all former inputs. Returns what the output shows then. Inputs may be empty.

@@ -2,6 +2,7 @@
 
 #include "auxiliaries/DirectParameterLink.h"
 #include "auxiliaries/EnumParameter.h"
+#include "auxiliaries/MatData.h"
 #include "auxiliaries/ObjectListParameter.h"
 #include "auxiliaries/ObjectParameter.h"
 #include "auxiliaries/VectorParameter.h"
@@ -499,6 +500,28 @@ TEST_F(FollowerUndoTest, leavesOutLinesOfConnectorsWithAnotherName)
   group->renameConnector("cue", "hint", true);
   stack.undo();
   EXPECT_TRUE(root()->isConnected("source.Gauss input", "sum.terms"));
+}
+
+TEST_F(FollowerUndoTest, leavesWhatOtherStepsHaveGathered)
+{
+  root()->create("lirka.processing.steps.OverTime", "highest");
+  root()->connectSlots("source.Gauss input", "highest.input");
+  const auto amplitude =
+    root()->getElement(GroupPath("source"))->getParameterAs<lirka::aux::DoubleParameter>("amplitude");
+  const auto highest = [&] {
+    const auto output = root()->getElementAs<Step>(GroupPath("highest"))->getOutput("output");
+    double value = 0;
+    cv::minMaxIdx(boost::dynamic_pointer_cast<const lirka::aux::MatData>(output)->getData(), nullptr, &value);
+    return value;
+  };
+  amplitude->setValue(5);
+  const double before = highest();
+  amplitude->setValue(1);
+  ASSERT_EQ(before, highest());
+  root()->create("lirka.processing.steps.Sum", "other");
+  scene()->deleteElements({item("other")}, true);
+  stack.undo();
+  EXPECT_EQ(before, highest());
 }
 
 using TextUndoTest = SceneFixture;
