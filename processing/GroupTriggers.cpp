@@ -395,8 +395,6 @@ void Group::applySimulationTimeStep() { aux::globalClock()->setSimulationStepSiz
 void Group::applyDefaultCPUStep() { aux::globalClock()->setDefaultCPUStepSize(getDefaultCPUStep()); }
 void Group::applyMinimumComputationTime()
 {
-  // Files may say 0, which the clock has before anybody chooses a time.
-  const auto shortest = unit::Time::from_value(std::numeric_limits<double>::min());
-  aux::globalClock()->setMinimumComputationTime(std::max(getMinimumComputationTime(), shortest));
+  aux::globalClock()->setMinimumComputationTime(getMinimumComputationTime());
 }
 }

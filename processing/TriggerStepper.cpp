@@ -11,15 +11,13 @@ namespace lirka::proc
 namespace
 {
 using Clock = std::chrono::steady_clock;
-constexpr std::chrono::milliseconds USUAL_STEP(20);
+constexpr std::chrono::milliseconds SHORTEST_STEP(20);
 
-/// How long users want to see each step, by the wall clock.
-Clock::duration shortestStep(const aux::GlobalClock& clock)
+/// By the wall clock. Users can only slow the simulation down to watch it; for speed there is the batch mode.
+Clock::duration leastDurationOfStep(const aux::GlobalClock& clock)
 {
-  const double seconds = clock.getMinimumComputationTime().value();
-  if (!(seconds > 0)) // No architecture has said so.
-    return USUAL_STEP;
-  return std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(std::min(seconds, 3600.)));
+  const std::chrono::duration<double> chosen(std::min(clock.getMinimumComputationTime().value(), 3600.));
+  return std::max<Clock::duration>(SHORTEST_STEP, std::chrono::duration_cast<Clock::duration>(chosen));
 }
 
 /// The simulation goes on whatever happens in one step.
@@ -104,10 +102,10 @@ void TriggerStepper::stepUntilStopped(Triggers& triggers)
   while (!mStopRequested)
   {
     startNewcomers(triggers);
-    const Clock::time_point earliestEnd = Clock::now() + shortestStep(*mClock);
+    const Clock::time_point earliestEnd = Clock::now() + leastDurationOfStep(*mClock);
     callContained([&] { stepTriggers(triggers); });
     while (!mStopRequested && !mClock->isBatchMode() && Clock::now() < earliestEnd)
-      std::this_thread::sleep_until(std::min(earliestEnd, Clock::now() + USUAL_STEP));
+      std::this_thread::sleep_until(std::min(earliestEnd, Clock::now() + SHORTEST_STEP));
   }
 }
 

@@ -98,6 +98,6 @@ TEST_F(Stepping, isAsSlowAsUsersWantToWatchIt)
   };
   EXPECT_GE(secondsOf(3, 0.1), 0.2);
   EXPECT_LT(secondsOf(1, 5), 2) << "It stops without waiting for the rest of the step.";
-  EXPECT_LT(secondsOf(100, 1e-9), 1.5);
+  EXPECT_GE(secondsOf(5, 1e-9), 0.08) << "Only the batch mode is faster than usual.";
   clock->setMinimumComputationTime(unit::Time::from_value(0));
 }
