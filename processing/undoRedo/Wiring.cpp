@@ -206,24 +206,29 @@ bool hasSlot(const Group& group, unsigned int role, const std::string& path)
 bool Wiring::restoreLines(const GroupPtr& root) const
 {
   bool areInPlace = true;
-  for (const Line& line : mLines) // in the order of their places, so that each finds its own
+  std::map<std::string, size_t> lost; // by group
+  for (const Line& line : mLines)     // in the order of their places, so that each finds its own
   {
     const auto group = find<Group>(root, line.group);
     if (!group)
       continue;
     DataConnectionPtr connection = group->findDataConnection(line.source, line.target);
-    const auto& connections = group->getDataConnections();
-    if (connection && line.place < connections.size() && connections[line.place] == connection)
-      continue;
     if (!connection
         && !(hasSlot(*group, DataRole::OUTPUT, line.source) && hasSlot(*group, DataRole::INPUT, line.target)))
+    {
+      ++lost[line.group];
+      continue;
+    }
+    const size_t place = line.place - lost[line.group]; // Others would look in vain for one that nobody can have.
+    const auto& connections = group->getDataConnections();
+    if (connection && place < connections.size() && connections[place] == connection)
       continue;
     if (!connection)
     {
       group->connectSlots(line.source, line.target);
       connection = group->findDataConnection(line.source, line.target);
     }
-    group->moveConnection(connection, line.place);
+    group->moveConnection(connection, place);
     areInPlace = false;
   }
   return areInPlace;
