@@ -51,6 +51,7 @@ public:
   void preExperiment() override
   {
     SetParameterValue::preExperiment();
+    updateDirectoryContents(); // Files may have come and gone since the directory was chosen.
     const Experiment* experiment = supervisor()->getExperiment();
     const size_t trials = experiment ? experiment->getTrialCount() : 0;
     if (trials != mFiles.size())

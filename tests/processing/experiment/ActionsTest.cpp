@@ -91,6 +91,9 @@ TEST_F(ActionsTest, giveEachTrialItsFile)
   EXPECT_EQ((std::vector<std::string>{first, last, last}), files);
   EXPECT_EQ("shown: " + first, notes.at(0));
   EXPECT_TRUE(hasWarned("Number of files in directory (2)"));
+  QFile::rename(first.c_str(), experiment.file("pictures/a.png").c_str());
+  run(1);
+  EXPECT_EQ(experiment.file("pictures/a.png"), files.back()) << "The files may have changed since the last run.";
 }
 
 TEST_F(ActionsTest, callWhatAStepOffers)
