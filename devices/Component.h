@@ -111,6 +111,7 @@ public:
   void clearAllCommands() { clearUserSideCommand(); }
   /// Notes who gives the commands, and returns who did so before: null after these were cleared.
   const void* exchangeCommander(const void* commander) { return mCommander.exchange(commander); }
+  const void* getCommander() const { return mCommander; }
   /// Ends a running controller as well.
   void clearAll();
 

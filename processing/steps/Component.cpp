@@ -285,6 +285,22 @@ void Component::showDurationsOf(dev::Component& component)
     setTimeMeasurement(mCommandsTime, component.retrieveLastStepCommandsDuration());
 }
 
+namespace
+{
+void send(dev::Component& component, dev::Component::Type type, const cv::Mat& command)
+try
+{
+  component.setUserSideCommandBuffer(type, command);
+}
+catch (const dev::Component::CouldNotGuessCommandTypeException&)
+{
+  if (component.getCommander()) // a step
+    throw;
+  component.clearUserSideCommand(); // A user has moved the robot by hand meanwhile.
+  component.setUserSideCommandBuffer(type, command);
+}
+}
+
 void Component::sendCommandsTo(dev::Component& component)
 {
   if (!hasSlotForRole(DataRole::INPUT))
@@ -292,7 +308,7 @@ void Component::sendCommandsTo(dev::Component& component)
   for (const auto& input : getDataSlots(DataRole::INPUT))
     if (const aux::ConstMatDataPtr command = getMatrixInput(input.first))
     {
-      component.setUserSideCommandBuffer(component.getCommandTypeForName(input.first), asColumn(command->getData()));
+      send(component, component.getCommandTypeForName(input.first), asColumn(command->getData()));
       lookForRivalsAt(component);
     }
 }

@@ -163,6 +163,18 @@ TEST_F(ComponentTest, tellsOfOthersThatCommandTheSameComponent)
   EXPECT_EQ(log.warnings(), (Names{begin + "second\".", begin + "first\"."}));
 }
 
+TEST_F(ComponentTest, goesOnAfterUsersHaveGivenAnotherTypeOfCommandByHand)
+{
+  const auto hand = robot.start<Hand>("hand");
+  step.set("component", "r.hand");
+  step.input("push", column({1, 2})).advance(0.01);
+  hand->clearUserSideCommand();
+  hand->setUserSideCommandBuffer(2, cv::Mat::ones(1, 1, CV_32F));
+  step.advance(0.01);
+  EXPECT_TRUE(hand->isCommanded(1));
+  EXPECT_NE(Triggerable::STATE_FAULT, step->getState());
+}
+
 TEST_F(ComponentTest, letsGoOfTheComponentWhenItStopsOrTurnsToAnother)
 {
   const auto hand = robot.start<Hand>("hand");
