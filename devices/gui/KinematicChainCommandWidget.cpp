@@ -261,6 +261,7 @@ try
     configurations.push_back({name, values});
   });
   mChain->readInitialConfigurations();
+  mChain->setCurrentInitialConfiguration(name); // Another one's angles would replace those that are being sent.
   loadInitialConfigurations();
 }
 catch (const std::exception& error)

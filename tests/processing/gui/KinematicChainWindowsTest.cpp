@@ -138,6 +138,7 @@ TEST_F(KinematicChainWindowsTest, keepsPostures)
   save(1);
   save(0.75);
   EXPECT_EQ("up.right, zeros", postures(window));
+  EXPECT_EQ(0.75, window.findChild<QDoubleSpinBox*>()->value()) << "The arm may be following these numbers.";
   EXPECT_EQ(0.75f, chain->getInitialConfiguration("up.right").at<float>(0));
   choose("apply up.right");
   EXPECT_TRUE(waitWithEvents([&] { return chain->getJointAngle(0) == 0.75f; }));
