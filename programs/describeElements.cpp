@@ -212,11 +212,21 @@ void describeSlots(const proc::Connectable& element, std::string& text)
       }
 }
 
+/// Some elements begin with other values than those that they get from a file without their parameters.
+void leaveOutParameters(aux::Configurable& element)
+try
+{
+  element.readConfiguration({});
+}
+catch (const aux::ParameterNotFoundException&) // Files must hold this one; all others have been read.
+{}
+
 void describe(const proc::ElementDeclarationManager::DeclarationPtr& declaration, Sections& sections)
 {
   const std::string type = declaration->getClassName();
   const proc::ElementPtr element = aux::Singleton<proc::ElementFactory>::getInstance()->allocate(type);
   element->postConstructor();
+  leaveOutParameters(*element);
   std::string text = declaration->getCategory() + ": " + declaration->getDescription() + "\n";
   if (const auto connectable = boost::dynamic_pointer_cast<const proc::Connectable>(element))
     describeSlots(*connectable, text);
