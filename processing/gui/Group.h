@@ -127,10 +127,11 @@ public:
   static constexpr double M_EXPANDED_SLOT_OFFSET = 25;
   static constexpr double M_COLLAPSED_ICON_SIZE = M_ICON_SIZE;
   bool isCollapsed() const { return mIsCollapsed->getValue(); }
+  bool isGeometryLocked() const { return mGeometryLocked->getValue(); }
   void fitToContents(bool grow);
   void sizeChanged() override;
-  bool canResize() const override { return !mGeometryLocked->getValue() && Connectable::canResize(); }
-  bool canBeDragged() const override { return !mGeometryLocked->getValue() && Connectable::canBeDragged(); }
+  bool canResize() const override { return !isGeometryLocked() && Connectable::canResize(); }
+  bool canBeDragged() const override { return !isGeometryLocked() && Connectable::canBeDragged(); }
 
   bool manualDeletionRequiresConfirmation() const override { return !mGroup->getElements().empty(); }
   bool canShowTriggerChains() const override { return mGroup->isLooped(); }
@@ -192,7 +193,8 @@ private:
   void addSwitch(QMenu* menu, const QString& text, bool isOn, void (Group::*set)(bool));
   void changeLook(const QString& text, const std::function<void(Group&, bool)>& show) const;
   void fillConnectorMenu(QMenu* menu);
-  void changeConnectors(const char* text, const std::function<void(proc::Group&)>& change);
+  using Edit = std::function<void(proc::Group&)>;
+  void changeConnectors(const char* text, const Edit& change, const Edit& takeBack = {});
   void addConnector(bool isInput);
   void renameConnector(const std::string& name, bool isInput);
 

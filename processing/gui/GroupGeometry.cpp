@@ -89,7 +89,7 @@ void Group::updateIconBounds()
 
 void Group::geometryLockChanged()
 {
-  setFlag(ItemIsMovable, !mGeometryLocked->getValue());
+  setFlag(ItemIsMovable, !isGeometryLocked());
   updateResizeHandles(isSelected());
   emitChangedEventToScene(false);
 }

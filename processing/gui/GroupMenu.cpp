@@ -36,7 +36,7 @@ void Group::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)
   const QAction* const remove = menu.addAction("delete");
   menu.addSeparator();
   addSwitch(&menu, "collapse", isCollapsed(), &Group::setCollapsed);
-  addSwitch(&menu, "lock size/position", mGeometryLocked->getValue(), &Group::setLockGeometry);
+  addSwitch(&menu, "lock size/position", isGeometryLocked(), &Group::setLockGeometry);
   fillColorMenu(menu.addMenu("color"));
   menu.addAction("show contents in container", this, &Group::openGroupContainer);
   menu.addSeparator();
@@ -117,9 +117,9 @@ void Group::fillConnectorMenu(QMenu* menu)
     ->setEnabled(!mGroup->isDefinedElsewhere());
 }
 
-void Group::changeConnectors(const char* text, const std::function<void(proc::Group&)>& change)
+void Group::changeConnectors(const char* text, const Edit& change, const Edit& takeBack)
 {
-  undoRedo::push(std::make_unique<undoRedo::commands::ChangeConnectors>(*mGroup, text, change, getScene()));
+  undoRedo::push(std::make_unique<undoRedo::commands::ChangeConnectors>(*mGroup, text, change, getScene(), takeBack));
 }
 
 void Group::addConnector(bool isInput)
@@ -144,7 +144,9 @@ void Group::renameConnector(const std::string& name, bool isInput)
   if (newName.empty())
     return;
   if (mGroup->canRenameConnector(name, newName, isInput, problem))
-    changeConnectors("Renamed connector", [=](proc::Group& group) { group.renameConnector(name, newName, isInput); });
+    changeConnectors(
+      "Renamed connector", [=](proc::Group& group) { group.renameConnector(name, newName, isInput); },
+      [=](proc::Group& group) { group.renameConnector(newName, name, isInput); });
   else
     QMessageBox::critical(nullptr, "New name exists", QString::fromStdString(problem));
 }

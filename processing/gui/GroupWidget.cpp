@@ -71,7 +71,10 @@ namespace
 void copyLook(const Element& from, Element& to)
 {
   if (const auto* const group = dynamic_cast<const Group*>(&from))
+  {
     static_cast<Group&>(to).setCollapsed(group->isCollapsed());
+    static_cast<Group&>(to).setLockGeometry(group->isGeometryLocked());
+  }
   if (const auto* const connectable = dynamic_cast<const Connectable*>(&from))
   {
     auto& other = static_cast<Connectable&>(to);

@@ -47,6 +47,8 @@ void ResizeHandle::updatePosition()
 
 void ResizeHandle::mousePressEvent(QGraphicsSceneMouseEvent* event)
 {
+  if (event->button() != Qt::LeftButton)
+    return event->ignore(); // The menu that opens takes the release.
   mIsDragged = true;
   mFormerArea = areaOfOwner();
   mOwner->setFlag(ItemIsMovable, false);

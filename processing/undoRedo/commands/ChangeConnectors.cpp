@@ -5,17 +5,20 @@
 
 namespace lirka::proc::undoRedo::commands
 {
-ChangeConnectors::ChangeConnectors(const Group& group, const QString& text, const Change& change, gui::Scene* scene)
+ChangeConnectors::ChangeConnectors(const Group& group, const QString& text, const Change& change, gui::Scene* scene,
+                                   const Change& takeBack)
   : UndoCommand(scene),
     mGroupPath(group.getFullPath()),
-    mChange(change)
+    mChange(change),
+    mTakeBack(takeBack)
 {
   setText(text + ": " + QString::fromStdString(mGroupPath));
 }
 
-void ChangeConnectors::redoAction()
+void ChangeConnectors::run(const Change& change) const
 {
-  if (gui::Group* const group = scene()->getGroupItemAt(mGroupPath))
-    mChange(*group->getGroup());
+  gui::Group* const group = scene()->getGroupItemAt(mGroupPath);
+  if (group && change)
+    change(*group->getGroup());
 }
 }

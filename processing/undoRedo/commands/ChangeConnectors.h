@@ -11,14 +11,17 @@ class ChangeConnectors : public UndoCommand
 public:
   using Change = std::function<void(Group&)>;
 
-  ChangeConnectors(const Group& group, const QString& text, const Change& change, gui::Scene* scene);
+  /// The wiring of the group comes back by itself, but a renamed connector would come back as another one.
+  ChangeConnectors(const Group& group, const QString& text, const Change& change, gui::Scene* scene,
+                   const Change& takeBack = {});
 
 private:
-  void redoAction() override;
-  void undoAction() override {} // The wiring of the group comes back by itself.
+  void redoAction() override { run(mChange); }
+  void undoAction() override { run(mTakeBack); }
+  void run(const Change& change) const;
   std::vector<std::string> listRewired() const override { return {mGroupPath}; }
 
   const std::string mGroupPath;
-  const Change mChange;
+  const Change mChange, mTakeBack;
 };
 }

@@ -15,6 +15,7 @@
 #include "processing/gui/copySelection.h"
 #include "processing/gui/describeItems.h"
 #include "processing/undoRedo/commands/ChangeConnectors.h"
+#include "processing/undoRedo/commands/ChangeLook.h"
 #include "processing/undoRedo/commands/ChangeParameterValue.h"
 #include "processing/undoRedo/commands/CreateDeleteConnection.h"
 #include "processing/undoRedo/commands/MoveElement.h"
@@ -430,13 +431,16 @@ TEST_F(SceneTest, bringsBackConnectorsWithTheirLines)
   root()->connectSlots("source.Gauss input", "inner.in");
   inner->connectSlots("in.output", "sum." + item("inner.sum")->getSlotItems(DataRole::INPUT).begin()->first);
   output()->getConnections().front()->addConnectionAnchor({150, 40}, true);
+  item("inner")->plotAll();
   const auto before = rootItem->describeArchitecture();
-  const std::function<void(Group&)> changes[] = {[](Group& group) { group.removeConnector("in", true); },
-                                                 [](Group& group) { group.renameConnector("in", "input", true); },
-                                                 [](Group& group) { group.addConnector("out", false); }};
-  for (const auto& change : changes)
+  using Change = std::function<void(Group&)>;
+  const std::pair<Change, Change> changes[] = {{[](Group& group) { group.removeConnector("in", true); }, {}},
+                                               {[](Group& group) { group.renameConnector("in", "input", true); },
+                                                [](Group& group) { group.renameConnector("input", "in", true); }},
+                                               {[](Group& group) { group.addConnector("out", false); }, {}}};
+  for (const auto& [change, takeBack] : changes)
   {
-    undoRedo::push(std::make_unique<undoRedo::commands::ChangeConnectors>(*inner, "", change, scene()));
+    undoRedo::push(std::make_unique<undoRedo::commands::ChangeConnectors>(*inner, "", change, scene(), takeBack));
     const auto after = rootItem->describeArchitecture();
     EXPECT_NE(before, after);
     stack.undo();
@@ -461,6 +465,20 @@ TEST_F(SceneTest, takesBackTheNewSizeOfAGroup)
   EXPECT_EQ(before, rootItem->describeArchitecture());
   stack.redo();
   EXPECT_EQ(after, rootItem->describeArchitecture());
+}
+
+TEST_F(SceneTest, letsUsersMoveAGroupAfterAMenuAtItsCorner)
+{
+  root()->create("lirka.processing.Group", "inner");
+  item("inner")->setPos(0, 200);
+  item("inner")->setSelected(true);
+  const QRectF area = item("inner")->sceneBoundingRect();
+  const QPoint corner = view.mapFromScene(area.bottomRight());
+  QMouseEvent press(QEvent::MouseButtonPress, corner, view.viewport()->mapToGlobal(corner), Qt::RightButton,
+                    Qt::RightButton, Qt::NoModifier);
+  QApplication::sendEvent(view.viewport(), &press); // The menu takes the release.
+  drag(area.center(), area.center() + QPointF(60, 40));
+  EXPECT_EQ(QPointF(60, 240), item("inner")->pos());
 }
 
 TEST_F(SceneTest, keepsPlotsOfElementsThatMoveIntoGroups)
@@ -1087,6 +1105,22 @@ TEST_F(SceneTest, editsAGroupInItsContainerAsInTheArchitecture)
   stack.undo();
   ASSERT_TRUE(item("inner.other"));
   EXPECT_EQ(QPointF(84, 140), item("inner.other")->pos());
+}
+
+TEST_F(SceneTest, locksGroupsAlsoInTheContainerThatShowsThem)
+{
+  root()->create("lirka.processing.Group", "outer");
+  root()->getElementAs<Group>(GroupPath("outer"))->create("lirka.processing.Group", "inner");
+  auto* const container = new gui::GroupContainerItem(dynamic_cast<gui::Group*>(item("outer")));
+  scene()->addItem(container);
+  const gui::Element* const twin =
+    container->getGroupWidget()->getGroup()->getScene()->getElementByFullPath("outer.inner");
+  undoRedo::push(std::make_unique<undoRedo::commands::ChangeLook>(
+    *twin, "", [](gui::Element& group, bool isNew) { dynamic_cast<gui::Group&>(group).setLockGeometry(isNew); }));
+  EXPECT_FALSE(item("outer.inner")->canBeDragged());
+  EXPECT_FALSE(twin->canBeDragged());
+  stack.undo();
+  EXPECT_TRUE(twin->canBeDragged());
 }
 
 TEST_F(SceneTest, keepsWhatBelongsToGroupsWhoseFilesAreMissing)
