@@ -202,6 +202,7 @@ private:
   std::vector<lirka::aux::gui::Viewer*> getViewers() const;
   void writeOpenPlotsTo(lirka::aux::ConfigurationNode& node, bool onlyVisible) const;
   void writePlotsOf(const Connectable& item, lirka::aux::ConfigurationNode& node, bool onlyVisible) const;
+  lirka::aux::gui::Viewer* openSceneViewer(const QRect& geometry);
   void openSceneViewer(const lirka::aux::ConfigurationNode& stored);
   void labelPlots(const Connectable& item) const;
   /// By full paths, of which others may begin with this one.

@@ -9,6 +9,7 @@
 #include "processing/gui/Settings.h"
 #include "processing/gui/kinematicChainWindows.h"
 
+#include <QCursor>
 #include <QGLViewer/manipulatedCameraFrame.h>
 #include <QMessageBox>
 
@@ -136,11 +137,13 @@ void Group::renameInPlotGroups(const std::string& from, const std::string& to)
         stored.put("step", to + path.substr(from.size()));
 }
 
-Viewer* Group::openSceneViewer()
+Viewer* Group::openSceneViewer() { return openSceneViewer(QRect(QCursor::pos(), QSize(400, 300))); }
+
+Viewer* Group::openSceneViewer(const QRect& geometry)
 {
   auto* const viewer = new Viewer(lirka::aux::Singleton<lirka::aux::gl::GlobalScene>::getInstance(), false);
   QWidget* const window = createDockWidget("simulated scene", viewer);
-  window->resize(400, 300);
+  window->setGeometry(geometry);
   window->show();
   viewer->startRedrawing();
   return viewer;
@@ -150,10 +153,8 @@ void Group::openSceneViewer(const ConfigurationNode& stored)
 try
 {
   const QPoint editor = editorSize();
-  const QRect geometry = lirka::aux::gui::readGeometry(stored, QSize(editor.x(), editor.y()));
-  Viewer* const viewer = openSceneViewer();
+  Viewer* const viewer = openSceneViewer(lirka::aux::gui::readGeometry(stored, QSize(editor.x(), editor.y())));
   viewer->setViewerLabel(stored.get("viewerLabel", ""));
-  viewer->parentWidget()->setGeometry(geometry);
   const auto number = [&](const std::string& name) { return stored.get<float>(name); };
   viewer->camera()->setPosition(
     {number("camera position x"), number("camera position y"), number("camera position z")});

@@ -69,14 +69,15 @@ private:
   Relay mRelay;
 };
 
-QWidget* openKinematicChainWidget(Connectable& item, const KinematicChainPtr& chain)
+void openKinematicChainWidget(Connectable& item, const KinematicChainPtr& chain, const QRect& geometry = {})
 {
   auto* const widget = new KinematicChainWidget(chain);
   QWidget* const window = item.createDockWidget(QString::fromStdString(widget->getPath()), widget);
   if (const dev::ComponentSlotPtr slot = chain->getSlot().lock())
     new RobotFollower(static_cast<QDockWidget*>(window), chain, *slot);
+  if (geometry.isValid())
+    window->setGeometry(geometry);
   window->show();
-  return window;
 }
 
 void openKinematicChainWidget(Group& root, const ConfigurationNode& stored)
@@ -85,7 +86,7 @@ try
   const auto slot = robotManager()->findComponentSlot(stored.get<std::string>("component"));
   const QRect geometry = lirka::aux::gui::readGeometry(stored, QSize());
   if (const auto chain = boost::dynamic_pointer_cast<KinematicChain>(slot->getComponent()))
-    openKinematicChainWidget(root, chain)->setGeometry(geometry);
+    openKinematicChainWidget(root, chain, geometry);
 }
 catch (const std::exception&)
 {

@@ -674,6 +674,18 @@ TEST_F(IdeTest, opensWindowsWhereUsersSeeThem)
   EXPECT_TRUE(windows[0]->frameGeometry().contains(mouse));
 }
 
+TEST_F(IdeTest, opensCamerasOfFilesWhereUsersSeeThem)
+{
+  const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
+  trigger("Add a camera of the scene visualisation...");
+  window.getGroup()->getChildWidgets().front()->move(screen.right() + 900, 100); // on a second screen
+  ASSERT_TRUE(window.save());
+  window.loadFile(file);
+  const auto windows = window.getGroup()->getChildWidgets();
+  ASSERT_EQ(1, windows.size());
+  EXPECT_TRUE(screen.contains(windows.front()->frameGeometry()));
+}
+
 TEST_F(IdeTest, savesAnOpenedBackupUnderANameOfItsOwn)
 {
   const QString backup = folder.path() + "/.model.json.bak.1"; // which later backups replace
