@@ -167,12 +167,13 @@ void KinematicChainCommandWidget::commandJoints()
 
 void KinematicChainCommandWidget::sendCommand()
 {
-  mChain->clearUserSideCommand();
   mChain->setSuppressUserSideInteraction(false);
   cv::Mat values(static_cast<int>(mJoints.size()), 1, CV_32F);
   for (int i = 0; i < values.rows; ++i)
     values.at<float>(i) = static_cast<float>(mJoints[i]->value());
-  mChain->setUserSideCommandBuffer(mChain->getCommandTypeForName(mWorkingMode->currentText().toStdString()), values);
+  const auto type = mChain->getCommandTypeForName(mWorkingMode->currentText().toStdString());
+  mChain->clearUserSideCommand(); // at the last moment, since an architecture may be giving others
+  mChain->setUserSideCommandBuffer(type, values);
 }
 
 void KinematicChainCommandWidget::setKeepSendingState(int state)
