@@ -65,14 +65,15 @@ TEST(ExperimentRunTest, variesAParameterAndLeavesARecordingAndALog)
   std::vector<std::string> errors, warnings;
   EXPECT_TRUE(experiment->checkValidity(errors, warnings));
   experiment->startExperiment();
-  EXPECT_TRUE(waitWithEvents([&] { return !experiment->isRunning(); }));
+  EXPECT_TRUE(waitWithEvents([&] { // for what is written last of all
+    return textOf(experiment.file("run.log")).find("Experiment stopped. Timestamp: ") != std::string::npos;
+  }));
 
   EXPECT_EQ(15, group->getElement("input")->getParameter("amplitude")->asNumber());
   EXPECT_FALSE(group->isAnyTriggerRunning());
   const std::string text = textOf(experiment.file("run.log"));
   EXPECT_EQ(0, text.find("New experiment started. Timestamp: "));
   EXPECT_EQ(3, countOf("\t[Trial success]\tdone\n", text)) << text;
-  EXPECT_NE(std::string::npos, text.rfind("Experiment stopped. Timestamp: "));
   QDirIterator files(aux::Singleton<aux::Settings>::getInstance()->getRecorderOutputDirectory().c_str(), QDir::Files,
                      QDirIterator::Subdirectories);
   std::set<QString> trials;
