@@ -304,6 +304,7 @@ private:
   void communicate(const unit::Time& time);
   void callAfterCommandBeforeMeasurementHook() const;
   bool runHalf(DataCollection& side, const Hook& half);
+  void forgetWhatIsOld();
   void reportFailure(const std::string& fault, Throttle& counter) const;
   void warnIfSlow(const unit::Time& time);
 
@@ -351,6 +352,8 @@ private:
   std::atomic<bool> mIsBraking{false}; // rather than doing something else with the present controller
   bool mDestructWasPrepared = false;
   unit::Time mSkippedStepTime{};
+  // Zero after a step that succeeded
+  unit::Time mTimeSinceCommand{};
   unit::Time mTimeSinceMeasurement{};
 
   mutable std::mutex mHooksMutex; // guards the hooks, the controller and the device side's type; never held in calls

@@ -192,13 +192,30 @@ void Component::stepCommunication(const unit::Time& time)
 
 void Component::communicate(const unit::Time& time)
 {
+  mTimeSinceCommand += time;
   mTimeSinceMeasurement += time; // Those that fail leave their time to the next one, whose change took all of it.
-  if (runHalf(*mCommandData, [&] { stepCommandCommunication(time); })
+  if (runHalf(*mCommandData,
+              [&] {
+                stepCommandCommunication(time);
+                mTimeSinceCommand = {};
+              })
       && runHalf(*mCommandData, [this] { callAfterCommandBeforeMeasurementHook(); }))
     runHalf(*mMeasurementData, [this] {
       stepMeasurementCommunication(mTimeSinceMeasurement);
       mTimeSinceMeasurement = {};
     });
+  forgetWhatIsOld();
+}
+
+/// A device that is found again may have been moved or switched off meanwhile. It must neither jump back to where it
+/// was nor set off because of a command that nobody has repeated since.
+void Component::forgetWhatIsOld()
+{
+  const unit::Time old = unit::Time::from_value(1);
+  if (mTimeSinceCommand > old)
+    clearUserSideCommand();
+  if (mTimeSinceMeasurement > old)
+    mHasMeasured = false;
 }
 
 bool Component::runHalf(DataCollection& side, const Hook& half)

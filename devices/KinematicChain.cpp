@@ -402,8 +402,17 @@ void KinematicChain::applyInitialConfigurationController(cv::Mat target)
   cv::Mat reachable = target.clone();
   for (int i = 0; i < reachable.rows; ++i)
     reachable.at<float>(i) = clamp(reachable.at<float>(i), i, ANGLE);
-  startController(JOINT_VELOCITIES, [=] {
-    requireMeasurements();
+  startController(JOINT_VELOCITIES, [=, hasSetOff = false]() mutable {
+    try
+    {
+      requireMeasurements();
+    }
+    catch (const CommunicationException&)
+    {
+      mControllerFinished = hasSetOff; // A chain that is found again after a while must not go on by itself.
+      throw;
+    }
+    hasSetOff = true;
     const cv::Mat angles = getJointAngles();
     if (angles.rows != reachable.rows) // The chain has got other joints, and nowhere to go.
     {

@@ -63,6 +63,26 @@ TEST(ComponentOnSerialLine, goesOnWhateverItsDeviceAnswers)
   EXPECT_TRUE(waitFor([&] { return other->hasSpeed(0); }));
 }
 
+TEST(ComponentOnSerialLine, forgetsWhatItWasToldBeforeItsDeviceWasAway)
+{
+  const LogRecorder log;
+  SerialDevice device(&SerialWheel::repeat);
+  const auto wheel = boost::make_shared<SerialWheel>(device);
+  wheel->start();
+  wheel->drive(10);
+  EXPECT_TRUE(waitFor([&] { return wheel->hasSpeed(10); }));
+  device.disappear();
+  EXPECT_TRUE(waitFor([&] { return !wheel->isDriven(); }));
+  const size_t before = device.commands().size();
+  device.appear();
+  EXPECT_TRUE(waitFor([&] {
+    wheel->drive(3); // as an architecture that runs on
+    return wheel->hasSpeed(3);
+  }));
+  const std::vector<std::string> commands = device.commands();
+  EXPECT_EQ(commands.at(before), std::to_string(3.f));
+}
+
 TEST(ComponentOnSerialLine, doesNotPretendToBeConnectedWithoutALine)
 {
   const LogRecorder log;

@@ -4,6 +4,7 @@
 #include "devices/Joint.h"
 #include "devices/exceptions.h"
 #include "tests/LogRecorder.h"
+#include "tests/waitFor.h"
 
 #include <boost/property_tree/ptree.hpp>
 #include <gtest/gtest.h>
@@ -39,11 +40,13 @@ public:
   explicit Arm(unsigned int joints = 1)
   {
     registerCommandHook(JOINT_ANGLES, [this](const cv::Mat& angles) {
+      checkLine();
       const std::lock_guard<std::mutex> guard(mMutex);
       mCommands.push_back({angles.begin<float>(), angles.end<float>()});
       mAngles = angles.clone();
     });
     registerMeasurementHook(JOINT_ANGLES, [this] {
+      checkLine();
       const std::lock_guard<std::mutex> guard(mMutex);
       return mAngles.clone();
     });
@@ -68,6 +71,12 @@ public:
     const std::lock_guard<std::mutex> guard(mMutex);
     return mCommands;
   }
+  void bendByHand(float angle)
+  {
+    const std::lock_guard<std::mutex> guard(mMutex);
+    mCommands.clear();
+    mAngles = cv::Mat(mAngles.size(), CV_32F, angle);
+  }
   /// The first joint's, since the last call.
   float takeLowestCommand()
   {
@@ -79,7 +88,14 @@ public:
     return lowest;
   }
 
+  std::atomic<bool> isAway{false};
+
 private:
+  void checkLine() const
+  {
+    if (isAway)
+      LIRKA_THROW(dev::TimeoutException, "no answer");
+  }
   static aux::ConfigurationNode listOf(const std::vector<int>& values)
   {
     aux::ConfigurationNode list;
@@ -116,6 +132,36 @@ TEST(KinematicChain, movesOnFromWhereItIs)
   arm->addInitialConfiguration("two", column({2}));
   arm->applyInitialConfiguration("two");
   EXPECT_GE(arm->takeLowestCommand(), 1);
+}
+
+TEST(KinematicChain, staysWhereItsLineFindsItAgain)
+{
+  const LogRecorder log;
+  const auto arm = boost::make_shared<Arm>();
+  arm->addInitialConfiguration("raised", column({6}));
+  arm->startCommunication(false);
+  const auto isMovedWhileItIsAway = [&](float angle) {
+    arm->isAway = true;
+    for (const char* const reason : {"no answer", "Nothing has been measured yet."})
+      EXPECT_TRUE(waitFor([&] {
+        const std::vector<std::string> errors = arm->getLastCommandCommunicationErrors();
+        return !errors.empty() && errors.back().find(reason) != std::string::npos;
+      }));
+    arm->bendByHand(angle);
+    arm->isAway = false;
+  };
+  arm->startBrakingNow();
+  EXPECT_EQ(arm->takeLowestCommand(), 1);
+  isMovedWhileItIsAway(2);
+  EXPECT_EQ(arm->takeLowestCommand(), 2);
+
+  arm->applyInitialConfiguration("raised");
+  EXPECT_TRUE(waitFor([&] { return arm->getJointAngle(0) > 2; }));
+  isMovedWhileItIsAway(3);
+  EXPECT_TRUE(waitFor([&] { return arm->getJointAngle(0) >= 3; }));
+  arm->waitUntilCommunicated();
+  arm->waitUntilCommunicated();
+  EXPECT_EQ(arm->commands().size(), 0u);
 }
 
 TEST(KinematicChain, holdsItsPostureWhileItIsConfiguredAnew)

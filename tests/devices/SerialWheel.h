@@ -27,6 +27,7 @@ public:
   ~SerialWheel() override { prepareComponentDestructAbsolutelyRequired(); }
 
   void drive(float speed) { setUserSideCommandBuffer(SPEED, cv::Mat(1, 1, CV_32F, speed)); }
+  bool isDriven() const { return isCommanded(SPEED); }
   bool hasSpeed(float speed) const { return getUserSideMeasurementBufferIndex(SPEED, 0) == speed; }
 
 private:
