@@ -1,6 +1,8 @@
 #include "processing/gui/AdvancedParameterLinker.h"
 
 #include "auxiliaries/ParameterLink.h"
+#include "auxiliaries/VectorParameter.h"
+#include "auxiliaries/lockedValue.h"
 #include "processing/auxiliaries/gui/Configurable.h"
 
 #include <QComboBox>
@@ -255,6 +257,23 @@ AdvancedParameterLinker::End AdvancedParameterLinker::readEnd(const EndEdits& ed
   return end;
 }
 
+namespace
+{
+template<class T> bool isEmptyList(const ParameterPtr& parameter)
+{
+  const auto* list = dynamic_cast<const lirka::aux::VectorParameter<T>*>(parameter.get());
+  return list && lirka::aux::lockedValue(list).empty();
+}
+
+/// Lists that users add to a group have no entries, and only the parameter that follows them knows how many it needs.
+void fillNewList(const ElementPtr& owner, const ParameterPtr& list, const ParameterPtr& follower)
+{
+  const bool isEmpty = isEmptyList<double>(list) || isEmptyList<unsigned int>(list);
+  if (isEmpty && dynamic_cast<const proc::Group*>(owner.get()) && list->canCopyFrom(follower))
+    list->copyValueFrom(follower);
+}
+}
+
 /// A link that has ends keeps them until the texts name two others.
 void AdvancedParameterLinker::linkInfoChanged()
 {
@@ -269,7 +288,10 @@ void AdvancedParameterLinker::linkInfoChanged()
   if (!isComplete && info->link->getSource())
     return;
   if (isComplete && (source.parameter != info->link->getSource() || target.parameter != info->link->getTarget()))
+  {
+    fillNewList(source.element, source.parameter, target.parameter);
     info->link->setLinkedParameters(source.parameter, target.parameter);
+  }
   if (source.element)
     info->sourceElement = source.element == group ? nullptr : source.element;
   if (target.element)

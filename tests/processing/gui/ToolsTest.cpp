@@ -3,6 +3,7 @@
 #include "auxiliaries/LoopMode.h"
 #include "auxiliaries/ParameterLink.h"
 #include "auxiliaries/Settings.h"
+#include "auxiliaries/VectorParameter.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/LoopedTrigger.h"
 #include "processing/Step.h"
@@ -261,6 +262,30 @@ TEST_F(ToolsTest, linksWaitForTheEndOfANameThatBeginsWithAnother)
   EXPECT_EQ("boost 2.strength", rows(tree, 1));
   press(linker, "-");
   EXPECT_TRUE(root->getParameterLinks().empty());
+}
+
+TEST_F(ToolsTest, newListsOfGroupsBeginWithTheEntriesThatTheyPassOnTo)
+{
+  const GroupPtr group = addGroup("group");
+  group->create("lirka.processing.sources.GaussInput", "input");
+  const auto places = boost::dynamic_pointer_cast<lirka::aux::DoubleVectorParameter>(
+    group->addCustomParameter("lirka.aux.DoubleVectorParameterPtr", "places"));
+  const auto centers =
+    group->getElement(GroupPath("input"))->getParameterAs<lirka::aux::DoubleVectorParameter>("centers");
+  centers->setValue(std::vector<double>{3, 4}, true);
+  gui::AdvancedParameterLinker linker(root, nullptr);
+  linker.show();
+  press(linker, "+");
+  const QList<QLineEdit*> edits = linker.findChildren<QLineEdit*>();
+  for (const auto& [edit, text] : {std::pair(0, "group"), {1, "places"}, {2, "group.input"}, {3, "centers"}})
+  {
+    edits[edit]->clear();
+    typeKeys(edits[edit], QString(text) + "\r");
+  }
+  EXPECT_EQ((std::vector<double>{3, 4}), places->getValue()) << "Nobody could add entries to it.";
+  EXPECT_EQ((std::vector<double>{3, 4}), centers->getValue());
+  places->setValue(std::vector<double>{5, 6}, true);
+  EXPECT_EQ((std::vector<double>{5, 6}), centers->getValue());
 }
 
 TEST_F(ToolsTest, namesForLinksTakeThePlaceOfWhatIsNotSet)
