@@ -81,6 +81,16 @@ void keepWidestMargin(QCPAxisRect& area)
   area.setMinimumMargins(margins);
 }
 
+/// Large values that differ little would otherwise all get the same label.
+void tellTicksApart(QCPAxis& axis)
+{
+  const QCPRange range = axis.range();
+  const double largest = std::max(std::abs(range.lower), std::abs(range.upper));
+  const double distance = range.size() / axis.ticker()->tickCount();
+  const double digits = std::floor(std::log10(largest)) - std::floor(std::log10(distance)) + 2;
+  axis.setNumberPrecision(static_cast<int>(std::clamp(digits, 6., 15.)));
+}
+
 QCPRange widen(const QCPRange& range, double margin) { return {range.lower - margin, range.upper + margin}; }
 }
 
@@ -225,6 +235,7 @@ void QCLinePlot::updateAxes()
   keepWidestMargin(area);
   mpCustomPlot->xAxis->ticker()->setTickCount(std::clamp(area.width() / 45, 2, 10));
   mpCustomPlot->yAxis->ticker()->setTickCount(std::clamp(area.height() / 25, 2, 10));
+  tellTicksApart(*mpCustomPlot->yAxis);
   for (const QCPAxis* axis : area.axes())
   {
     axis->grid()->setVisible(isGridVisible());

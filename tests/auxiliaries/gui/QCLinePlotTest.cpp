@@ -96,6 +96,19 @@ TEST_F(QCLinePlotTest, followsItsDataAndSettings)
   tester.expectSoon(Numbers({-4, 3, 2, 7}), ranges);
 }
 
+TEST_F(QCLinePlotTest, labelsLargeValuesThatDifferLittle)
+{
+  data->setData((cv::Mat1d(1, 2) << 1e6, 1e6 + 1));
+  const auto labels = [&] {
+    const QCPAxis& y = *tester.drawing.yAxis;
+    QVector<double> ticks;
+    QVector<QString> texts;
+    y.ticker()->generate(y.range(), QLocale::c(), 'g', y.numberPrecision(), ticks, nullptr, &texts);
+    return texts;
+  };
+  EXPECT_TRUE(waitWithEvents([&] { return labels().contains("1000001"); }));
+}
+
 TEST_F(QCLinePlotTest, keepsLinesApartByTheirColors)
 {
   std::vector<MatDataPtr> others;
