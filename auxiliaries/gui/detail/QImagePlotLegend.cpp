@@ -14,15 +14,17 @@ int exponentOf(double value)
   return value == 0 || !std::isfinite(value) ? 0 : static_cast<int>(std::floor(std::log10(std::abs(value))));
 }
 
-/// As many significant digits as tell the two numbers apart, and none of their whole parts in powers of ten.
-int digitsFor(double min, double max)
+/// As many significant digits as tell the two numbers apart, and none of their whole parts in powers of ten. Where
+/// there is room, small ranges get more.
+int digitsFor(double min, double max, bool hasRoom)
 {
   constexpr int FEWEST = 2, MOST = 10, LONGEST_WHOLE_PART = 7;
   const double range = std::abs(max - min);
   const int exponent = exponentOf(std::max(std::abs(min), std::abs(max)));
   int digits = exponent < LONGEST_WHOLE_PART ? exponent + 1 : 0;
   if (range > 0 && std::isfinite(range))
-    digits = std::max({digits, exponent - exponentOf(range) + 2, static_cast<int>(std::lround(-std::log10(range)))});
+    digits = std::max(
+      {digits, exponent - exponentOf(range) + 2, hasRoom ? static_cast<int>(std::lround(-std::log10(range))) : 0});
   return std::clamp(digits, FEWEST, MOST);
 }
 
@@ -58,7 +60,8 @@ QImagePlotLegend::QImagePlotLegend() : mMinLabel(new QLabel("min")), mMaxLabel(n
 
 void QImagePlotLegend::updateMinMax(double min, double max)
 {
-  const int digits = digitsFor(min, max);
+  const bool isSmall = parentWidget() && parentWidget()->width() < 300; // Most of it belongs to the picture.
+  const int digits = digitsFor(min, max, !isSmall);
   showNumber(*mMinLabel, withoutTraces(min, max - min), digits);
   showNumber(*mMaxLabel, withoutTraces(max, max - min), digits);
 }

@@ -35,3 +35,13 @@ TEST(QImagePlotLegendTest, tellsTheEndsApartInFewDigits)
     EXPECT_TRUE(texts.contains(row.minText) && texts.contains(row.maxText)) << texts.join(" ").toStdString();
   }
 }
+
+TEST(QImagePlotLegendTest, leavesMostOfASmallPlotToThePicture)
+{
+  QWidget plot;
+  auto* const legend = new QImagePlotLegend;
+  legend->setParent(&plot);
+  plot.resize(200, 200);
+  legend->updateMinMax(0, 9.99999972e-10);
+  EXPECT_LT(legend->minimumSizeHint().width(), 90);
+}
