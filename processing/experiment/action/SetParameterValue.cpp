@@ -57,7 +57,11 @@ void SetParameterValue::postExperiment()
   const aux::ParameterPtr target = mStepParameter->getParameter();
   if (!target || !mOwnValue || !target->canCopyFrom(mOwnValue))
     return mStepParameter->warnOfMissingValue();
-  target->copyValueFrom(mOwnValue);
+  // Unchecked, since parameters may begin with what nobody can enter.
+  aux::ConfigurationNode own;
+  mOwnValue->writeToNode(own);
+  target->readFromNode(own.empty() ? own : own.front().second);
+  target->emitChangedSignal();
 }
 
 bool SetParameterValue::checkValidity(Messages& errors, Messages&) const

@@ -65,6 +65,18 @@ TEST_F(ActionsTest, setAParameterForTheTrialOnly)
   EXPECT_EQ((std::vector<unsigned int>{8}), sizes->getValue());
 }
 
+TEST_F(ActionsTest, giveBackAlsoWhatNoUserMayEnter)
+{
+  group->create("lirka.processing.sinks.LocalWriter", "writer");
+  const auto port = group->getElement("writer")->getParameterAs<aux::StringParameter>("port");
+  const std::string former = port->getValue();
+  experiment.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter":
+    {"element path": "writer", "parameter path": "port", "PropertyParameter": "trial"}})");
+  experiment.sequence(AT_START, [&] { EXPECT_EQ("trial", port->getValue()); });
+  run();
+  EXPECT_EQ(former, port->getValue());
+}
+
 TEST_F(ActionsTest, giveEachTrialItsFile)
 {
   const auto picture = boost::dynamic_pointer_cast<aux::FileParameter>(
