@@ -18,9 +18,10 @@ CommentWidget::CommentWidget(QWidget* parent) : QWidget(parent), mName(makeHeadl
   clear();
 }
 
-void CommentWidget::setConnectable(const ConnectablePtr& connectable)
+void CommentWidget::setConnectable(const ConnectablePtr& connectable, bool isReadOnly)
 {
   mConnectable = connectable;
+  mText->setReadOnly(isReadOnly);
   const QSignalBlocker blocker(mText);
   mName->setText(connectable ? QString::fromStdString(connectable->getName()) : "");
   mText->setPlainText(connectable ? QString::fromStdString(connectable->getCommentString()) : "");
@@ -30,7 +31,7 @@ void CommentWidget::setConnectable(const ConnectablePtr& connectable)
 void CommentWidget::showEvent(QShowEvent* event)
 {
   QWidget::showEvent(event);
-  setConnectable(mConnectable);
+  setConnectable(mConnectable, mText->isReadOnly());
 }
 
 void CommentWidget::updateCommentString()

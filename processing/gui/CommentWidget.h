@@ -18,8 +18,8 @@ public:
   explicit CommentWidget(QWidget* parent = nullptr);
 
   /// Null shows nothing.
-  void setConnectable(const ConnectablePtr& connectable);
-  void clear() { setConnectable(ConnectablePtr()); }
+  void setConnectable(const ConnectablePtr& connectable, bool isReadOnly);
+  void clear() { setConnectable(ConnectablePtr(), false); }
 
 Q_SIGNALS:
   void settingsChanged();

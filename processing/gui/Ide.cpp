@@ -176,7 +176,7 @@ void Ide::showSelected(Element* item)
     mpPropertyTable->clear();
     mpProcessingDrawer->hideCodeWidget();
   }
-  mpCommentWidget->setConnectable(connectable);
+  mpCommentWidget->setConnectable(connectable, item && item->isReadOnly());
   mpRecorderWidget->setConnectable(connectable);
 }
 

@@ -19,6 +19,7 @@
 #include "processing/experiment/Experiment.h"
 #include "processing/experiment/Supervisor.h"
 #include "processing/gui/CodeWidget.h"
+#include "processing/gui/CommentWidget.h"
 #include "processing/gui/ElementTreeWidget.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/LabeledPlot.h"
@@ -44,6 +45,7 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QMessageBox>
+#include <QPlainTextEdit>
 #include <QPushButton>
 #include <QScreen>
 #include <QSlider>
@@ -656,6 +658,23 @@ TEST_F(IdeTest, knowsOfAllEditsInAWindowOfProperties)
   ASSERT_FALSE(window.isWindowModified());
   item->getElement()->getParameter("resting level")->setNumber(-4);
   EXPECT_TRUE(window.isWindowModified());
+}
+
+TEST_F(IdeTest, takesNoCommentsThatNobodyWouldSave)
+{
+  const GroupPtr root = scene()->getRootGroup()->getGroup();
+  root->create("lirka.processing.Group", "part");
+  root->getElementAs<Group>("part")->create("lirka.processing.steps.Sum", "sum");
+  const std::string other = (folder.path() + "/other.json").toStdString();
+  root->writeJson(other);
+  const std::string linked = root->createLinkedGroup("part", other)->getName();
+  const auto* const text = window.findChild<gui::CommentWidget*>()->findChild<QPlainTextEdit*>();
+  for (const auto& [path, isReadOnly] : {std::pair(linked + ".sum", true), {linked, false}, {"part.sum", false}})
+  {
+    scene()->selectNone();
+    scene()->getElementByFullPath(path)->setSelected(true);
+    EXPECT_EQ(isReadOnly, text->isReadOnly()) << path;
+  }
 }
 
 TEST_F(IdeTest, opensWindowsWhereUsersSeeThem)
