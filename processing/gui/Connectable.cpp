@@ -273,7 +273,7 @@ void Connectable::setIconBounds(double x, double y, double size)
 void Connectable::setReadOnly(bool readOnly)
 {
   GraphicsBase::setReadOnly(readOnly);
-  setFlag(ItemIsMovable, !readOnly);
+  setFlag(ItemIsMovable, canBeDragged());
   for (const auto& [role, items] : mSlotItems)
     for (const auto& [name, item] : items)
       item->setReadOnly(readOnly);

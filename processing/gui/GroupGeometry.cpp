@@ -89,7 +89,7 @@ void Group::updateIconBounds()
 
 void Group::geometryLockChanged()
 {
-  setFlag(ItemIsMovable, !isGeometryLocked());
+  setFlag(ItemIsMovable, canBeDragged());
   updateResizeHandles(isSelected());
   emitChangedEventToScene(false);
 }

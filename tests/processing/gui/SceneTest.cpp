@@ -767,6 +767,10 @@ TEST_F(SceneTest, letsNobodyEditWhatAnotherFileHolds)
     ->setValue(2);
   for (const auto& [name, slot] : item(path)->getSlotItems(DataRole::INPUT))
     EXPECT_EQ(gui::CONNECT_NO, output()->canConnectTo(slot)) << name;
+  auto* const inner = dynamic_cast<gui::Group*>(item(path)->parentItem());
+  for (const bool isLocked : {true, false})
+    inner->setLockGeometry(isLocked);
+  EXPECT_FALSE(inner->flags() & QGraphicsItem::ItemIsMovable);
 }
 
 TEST_F(SceneTest, tellsOfEveryEditOfAGroup)
