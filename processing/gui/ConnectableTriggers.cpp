@@ -15,9 +15,9 @@ namespace lirka::proc::gui
 
 void Connectable::setBackgroundColor(const QColor& color)
 {
-  setFillColor(color);
   mBackgroundColor = color;
-  mSavedFill = QBrush(color);
+  setFillColor(color.isValid() ? color : mDefaultFillColor);
+  mSavedFill = QBrush(getFillColor());
   updateTriggerColorState();
 }
 

@@ -72,7 +72,7 @@ void Group::fillColorMenu(QMenu* menu)
 {
   menu->setEnabled(!getScene()->getRootGroup()->showsTriggerColors());
   const auto choose = [this](const QColor& color) {
-    changeLook("Coloured group", [color, former = getFillColor()](Group& item, bool isNew) {
+    changeLook("Coloured group", [color, former = getBackgroundColor()](Group& item, bool isNew) {
       item.setBackgroundColor(isNew ? color : former);
     });
   };

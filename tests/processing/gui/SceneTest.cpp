@@ -44,7 +44,25 @@
 using namespace lirka::proc;
 
 class SceneTest : public SceneFixture
-{};
+{
+protected:
+  /// Uses the menu of what lies there as soon as it opens, and closes it.
+  void openMenu(const QPointF& scenePosition, const std::function<void(const QMenu&)>& use) const
+  {
+    QTimer timer;
+    QObject::connect(&timer, &QTimer::timeout, [&] {
+      if (auto* const menu = qobject_cast<QMenu*>(QApplication::activePopupWidget()))
+      {
+        use(*menu);
+        menu->close();
+      }
+    });
+    timer.start(0);
+    const QPoint place = view.mapFromScene(scenePosition);
+    QContextMenuEvent click(QContextMenuEvent::Mouse, place, view.viewport()->mapToGlobal(place));
+    QApplication::sendEvent(view.viewport(), &click);
+  }
+};
 
 TEST_F(SceneTest, followsTheArchitecture)
 {
@@ -481,6 +499,28 @@ TEST_F(SceneTest, letsUsersMoveAGroupAfterAMenuAtItsCorner)
   EXPECT_EQ(QPointF(60, 240), item("inner")->pos());
 }
 
+TEST_F(SceneTest, takesBackWhatUsersChooseForTheLookOfAGroup)
+{
+  root()->create("lirka.processing.Group", "inner");
+  item("inner")->setPos(0, 200);
+  const auto before = rootItem->describeArchitecture();
+  for (const char* choice : {"collapse", "lock size/position", "white"})
+  {
+    openMenu(item("inner")->sceneBoundingRect().center(), [&](const QMenu& menu) {
+      for (QAction* action : menu.findChildren<QAction*>())
+        if (action->text() == choice)
+          action->trigger();
+    });
+    const auto after = rootItem->describeArchitecture();
+    EXPECT_NE(before, after) << choice;
+    stack.undo();
+    EXPECT_EQ(before, rootItem->describeArchitecture()) << choice;
+    stack.redo();
+    EXPECT_EQ(after, rootItem->describeArchitecture()) << choice;
+    stack.undo();
+  }
+}
+
 TEST_F(SceneTest, keepsPlotsOfElementsThatMoveIntoGroups)
 {
   root()->create("lirka.processing.Group", "inner");
@@ -912,18 +952,7 @@ TEST_F(SceneTest, offersTheMenuOfANoteAlsoOnItsText)
   mouse(QEvent::MouseButtonPress, QPointF(340, 340), Qt::LeftButton);
   mouse(QEvent::MouseButtonRelease, QPointF(340, 340), Qt::NoButton);
   QString first;
-  QTimer timer;
-  QObject::connect(&timer, &QTimer::timeout, [&] {
-    if (auto* const menu = qobject_cast<QMenu*>(QApplication::activePopupWidget()))
-    {
-      first = menu->actions().front()->text();
-      menu->close();
-    }
-  });
-  timer.start(0);
-  const QPoint place = view.mapFromScene(340, 340);
-  QContextMenuEvent click(QContextMenuEvent::Mouse, place, view.viewport()->mapToGlobal(place));
-  QApplication::sendEvent(view.viewport(), &click);
+  openMenu({340, 340}, [&](const QMenu& menu) { first = menu.actions().front()->text(); });
   EXPECT_EQ("color", first);
 }
 
