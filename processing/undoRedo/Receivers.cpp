@@ -21,13 +21,17 @@ ElementPtr findElement(const GroupPtr& root, const std::string& path)
 
 using Paths = std::map<const Element*, std::string>;
 
-/// The element, or a group around it, may have moved since the paths were noted.
+/// The element, or a group around it, may have moved since the paths were noted. Empty for what a group has let go of
+/// as it ended: its name alone may be that of another element.
 std::string formerPathOf(const Element& element, const Paths& formerPaths)
 {
   if (const auto former = formerPaths.find(&element); former != formerPaths.end())
     return former->second;
   const ConstGroupPtr group = element.getGroup();
-  return group && !group->isRoot() ? formerPathOf(*group, formerPaths) + "." + element.getName() : element.getName();
+  if (!group || group->isRoot())
+    return group ? element.getName() : "";
+  const std::string groupPath = formerPathOf(*group, formerPaths);
+  return groupPath.empty() ? "" : groupPath + "." + element.getName();
 }
 
 /// Each step as it was before it adapted. Those of a running architecture may do so on their triggers' threads.
@@ -49,7 +53,10 @@ public:
     const auto step = boost::dynamic_pointer_cast<const Step>(receiver.weak_from_this().lock());
     if (!step || isNoted(*step))
       return;
-    Entry entry{step, formerPathOf(*step, mFormerPaths), ParameterSnapshot(*step)};
+    const std::string path = formerPathOf(*step, mFormerPaths);
+    if (path.empty())
+      return;
+    Entry entry{step, path, ParameterSnapshot(*step)};
     const std::lock_guard<std::mutex> guard(mMutex);
     if (mSteps.insert(step.get()).second)
       mEntries.push_back(std::move(entry));

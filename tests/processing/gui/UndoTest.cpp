@@ -502,6 +502,23 @@ TEST_F(FollowerUndoTest, leavesOutLinesOfConnectorsWithAnotherName)
   EXPECT_TRUE(root()->isConnected("source.Gauss input", "sum.terms"));
 }
 
+TEST_F(FollowerUndoTest, leavesStepsThatAreCalledLikeOthersInAGroup)
+{
+  root()->create("lirka.processing.Group", "group");
+  const auto group = root()->getElementAs<Group>(GroupPath("group"));
+  for (const GroupPtr& place : {root(), group})
+    place->create("lirka.dynamics.NeuralField", "field");
+  group->create("lirka.processing.sources.GaussInput", "cue");
+  group->connectSlots("cue.Gauss input", "field.input");
+  setDimensionality("field", 1);
+  scene()->selectNone();
+  item("group")->setSelected(true);
+  undoRedo::push(std::make_unique<Paste>(gui::copySelection(*scene()), root(), QPointF(), scene()));
+  stack.undo();
+  stack.redo();
+  EXPECT_EQ(1, root()->getElement(GroupPath("field"))->getParameterAs<Number>("dimensionality")->getValue());
+}
+
 TEST_F(FollowerUndoTest, leavesWhatOtherStepsHaveGathered)
 {
   root()->create("lirka.processing.steps.OverTime", "highest");
