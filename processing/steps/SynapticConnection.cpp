@@ -18,6 +18,18 @@
 
 namespace lirka::proc::steps
 {
+namespace
+{
+/// Else kernels and mapping stay as they are: the sum keeps the shape of former inputs, which no file knows.
+bool isFed(const ExternalData& input)
+{
+  for (unsigned int i = 0; i < input.getDataCount(); ++i)
+    if (const auto data = boost::dynamic_pointer_cast<const aux::MatData>(input.getData(i)); data && !data->isEmpty())
+      return true;
+  return false;
+}
+}
+
 void SynapticConnection::CompressionType::construct(aux::EnumBase& table)
 {
   table.def(aux::Enum(cv::REDUCE_SUM, "SUM", "Sum"));
@@ -53,9 +65,19 @@ SynapticConnection::KernelsPtr SynapticConnection::createKernels(const std::stri
   const KernelsPtr kernels = new Kernels(owner.get(), "kernels", Kernels::Objects());
   kernels->setAllowedTypes({"lirka.aux.kernel.Gauss"});
   addConfigurableChild(child, owner);
+  kernels->connectToObjectAddedSignal([this, &list, parameter = kernels.get()](int index) {
+    const std::vector<aux::kernel::SnapshotPtr> others = list.getSnapshots();
+    parameter->at(index)->setDimensionality(others.empty() ? snapshotOf(mInputSum)->getDimensionality()
+                                                           : others.front()->dimensionality);
+  });
   const auto takeKernels = [this, &list, parameter = kernels.get()] {
     // Never beside a computation: that may be adapting the same kernels, or convolving with them.
-    changeData([&] { list.assign(parameter->getValue(), mInputSum->getDimensionality()); });
+    changeData([&] {
+      if (isFed(*mInput))
+        list.assign(parameter->getValue(), mInputSum->getDimensionality());
+      else
+        list.assign(parameter->getValue());
+    });
   };
   connect(kernels.get(), &aux::Parameter::valueChanged, this, takeKernels, Qt::DirectConnection);
   // Direct, so that what changes during a computation, which adapts the kernels, does not start another one later.
@@ -97,7 +119,8 @@ void SynapticConnection::compute(const Arguments&)
   sumInputs();
   const cv::Mat& sum = mInputSum->getData();
   const unsigned int dimensionality = aux::math::getDimensionalityOf(sum);
-  adaptKernels(dimensionality);
+  if (isFed(*mInput))
+    adaptKernels(dimensionality);
   const cv::Mat result = weighPointWise(convolve(sum)) * mSynapseWeight->getValue();
   if (!mEnabled->getValue())
     mOutput->setData(result);
@@ -142,10 +165,24 @@ void SynapticConnection::adaptKernels(unsigned int dimensionality)
   mWeightPatterns->setDimensionality(dimensionality);
 }
 
+namespace
+{
+/// Otherwise they wait for an input that has as many dimensions.
+bool fit(const aux::conv::KernelList& kernels, const cv::Mat& matrix)
+{
+  const std::vector<aux::kernel::SnapshotPtr> snapshots = kernels.getSnapshots();
+  const auto isForMatrix = [dimensionality = aux::math::getDimensionalityOf(matrix)](const auto& kernel) {
+    return kernel->dimensionality == dimensionality;
+  };
+  return std::all_of(snapshots.begin(), snapshots.end(), isForMatrix);
+}
+}
+
 cv::Mat SynapticConnection::convolve(const cv::Mat& sum)
 {
   mCombinedKernel->setData(mConvolution->getKernelList()->getCombinedKernel());
-  return mCombinedKernel->isEmpty() ? sum : mConvolution->convolve(sum);
+  const bool isReady = !mCombinedKernel->isEmpty() && fit(*mConvolution->getKernelList(), sum);
+  return isReady ? mConvolution->convolve(sum) : sum;
 }
 
 namespace
@@ -172,7 +209,7 @@ cv::Mat fitPattern(const cv::Mat& pattern, const cv::Mat& matrix)
 cv::Mat SynapticConnection::weighPointWise(const cv::Mat& matrix)
 {
   const cv::Mat pattern = mWeightPatterns->getCombinedKernel();
-  if (pattern.empty())
+  if (pattern.empty() || !fit(*mWeightPatterns, matrix))
     return matrix;
   mPointWiseWeights->setData(fitPattern(pattern, matrix));
   cv::Mat weighted;
@@ -184,8 +221,13 @@ cv::Mat SynapticConnection::weighPointWise(const cv::Mat& matrix)
 
 void SynapticConnection::inputConnectionChanged(const std::string&)
 {
-  changeData([this] { sumInputs(); });
-  mMapping->initialize(snapshotOf(mInputSum)->getDimensionality());
+  bool hasShape = false;
+  changeData([&] {
+    sumInputs();
+    hasShape = isFed(*mInput);
+  });
+  if (hasShape)
+    mMapping->initialize(snapshotOf(mInputSum)->getDimensionality());
   reconfigure(false);
 }
 

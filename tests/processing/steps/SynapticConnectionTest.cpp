@@ -160,6 +160,28 @@ TEST_F(SynapticConnection, comesBackFromAFileBeforeItsInputDoes)
   EXPECT_TRUE(equalMatrices(tester.output("result"), loaded.output("result")));
 }
 
+TEST_F(SynapticConnection, keepsItsSettingsWhileNothingIsConnected)
+{
+  tester.input("matrix", ones({9, 9, 9}));
+  for (const std::string child : {"convolution", "PointWiseWeight"})
+    addKernel(child)->setSigma(2, 0.7);
+  getMapping()->changeMapping(2, 0);
+  tester.disconnect("matrix");
+  aux::ConfigurationNode stored;
+  tester->writeConfiguration(stored);
+
+  StepTester loaded("lirka.processing.SynapticConnection");
+  loaded->readConfiguration(stored);
+  loaded.trigger();
+  aux::ConfigurationNode storedAgain;
+  loaded->writeConfiguration(storedAgain);
+  EXPECT_EQ(stored, storedAgain);
+  EXPECT_NE(Triggerable::STATE_FAULT, loaded->getState()) << loaded->getStateAnnotation();
+  const cv::Mat volume = ones({9, 9, 9});
+  EXPECT_TRUE(
+    equalMatrices(tester.input("matrix", volume).output("result"), loaded.input("matrix", volume).output("result")));
+}
+
 TEST_F(SynapticConnection, travelsThroughTheExport)
 {
   tester.input("matrix", ones({4, 7})).set("projection.output dimensionality", "2").set("projection.enabled", "true");
