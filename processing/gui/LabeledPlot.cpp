@@ -171,6 +171,17 @@ bool LabeledPlot::append(const ConstDataPtr& data, const QString& title, const P
   return true;
 }
 
+void LabeledPlot::rename(const ConstDataPtr& data, const QString& title)
+{
+  const auto shown = std::find_if(mShown.begin(), mShown.end(), [&](const Shown& entry) { return entry.data == data; });
+  if (shown == mShown.end() || shown->title == title)
+    return;
+  shown->title = title;
+  if (auto* const multiPlot = dynamic_cast<MultiPlotInterface*>(mPlot))
+    multiPlot->append(data, title.toStdString()); // which names what is shown already
+  updateTitle();
+}
+
 void LabeledPlot::remove(const ConstDataPtr& data)
 {
   const auto isIt = [&](const Shown& shown) { return shown.data == data; };

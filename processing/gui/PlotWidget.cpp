@@ -58,6 +58,7 @@ PlotWidget::PlotWidget(const ConnectablePtr& connectable, const std::vector<Plot
     mRelay.each([this](unsigned int role, const std::string& from, const std::string& to) {
       for (const PlotDataPtr& entry : getEntriesOf(role, from))
         entry->getParameterAs<lirka::aux::StringParameter>("name")->setValue(to);
+      updateTitles();
     })));
 }
 
@@ -80,6 +81,22 @@ void PlotWidget::slotAdded(unsigned int role, const std::string& name)
       remove(data, entry);
     plotSlot(entry);
   }
+}
+
+void PlotWidget::updateTitles()
+{
+  for (const auto& [cell, plot] : mPlots)
+    for (const auto& [data, title, entry] : std::vector(plot->getShown()))
+      if (const DataSlotPtr slot = findSlotOf(entry))
+        plot->rename(data, titleOf(*slot, *data));
+}
+
+/// Null when the element has none of this name, now.
+DataSlotPtr PlotWidget::findSlotOf(const PlotDataPtr& entry) const
+{
+  const unsigned int role = entry->getParameterAs<lirka::aux::EnumParameter>("id")->getValue();
+  const std::string name = entry->getParameterAs<lirka::aux::StringParameter>("name")->getValue();
+  return mConnectable->hasSlot(role, name) ? mConnectable->getSlot(role, name) : nullptr;
 }
 
 int PlotWidget::getRowCount() const { return mPlots.empty() ? 1 : mPlots.rbegin()->first.first + 1; }
@@ -124,6 +141,9 @@ void PlotWidget::add(const ConstDataPtr& data, const QString& title, const PlotD
 {
   if (findPlotOf(entry, data))
     return;
+  if (const auto* const source = dynamic_cast<const proc::Connectable*>(data->getOwner()))
+    connect(source->getParameter("name").get(), &lirka::aux::Parameter::valueChanged, this, &PlotWidget::updateTitles,
+            Qt::UniqueConnection);
   const lirka::aux::gui::Glimpse glimpse(data);
   for (const auto& [cell, plot] : mPlots)
     if (plot->append(data, title, entry))

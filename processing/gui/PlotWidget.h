@@ -41,6 +41,9 @@ private:
   void follow(const DataSlotPtr& slot, const PlotDataPtr& entry);
   void add(const ConstDataPtr& data, const QString& title, const PlotDataPtr& entry);
   void remove(const ConstDataPtr& data, const PlotDataPtr& entry);
+  /// Slots, and the sources of what they collect, get other names while they are shown.
+  void updateTitles();
+  DataSlotPtr findSlotOf(const PlotDataPtr& entry) const;
   std::vector<ConstDataPtr> getDataOf(const PlotDataPtr& entry) const;
   /// Null when there is none.
   LabeledPlot* findPlotOf(const PlotDataPtr& entry, const ConstDataPtr& data) const;

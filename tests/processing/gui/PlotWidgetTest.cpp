@@ -164,6 +164,25 @@ TEST_F(PlotWidgetTest, findsTheConnectorOfAGroupUnderItsNewName)
   EXPECT_EQ("after", file.get_child("data_list").front().second.get("name", ""));
 }
 
+TEST_F(PlotWidgetTest, callsWhatItShowsByItsNewName)
+{
+  const auto titleIn = [&](const gui::PlotWidget& window) {
+    return plotsIn(window)[0]->findChild<QLabel*>()->text().toStdString();
+  };
+  const auto group = boost::make_shared<Group>();
+  root()->add(group, "group");
+  group->create("lirka.processing.sources.GaussInput", "inner");
+  group->addConnector("before", false);
+  group->connectSlots("inner.Gauss input", "before.input");
+  const gui::PlotWidget& output = *openPlot("group", "before");
+  group->renameConnector("before", "after", false);
+  EXPECT_EQ("after", titleIn(output));
+  root()->connectSlots("source.Gauss input", "sum.terms");
+  const gui::PlotWidget input(item("sum")->getConnectable(), {boost::make_shared<PlotData>(DataRole::INPUT, "terms")});
+  item("source")->getElement()->setName("left eye");
+  EXPECT_EQ("terms (left eye)", titleIn(input));
+}
+
 TEST_F(PlotWidgetTest, tellsWhereItsElementIs)
 {
   openPlot("source", "Gauss input");
