@@ -14,8 +14,18 @@ MatrixPlotDispatcher::MatrixPlotDispatcher(const std::string& name, const std::s
     mPlots(plots)
 {}
 
+namespace
+{
+/// None for an empty matrix.
+std::optional<unsigned int> readDimensionality(const MatData& data)
+{
+  return data.isEmpty() ? std::nullopt : std::make_optional(data.getDimensionality());
+}
+}
+
 void MatrixPlotDispatcher::plot(ConstDataPtr data, const std::string& title)
 {
+  mWaiting.stop();
   mData = toMatData(data, "Cannot cast to lirka::aux::MatData in lirka::aux::gui::" + mPlace + ".");
   mTitle = title;
   const Glimpse glimpse(mData);
@@ -32,13 +42,31 @@ QWidget* MatrixPlotDispatcher::createWidget()
   const int dimensions = data.getData().dims;
   lock.unlock();
   if (isEmpty)
-    return createButton(mName + " can not handle empty matrices.");
-  if (dimensionality >= mPlots.size() || !mPlots[dimensionality])
-    return createButton(mName + " can not handle a matrix with the given dimensionality (" + std::to_string(dimensions)
-                        + ").");
+    return waitForData(" can not handle empty matrices.");
+  if (!canPlot(dimensionality))
+    return waitForData(" can not handle a matrix with the given dimensionality (" + std::to_string(dimensions) + ").");
   PlotInterface* const plot = mPlots[dimensionality](mData, mTitle);
   connect(plot, &PlotInterface::dataChanged, this, &MatrixPlotDispatcher::processChangedData);
   return plot;
+}
+
+bool MatrixPlotDispatcher::canPlot(unsigned int dimensionality) const
+{
+  return dimensionality < mPlots.size() && mPlots[dimensionality];
+}
+
+QWidget* MatrixPlotDispatcher::waitForData(const std::string& problem)
+{
+  mDimensionality.emplace(mData, readDimensionality);
+  mWaiting.start(200, this);
+  return createButton(mName + problem);
+}
+
+void MatrixPlotDispatcher::timerEvent(QTimerEvent*)
+{
+  const std::optional<unsigned int> dimensionality = mDimensionality->get();
+  if (isVisible() && dimensionality && canPlot(*dimensionality))
+    processChangedData();
 }
 
 QWidget* MatrixPlotDispatcher::createButton(const std::string& explanation)

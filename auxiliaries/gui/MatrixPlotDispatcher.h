@@ -1,14 +1,17 @@
 #pragma once
 
 #include "auxiliaries/MatData.h"
+#include "auxiliaries/gui/LatestValue.h"
 #include "auxiliaries/gui/PlotDispatcher.h"
 
+#include <QBasicTimer>
+#include <optional>
 #include <vector>
 
 namespace lirka::aux::gui
 {
 /// Chooses among plots by the number of dimensions of a matrix, and again when the plot cannot follow its data any
-/// more. A button with an explanation stands in where there is no plot. Of several data that do not fit into one plot
+/// more. A button with an explanation stands in until there is one. Of several data that do not fit into one plot
 /// any more it keeps one, and emits dataChanged().
 class MatrixPlotDispatcher : public PlotDispatcher
 {
@@ -29,6 +32,10 @@ protected:
 
 private:
   QWidget* createWidget();
+  bool canPlot(unsigned int dimensionality) const;
+  /// Returns what is shown meanwhile.
+  QWidget* waitForData(const std::string& problem);
+  void timerEvent(QTimerEvent* event) override;
   QWidget* createButton(const std::string& explanation);
   void processChangedData();
   /// Returns false when some data found no place.
@@ -40,5 +47,7 @@ private:
   const std::vector<CreatePlot> mPlots;
   ConstMatDataPtr mData;
   std::string mTitle;
+  std::optional<LatestValue<std::optional<unsigned int>>> mDimensionality;
+  QBasicTimer mWaiting; // for data that it can plot
 };
 }

@@ -113,6 +113,19 @@ TEST(MatrixPlotTest, followsItsDataFromOnePlotToTheNext)
   LinePlotTester::expectSoon("QCLinePlot", content);
 }
 
+TEST(MatrixPlotTest, showsDataAgainThatWasEmptyForAMoment)
+{
+  const MatDataPtr data = dataOf({1, 1});
+  const auto plot = create("MatrixPlot");
+  plot->plot(data, "data");
+  plot->show();
+  const auto content = [&] { return contentOf(*plot); };
+  data->setData(cv::Mat());
+  LinePlotTester::expectSoon("The matrix plot widget can not handle empty matrices.", content);
+  data->setData(cv::Mat1f::ones(1, 1));
+  LinePlotTester::expectSoon("QCHistoryPlot0D", content);
+}
+
 TEST(MatrixPlotTest, keepsTheOtherLinesWhenOneIsNoLineAnyMore)
 {
   std::vector<MatDataPtr> lines{dataOf({10, 1}), dataOf({10, 1}), dataOf({10, 1})};
