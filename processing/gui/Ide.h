@@ -154,6 +154,7 @@ private:
   bool checkSave();
   /// Asks when another program has changed the file, such as a text editor or version control.
   bool mayReplace(const QString& path);
+  void rememberSaved();
   /// No experiment may lose its architecture.
   bool canReplaceArchitecture();
   bool checkRequiredPlugins(const QString& path);

@@ -385,8 +385,15 @@ bool Ide::save()
   mGroup->write();
   mKnownContent = digestOf(path);
   settings()->appendArchitectureFileToHistory(QFileInfo(path).absoluteFilePath().toStdString());
-  setWindowModified(false);
+  rememberSaved();
   return true;
+}
+
+/// An edit made after this is not merged with one before, so that undoing it brings back what was saved.
+void Ide::rememberSaved()
+{
+  pUndoStack->setClean();
+  setWindowModified(false);
 }
 
 bool Ide::mayReplace(const QString& path)
@@ -410,7 +417,7 @@ bool Ide::saveAs()
   settings()->appendArchitectureFileToHistory(path.toStdString());
   lirka::aux::Singleton<lirka::aux::Settings>::getInstance()->setCurrentArchitectureFileName(path.toStdString());
   displayFilename(path);
-  setWindowModified(false);
+  rememberSaved();
   return true;
 }
 

@@ -29,6 +29,7 @@
 #include "processing/gui/View.h"
 #include "processing/gui/showException.h"
 #include "processing/undoRedo/UndoStack.h"
+#include "processing/undoRedo/commands/ChangeParameterValue.h"
 #include "tests/LogRecorder.h"
 #include "tests/typeKeys.h"
 #include "tests/waitWithEvents.h"
@@ -658,6 +659,25 @@ TEST_F(IdeTest, knowsOfAllEditsInAWindowOfProperties)
   ASSERT_FALSE(window.isWindowModified());
   item->getElement()->getParameter("resting level")->setNumber(-4);
   EXPECT_TRUE(window.isWindowModified());
+}
+
+TEST_F(IdeTest, undoesATrialOfAnotherValueAloneWhenTheFormerOneWasSaved)
+{
+  using lirka::aux::DoubleParameter;
+  const auto amplitude =
+    scene()->getElementByFullPath("weak input")->getElement()->getParameterAs<DoubleParameter>("amplitude");
+  const auto edit = [&](double value) {
+    undoRedo::push(std::make_unique<undoRedo::commands::ChangeParameterValue<double, DoubleParameter>>(
+      *amplitude, amplitude->getValue(), value, scene()));
+  };
+  edit(8);
+  edit(9);
+  ASSERT_TRUE(window.save());
+  edit(10);
+  trigger("Undo");
+  EXPECT_EQ(9, amplitude->getValue());
+  trigger("Undo");
+  EXPECT_EQ(7, amplitude->getValue()) << "Successive edits are one.";
 }
 
 TEST_F(IdeTest, takesNoCommentsThatNobodyWouldSave)
