@@ -20,6 +20,7 @@
 #include "processing/gui/TriggerItem.h"
 #include "processing/gui/copySelection.h"
 #include "processing/gui/describeItems.h"
+#include "processing/undoRedo/commands/ChangeConnectors.h"
 #include "processing/undoRedo/commands/ChangeObjectListParameterValue.h"
 #include "processing/undoRedo/commands/ChangeObjectParameterValue.h"
 #include "processing/undoRedo/commands/ChangeParameterValue.h"
@@ -261,6 +262,29 @@ public:
       undoRedo::push(std::make_unique<Paste>(text, someGroup(), QPointF(random(500), random(500)), scene()));
   }
 
+  void changeConnectors()
+  {
+    const GroupPtr group = someGroup();
+    if (group == root())
+      return;
+    const std::map<std::string, bool> connectors = group->getConnectorMap();
+    const auto chosen =
+      connectors.empty() ? connectors.end() : std::next(connectors.begin(), random(connectors.size()));
+    const auto push = [&](const ChangeConnectors::Change& change, const ChangeConnectors::Change& takeBack = {}) {
+      undoRedo::push(std::make_unique<ChangeConnectors>(*group, "", change, scene(), takeBack));
+    };
+    const bool isInput = chosen == connectors.end() ? random(2) : chosen->second;
+    const std::string former = chosen == connectors.end() ? "" : chosen->first;
+    const std::string name = group->getNewConnectorName(isInput);
+    if (former.empty() || random(3) == 0)
+      push([=](Group& changed) { changed.addConnector(name, isInput); });
+    else if (random(2))
+      push([=](Group& changed) { changed.renameConnector(former, name, isInput); },
+           [=](Group& changed) { changed.renameConnector(name, former, isInput); });
+    else
+      push([=](Group& changed) { changed.removeConnector(former, isInput); });
+  }
+
   /// In which users see all further edits, too.
   void openContainer()
   {
@@ -333,11 +357,12 @@ TEST_P(UndoTest, bringsBackEveryStateOfAnArchitecture)
 {
   using Edit = void (UndoTest::*)();
   const std::vector<Edit> edits = {
-    &UndoTest::create,         &UndoTest::create,          &UndoTest::connect,         &UndoTest::connect,
-    &UndoTest::connect,        &UndoTest::drive,           &UndoTest::disconnect,      &UndoTest::remove,
-    &UndoTest::move,           &UndoTest::rename,          &UndoTest::paste,           &UndoTest::changeDimensionality,
-    &UndoTest::openContainer,  &UndoTest::changeParameter, &UndoTest::changeParameter, &UndoTest::changeParameter,
-    &UndoTest::changeParameter};
+    &UndoTest::create,          &UndoTest::create,          &UndoTest::connect,
+    &UndoTest::connect,         &UndoTest::connect,         &UndoTest::drive,
+    &UndoTest::disconnect,      &UndoTest::remove,          &UndoTest::move,
+    &UndoTest::rename,          &UndoTest::paste,           &UndoTest::changeDimensionality,
+    &UndoTest::openContainer,   &UndoTest::changeParameter, &UndoTest::changeParameter,
+    &UndoTest::changeParameter, &UndoTest::changeParameter, &UndoTest::changeConnectors};
   std::vector<std::string> states = {state()};
   for (int i = 0; i < 60; ++i)
   {
