@@ -61,16 +61,16 @@ void Recorder::registerData(ConstDataPtr data, const unit::Time& recordInterval,
 
 std::string Recorder::chooseFileName(const ConstDataPtr& data, const std::string& name)
 {
+  if (!mIsRecording)
+    return findFreeFileName(name);
+  mNewNames.insert(name);
   const auto former = std::find_if(mEndedFiles.begin(), mEndedFiles.end(),
                                    [&](const EndedFile& file) { return file.data.lock() == data; });
-  if (!mIsRecording || former == mEndedFiles.end())
+  if (former == mEndedFiles.end())
     return findFreeFileName(name);
   const std::string fileName = former->name;
   mEndedFiles.erase(former);
-  if (isTaken(fileName))
-    return findFreeFileName(name);
-  mNamesWithFormerFile.insert(name);
-  return fileName;
+  return isTaken(fileName) ? findFreeFileName(name) : fileName;
 }
 
 bool Recorder::isTaken(const std::string& fileName) const
@@ -301,17 +301,13 @@ void Recorder::prepareStart()
 Recorder::Spectators Recorder::giveOwnFiles()
 {
   mEndedFiles.clear();
-  Spectators replaced;
-  for (const std::string& name : std::exchange(mNamesWithFormerFile, {}))
-    if (const auto entry = mSpectators.find(name); entry != mSpectators.end())
-    {
-      const DataSpectatorPtr former = entry->second;
-      replaced.insert(*entry);
-      mSpectators.erase(entry); // whose file is free by now
-      const DataSpectatorPtr next(
-        new DataSpectator(former->getData(), former->getRecordIntervalTime(), name, findFreeFileName(name)));
-      mSpectators.emplace(name, next);
-    }
+  Spectators replaced; // All of them first, since each may have the name of another one's file.
+  for (const std::string& name : std::exchange(mNewNames, {}))
+    if (auto entry = mSpectators.extract(name))
+      replaced.insert(std::move(entry));
+  for (const auto& [name, former] : replaced)
+    mSpectators.emplace(name, DataSpectatorPtr(new DataSpectator(former->getData(), former->getRecordIntervalTime(),
+                                                                 name, findFreeFileName(name))));
   return replaced;
 }
 

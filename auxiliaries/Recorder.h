@@ -102,10 +102,10 @@ private:
   // Guards everything below. Not recursive.
   mutable QReadWriteLock mLock;
   Spectators mSpectators;
-  std::vector<EndedFile> mEndedFiles;         // of this recording
-  std::set<std::string> mNamesWithFormerFile; // whose data had another name when this recording began
-  bool mIsRecording = false;                  // from the start of the thread until it has ended
-  bool mHasDirectory = false;                 // of this recording; without data it makes none
+  std::vector<EndedFile> mEndedFiles; // of this recording
+  std::set<std::string> mNewNames;    // since it began, whose data may have to do with another file for now
+  bool mIsRecording = false;          // from the start of the thread until it has ended
+  bool mHasDirectory = false;         // of this recording; without data it makes none
   std::string mOutputDirectory;
   std::string mProjectName = "Unnamed";
   std::string mSubfolder = DEFAULT_SUBFOLDER;

@@ -215,7 +215,9 @@ TEST_F(RecorderTest, goesOnInTheSameFileWithDataThatTakesTheFormersPlace)
 
 TEST_F(RecorderTest, goesOnInTheSameFileWithDataThatGetsAnotherName)
 {
+  const auto other = boost::make_shared<CountingData>(), third = boost::make_shared<CountingData>();
   recorder->registerData(data, SHORT, "m");
+  recorder->registerData(other, SHORT, "other");
   recorder->start();
   for (const char* name : {"me", "mem"}) // as while a user is typing
   {
@@ -223,12 +225,15 @@ TEST_F(RecorderTest, goesOnInTheSameFileWithDataThatGetsAnotherName)
     recorder->unregisterData(data);
     recorder->registerData(data, SHORT, name);
   }
+  recorder->unregisterData(other);
+  recorder->registerData(other, SHORT, "m");
+  recorder->registerData(third, SHORT, "other");
   recorder->stop();
-  EXPECT_EQ((std::vector<std::string>{"m.csv"}), filesIn(recorder->getOutputDirectory()));
+  EXPECT_EQ((std::vector<std::string>{"m.csv", "other.csv", "other_2.csv"}), filesIn(recorder->getOutputDirectory()));
   EXPECT_EQ(data->count + 3u, lines(recorder->getOutputDirectory() + "/m.csv").size());
   recorder->setSubfolder("next");
   recorder->start();
-  EXPECT_EQ((std::vector<std::string>{"mem.csv"}), filesIn(recorder->getOutputDirectory()));
+  EXPECT_EQ((std::vector<std::string>{"m.csv", "mem.csv", "other.csv"}), filesIn(recorder->getOutputDirectory()));
 }
 
 TEST_F(RecorderTest, startsNoDataWhoseFileTheFormerStillWrites)
