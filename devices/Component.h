@@ -186,8 +186,9 @@ public:
   void startBrakingNow();
   /// Brakes fast where the component cannot brake slowly.
   void startBrakingSlowly();
-  /// Whether a brake keeps the component from the user's commands.
-  bool isBraked() const { return mIsBraking && getControllerInCharge(); }
+  /// True until the controller is cleared, also after the component has come to rest: architectures, which repeat their
+  /// commands, leave it alone as long.
+  bool isBraked() const { return mIsBraked && !getInstalledCommandTypes().empty(); }
   static void startBrakingAllComponentsNow();
   static void startBrakingAllComponentsSlowly();
   /// Sends the first braking command at once.
@@ -291,6 +292,7 @@ private:
   /// Each installs a controller by startController() and returns whether it could.
   virtual bool applyBrakeSlowlyController() = 0;
   virtual bool applyBrakeNowController() = 0;
+  bool brake(bool (Component::*applyController)());
   /// Brakes without waiting for the loop.
   virtual bool applyCrashbrake();
 
@@ -349,7 +351,7 @@ private:
   std::atomic<bool> mSuppressUserSideInteraction{false};
   std::atomic<bool> mHasMeasured{false};
   std::atomic<const void*> mCommander{nullptr};
-  std::atomic<bool> mIsBraking{false}; // rather than doing something else with the present controller
+  std::atomic<bool> mIsBraked{false};
   bool mDestructWasPrepared = false;
   unit::Time mSkippedStepTime{};
   // Zero after a step that succeeded

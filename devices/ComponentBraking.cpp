@@ -11,11 +11,18 @@
 
 namespace lirka::dev
 {
-void Component::startBrakingNow()
+bool Component::brake(bool (Component::*applyController)())
 {
   clearAll();
-  mIsBraking = applyBrakeNowController();
-  if (mIsBraking)
+  mIsBraked = true;
+  clearUserSideCommand(); // An architecture may have given another one before it noticed.
+  mIsBraked = (this->*applyController)();
+  return mIsBraked;
+}
+
+void Component::startBrakingNow()
+{
+  if (brake(&Component::applyBrakeNowController))
     log(aux::LEVEL_MESSAGE, "Braking " + prettifyName() + " hard.", "startBrakingNow()");
   else
     log(aux::LEVEL_WARNING, "Could not brake " + prettifyName() + " (quickly)", "startBrakingNow()");
@@ -23,9 +30,7 @@ void Component::startBrakingNow()
 
 void Component::startBrakingSlowly()
 {
-  clearAll();
-  mIsBraking = applyBrakeSlowlyController();
-  if (mIsBraking)
+  if (brake(&Component::applyBrakeSlowlyController))
     return log(aux::LEVEL_SYSTEM_INFO, "Braking " + prettifyName() + " (slowly)", "startBrakingSlowly()");
   log(aux::LEVEL_WARNING, "Couldn't brake " + prettifyName() + " slowly, braking fast instead.",
       "startBrakingSlowly()");

@@ -91,7 +91,6 @@ void Component::startController(Type type, const Controller& controller)
   const std::lock_guard<std::mutex> guard(mHooksMutex);
   mController.reset(new InstalledController{type, controller});
   mControllerFinished = false;
-  mIsBraking = false;
 }
 
 void Component::clearController()
@@ -99,6 +98,7 @@ void Component::clearController()
   const std::lock_guard<std::mutex> guard(mHooksMutex);
   mController.reset();
   mControllerFinished = true;
+  mIsBraked = false;
 }
 
 Component::InstalledControllerPtr Component::getControllerInCharge() const

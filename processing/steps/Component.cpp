@@ -303,7 +303,7 @@ catch (const dev::Component::CouldNotGuessCommandTypeException&)
 
 void Component::sendCommandsTo(dev::Component& component)
 {
-  if (!hasSlotForRole(DataRole::INPUT))
+  if (!hasSlotForRole(DataRole::INPUT) || component.isBraked())
     return;
   for (const auto& input : getDataSlots(DataRole::INPUT))
     if (const aux::ConstMatDataPtr command = getMatrixInput(input.first))
@@ -311,6 +311,8 @@ void Component::sendCommandsTo(dev::Component& component)
       send(component, component.getCommandTypeForName(input.first), asColumn(command->getData()));
       lookForRivalsAt(component);
     }
+  if (component.isBraked()) // since a moment ago
+    component.clearUserSideCommand();
 }
 
 void Component::lookForRivalsAt(dev::Component& component)

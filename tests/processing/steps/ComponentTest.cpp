@@ -145,6 +145,27 @@ TEST_F(ComponentTest, tellsWhyABrakedRobotDoesNotMove)
   EXPECT_EQ(log.warnings().size(), 1u);
 }
 
+TEST_F(ComponentTest, leavesABrakedRobotAloneUntilItIsReset)
+{
+  const auto arm = robot.start<dev::KinematicChain>("arm");
+  const auto advance = [&] {
+    step.advance(0.01);
+    arm->waitUntilCommunicated();
+    return arm->getJointAngle(0);
+  };
+  const auto goesOnFrom = [&](float angle) { return waitFor([&] { return advance() > angle + 0.01; }); };
+  step.set("component", "r.arm").input("Joint Velocities", column({0.3f}));
+  EXPECT_TRUE(goesOnFrom(0));
+  arm->startBrakingSlowly();
+  for (int i = 0; i < 5; ++i)
+    advance();
+  const float angle = advance();
+  for (int i = 0; i < 20; ++i)
+    EXPECT_EQ(advance(), angle);
+  step->callReset();
+  EXPECT_TRUE(goesOnFrom(angle));
+}
+
 TEST_F(ComponentTest, tellsOfOthersThatCommandTheSameComponent)
 {
   robot.start("base");
