@@ -83,6 +83,8 @@ void Scene::deleteElements(const Items& chosen, bool skipConfirmation)
       commands.push_back(std::make_unique<DeleteMissingStep>(*missing, this));
   if (const std::vector<const Element*> elements = listOutermost(items); !elements.empty())
     commands.push_back(std::make_unique<CreateDeleteElement>(elements, this));
+  if (commands.empty()) // as for a slot, or what another file holds
+    return;
   const undoRedo::Macro macro("Deleted selected Elements");
   for (auto& command : commands)
     undoRedo::push(std::move(command));

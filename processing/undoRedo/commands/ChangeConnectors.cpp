@@ -15,10 +15,15 @@ ChangeConnectors::ChangeConnectors(const Group& group, const QString& text, cons
   setText(text + ": " + QString::fromStdString(mGroupPath));
 }
 
-void ChangeConnectors::run(const Change& change) const
+void ChangeConnectors::run(const Change& change)
 {
-  gui::Group* const group = scene()->getGroupItemAt(mGroupPath);
-  if (group && change)
-    change(*group->getGroup());
+  gui::Group* const item = scene()->getGroupItemAt(mGroupPath);
+  if (!item || !change)
+    return;
+  Group& group = *item->getGroup();
+  const std::map<std::string, bool> before = group.getConnectorMap();
+  change(group);
+  if (group.getConnectorMap() == before) // There is nothing to take back.
+    setObsolete(true);
 }
 }

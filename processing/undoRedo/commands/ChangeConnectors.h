@@ -18,7 +18,7 @@ public:
 private:
   void redoAction() override { run(mChange); }
   void undoAction() override { run(mTakeBack); }
-  void run(const Change& change) const;
+  void run(const Change& change);
   std::vector<std::string> listRewired() const override { return {mGroupPath}; }
 
   const std::string mGroupPath;

@@ -467,6 +467,9 @@ TEST_F(SceneTest, bringsBackConnectorsWithTheirLines)
     EXPECT_EQ(after, rootItem->describeArchitecture());
     stack.undo();
   }
+  undoRedo::push(
+    std::make_unique<undoRedo::commands::ChangeConnectors>(*inner, "", &Group::pruneUnusedConnectors, scene()));
+  EXPECT_EQ(0, stack.index()) << "There is nothing to take back.";
 }
 
 TEST_F(SceneTest, takesBackTheNewSizeOfAGroup)
@@ -811,6 +814,8 @@ TEST_F(SceneTest, letsNobodyEditWhatAnotherFileHolds)
   for (const bool isLocked : {true, false})
     inner->setLockGeometry(isLocked);
   EXPECT_FALSE(inner->flags() & QGraphicsItem::ItemIsMovable);
+  scene()->deleteElements({inner}, true);
+  EXPECT_EQ(0, stack.count()) << "Users would press Ctrl+Z in vain.";
 }
 
 TEST_F(SceneTest, tellsOfEveryEditOfAGroup)
