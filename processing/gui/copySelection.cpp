@@ -148,6 +148,8 @@ std::string copySelection(const Scene& scene)
     else if (boost::dynamic_pointer_cast<const proc::Group>(element->getElement()))
       groups.push_back({name, describeGroup(*element, name)});
   }
+  if (steps.empty() && groups.empty() && notes.empty()) // as for a line or a thread alone
+    return "";
   root.put("meta.format", "1");
   root.add_child("steps", steps);
   root.add_child("groups", groups);

@@ -872,6 +872,9 @@ TEST_F(SceneTest, pastesWhatWasCopied)
   paste(root()->getElementAs<Group>(GroupPath("inner")));
   EXPECT_EQ(4, root()->getElementAs<Group>(GroupPath("inner"))->getElements().size());
   EXPECT_ANY_THROW(undoRedo::commands::Paste("no JSON", root(), QPointF(), scene()));
+  scene()->selectNone();
+  output()->setSelected(true);
+  EXPECT_EQ("", gui::copySelection(*scene())) << "This must not take the place of what was copied before.";
 }
 
 TEST_F(SceneTest, pastesElementsOfTheSameNameOnceEach)
