@@ -66,8 +66,7 @@ private:
     aux::ConfigurablePtr object;
   };
   std::vector<Part> listParts() const;
-  /// Null when there is none.
-  aux::ConfigurablePtr findPart(const std::string& kind, const std::string& name, const std::string& type) const;
+  bool hasPart(const std::string& kind, const std::string& name, const std::string& type) const;
 
   void rememberParametersFromFiles();
 

@@ -39,8 +39,8 @@ RobotManager::RobotManager()
   scene();
   addBuiltInTemplates();
   restore();
-  for (const auto& entry : mRobots)
-    mRobotsOfUser.insert(entry.second);
+  for (const auto& [name, robot] : mRobots)
+    mRobotsOfUser[robot] = mStoredRobots[name];
 }
 
 RobotManager::~RobotManager() = default;
@@ -81,13 +81,6 @@ void RobotManager::removeRobot(const std::string& name)
   mRobotRemovedSignal(removed);
   if (mRobots.empty())
     addRobotName(getNewRobotName());
-}
-
-void RobotManager::removeRobotsOfArchitecture()
-{
-  for (const auto& [name, robot] : std::map(mRobots))
-    if (!mRobotsOfUser.count(robot))
-      removeRobot(name);
 }
 
 void RobotManager::renameRobot(const std::string& oldName, const std::string& newName)

@@ -40,14 +40,14 @@ ConfigurationNode differences(const ConfigurationNode& node, const Configuration
 }
 
 /// Leaves a part alone that has these parameters already, since it may be running.
-void change(aux::Configurable& part, const ConfigurationNode& changes)
+void setParameters(aux::Configurable& part, const ConfigurationNode& fromFiles, const ConfigurationNode& changes)
 {
-  ConfigurationNode parameters = parametersOf(part);
-  if (differences(changes, parameters).empty())
-    return;
+  ConfigurationNode parameters = fromFiles;
   for (const auto& entry : changes)
     parameters.erase(entry.first);
   parameters.insert(parameters.end(), changes.begin(), changes.end());
+  if (differences(parameters, parametersOf(part)).empty())
+    return;
   part.readConfiguration(parameters);
   part.resetChangedStates(false); // Editors show what users change from now on.
 }
@@ -89,24 +89,27 @@ ConfigurationNode Robot::listChangedParameters() const
   return changes;
 }
 
-aux::ConfigurablePtr Robot::findPart(const std::string& kind, const std::string& name, const std::string& type) const
+bool Robot::hasPart(const std::string& kind, const std::string& name, const std::string& type) const
 {
-  for (const Part& part : listParts())
-    if (part.kind == kind && part.name == name && part.type == type)
-      return part.object;
-  return {};
+  const std::vector<Part> parts = listParts();
+  return std::any_of(parts.begin(), parts.end(),
+                     [&](const Part& part) { return part.kind == kind && part.name == name && part.type == type; });
 }
 
 void Robot::readChangedParameters(const ConfigurationNode& node)
 {
+  using aux::partOf;
   aux::FirstFailure failure;
+  for (const Part& part : listParts())
+    failure.attempt([&] {
+      setParameters(*part.object, partOf(partOf(mParametersFromFiles, part.kind), part.name),
+                    partOf(partOf(partOf(node, part.kind), part.name), part.type));
+    });
   mChangedParametersOfMissingParts.clear();
   for (const auto& [kind, parts] : node)
     for (const auto& [name, types] : parts)
       for (const auto& [type, changes] : types)
-        if (const aux::ConfigurablePtr part = findPart(kind, name, type))
-          failure.attempt([&part, &parameters = changes] { change(*part, parameters); });
-        else
+        if (!hasPart(kind, name, type))
           aux::retrievePart(aux::retrievePart(mChangedParametersOfMissingParts, kind), name).push_back({type, changes});
   failure.rethrow();
 }

@@ -70,6 +70,24 @@ void RobotManager::readRobotConfigurations(ConfigurationNode& robots)
   }
 }
 
+void RobotManager::removeRobotsOfArchitecture()
+{
+  for (const auto& [name, robot] : std::map(mRobots))
+    if (const auto own = mRobotsOfUser.find(robot); own == mRobotsOfUser.end())
+      removeRobot(name);
+    else
+      try
+      {
+        robot->readChangedParameters(aux::partOf(own->second, CHANGED_PARAMETERS));
+      }
+      catch (...)
+      {
+        log()->error("The robot \"" + name
+                       + "\" keeps parameters of the last architecture: " + aux::describeCurrentException(),
+                     "void lirka::dev::RobotManager::removeRobotsOfArchitecture()");
+      }
+}
+
 void RobotManager::readRobot(const std::string& name, const ConfigurationNode& node)
 {
   if (name.empty())

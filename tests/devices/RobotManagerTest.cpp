@@ -59,10 +59,16 @@ protected:
     const aux::Path file = aux::Path::globalCofigurationBaseDirectory() + "robots.json";
     file.createDirectories();
     std::ofstream(file.toString()) << R"({"robots": {"robot": {"configuration": "nameless.json"},
-                                          "robot": {"name": "user's", "automatic connect": "1"}}})";
+                                          "robot": {"name": "user's", "automatic connect": "1",
+                                                    "template name": "twoDArm",
+                                                    "loaded template configuration": "simulator"}}})";
     namesAtFirst = getManager()->getRobotNames();
     getManager()->addRobotName("set up in an architecture");
+    const auto arm =
+      boost::dynamic_pointer_cast<dev::KinematicChain>(getManager()->findComponentSlot("user's.arm")->getComponent());
+    arm->getJoint(0)->angleLimits->setUpperLimit(0.5);
     getManager()->removeRobotsOfArchitecture();
+    limitWithoutArchitecture = arm->getJoint(0)->angleLimits->getUpperLimit();
     namesWithoutArchitecture = getManager()->getRobotNames();
     errorsAtFirst = log.errors().size();
   }
@@ -100,6 +106,7 @@ protected:
   static inline Names namesAtFirst;
   static inline Names namesWithoutArchitecture;
   static inline size_t errorsAtFirst = 0;
+  static inline double limitWithoutArchitecture = 0;
   const LogRecorder log;
   const Files files;
   const boost::shared_ptr<dev::RobotManager> manager = getManager();
@@ -114,6 +121,7 @@ TEST_F(RobotManagerTest, beginsWithTheRobotsOfTheUser)
   EXPECT_EQ(namesAtFirst, Names{"user's"});
   EXPECT_EQ(errorsAtFirst, 1u);
   EXPECT_EQ(namesWithoutArchitecture, namesAtFirst);
+  EXPECT_EQ(limitWithoutArchitecture, 2.8);
 }
 
 TEST_F(RobotManagerTest, namesRobots)
@@ -280,6 +288,10 @@ TEST_F(RobotManagerTest, keepsWhatUsersChangeInTheParts)
   EXPECT_EQ(limits()->getUpperLimit(), .5);
   EXPECT_EQ(written(), changed);
 
+  read(original); // as of the next architecture, which uses the same robot
+  EXPECT_EQ(limits()->getUpperLimit(), 2 * CV_PI);
+  EXPECT_EQ(written(), original);
+  read(changed);
   manager->loadRobotConfiguration("r", file);
   EXPECT_EQ(written(), original) << "begins anew";
   EXPECT_ANY_THROW(manager->loadRobotConfiguration("r", writeRobot("other", "y")));
