@@ -3,10 +3,63 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QRegularExpression>
+#include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace lirka::proc::aux::gui
 {
+namespace
+{
+double rounded(double value, int decimals) { return QString::number(value, 'f', decimals).toDouble(); }
+
+/// A learning rate of 1e-7 is no 0, but what is left of 0.3 - 0.1 - 0.2 is.
+bool isLostBy(double shown, double value)
+{
+  constexpr double ROUNDING_ERROR = 1e-15;
+  return std::abs(value) > ROUNDING_ERROR && std::abs(shown - value) > 0.01 * std::abs(value);
+}
+}
+
+IgnoreLocaleDoubleSpinBox::IgnoreLocaleDoubleSpinBox(QWidget* parent) : DecimalSpinBox(parent)
+{
+  setDecimals(std::numeric_limits<double>::max_exponent10 + std::numeric_limits<double>::digits10); // all
+}
+
+void IgnoreLocaleDoubleSpinBox::showDecimals(int count)
+{
+  mShownDecimals = count;
+  setValue(value());
+}
+
+/// What is shown for the limits is allowed, too, as 3.141593 is where pi is the most.
+void IgnoreLocaleDoubleSpinBox::setRange(double least, double most)
+{
+  DecimalSpinBox::setRange(std::min(least, rounded(least, mShownDecimals)),
+                           std::max(most, rounded(most, mShownDecimals)));
+}
+
+void IgnoreLocaleDoubleSpinBox::stepBy(int steps)
+{
+  interpretText();
+  const double next = std::clamp(rounded(value() + steps * singleStep(), mShownDecimals), minimum(), maximum());
+  if (textFromValue(next) != textFromValue(value()))
+    setValue(next);
+  selectAll();
+}
+
+QString IgnoreLocaleDoubleSpinBox::textFromValue(double value) const
+{
+  const char format = isLostBy(rounded(value, mShownDecimals), value) ? 'g' : 'f';
+  return locale().toString(value, format, mShownDecimals).remove(locale().groupSeparator());
+}
+
+/// A number that is shown in part is still itself when users leave it.
+double IgnoreLocaleDoubleSpinBox::valueFromText(const QString& text) const
+{
+  return text == prefix() + textFromValue(value()) + suffix() ? value() : DecimalSpinBox::valueFromText(text);
+}
+
 double IgnoreLocaleDoubleSpinBox::precisionOf(const QString& text) const
 {
   constexpr int MOST_DIGITS = 4;

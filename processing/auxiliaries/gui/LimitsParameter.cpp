@@ -39,7 +39,7 @@ private:
     box->setSuffix(NumericParameter<T>::suffix());
     if constexpr (!std::is_integral_v<T>)
     {
-      box->setDecimals(6);
+      box->showDecimals(6);
       box->setSingleStep(0.1);
     }
     connect(box, QOverload<decltype(toSpinBox(T()))>::of(&SpinBox::valueChanged), this, [=] { edited(box, limit); });

@@ -57,7 +57,7 @@ public:
     if constexpr (std::is_unsigned_v<T>) // Half a number of inputs, say, would cut the lines to all others.
       mSpinBox->setKeyboardTracking(false);
     if constexpr (!std::is_integral_v<T>)
-      mSpinBox->setDecimals(6);
+      mSpinBox->showDecimals(6);
     connect(mSpinBox, QOverload<decltype(toSpinBox(T()))>::of(&SpinBoxFor<T>::valueChanged), this,
             [this] { edited(); });
   }

@@ -80,7 +80,7 @@ private:
     if (index > 0)
       setTabOrder(mControls[index - 1], mControls[index]);
     if constexpr (std::is_same_v<T, double>)
-      mControls.back()->setDecimals(4);
+      mControls.back()->showDecimals(4);
     connect(mControls.back(), Entry<T>::signal(), this, [this, index] { edited(index); });
   }
   void applyProperties(Control& control, size_t index) const

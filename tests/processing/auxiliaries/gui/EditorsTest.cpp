@@ -60,6 +60,43 @@ TEST(Editors, keepNumbersThatTheyCannotShowUntilUsersChangeThem)
   EXPECT_EQ(0.123456789, list->getValue()[0]);
 }
 
+TEST(Editors, loseNoNumberThatIsSmallerThanTheLastDecimal)
+{
+  struct Case
+  {
+    const char *text, *shown;
+    double value;
+  };
+  const boost::intrusive_ptr<aux::DoubleParameter> number(new aux::DoubleParameter(nullptr, "number", 1));
+  const boost::intrusive_ptr<aux::DoubleVectorParameter> list(new aux::DoubleVectorParameter(nullptr, "list", {1}));
+  QWidget parent;
+  auto* const numberBox = proc::aux::gui::makeEditorFor(number, false, &parent)->findChild<QDoubleSpinBox*>();
+  auto* const entryBox = proc::aux::gui::makeEditorFor(list, false, &parent)->findChild<QDoubleSpinBox*>();
+  const auto type = [](QDoubleSpinBox& box, const char* text) {
+    box.selectAll();
+    typeKeys(&box, QString(text) + "\r");
+  };
+  for (const Case& typed : {Case{"1e-7", "1e-07", 1e-7},
+                            {"0.00000025", "2.5e-07", 2.5e-7},
+                            {"0.25", "0.250000", 0.25},
+                            {"0.12345678", "0.123457", 0.12345678},
+                            {"0", "0.000000", 0}})
+  {
+    type(*numberBox, typed.text);
+    EXPECT_EQ(typed.value, number->getValue()) << typed.text;
+    EXPECT_EQ(typed.shown, numberBox->text().toStdString());
+    numberBox->interpretText(); // as on leaving it
+    EXPECT_EQ(typed.value, number->getValue()) << typed.text;
+  }
+  type(*entryBox, "0.00025");
+  EXPECT_EQ(0.00025, list->getValue()[0]);
+  EXPECT_EQ("0.00025", entryBox->text().toStdString());
+
+  type(*numberBox, "0.3");
+  numberBox->stepBy(-3);
+  EXPECT_EQ("0.000000", numberBox->text().toStdString()) << "Only a rounding error is left.";
+}
+
 TEST(Editors, readNumbersInWhateverLanguageAndStepByTheirLastDigit)
 {
   struct Case
@@ -110,6 +147,19 @@ TEST(Editors, takeTheNearestNumberThatIsAllowedInsteadOfDroppingDigits)
     }
     EXPECT_EQ(typed.number, number->getValue()) << typed.text;
     EXPECT_EQ(typed.wholeNumber, whole->getValue()) << typed.text;
+  }
+}
+
+TEST(Editors, takeLimitsAsTheyShowThem)
+{
+  const boost::intrusive_ptr<aux::DoubleParameter> angle(new aux::DoubleParameter(nullptr, "angle", 1, -M_PI, M_PI));
+  QWidget parent;
+  auto* const box = proc::aux::gui::makeEditorFor(angle, false, &parent)->findChild<QAbstractSpinBox*>();
+  for (const char* typed : {"3.141593", "1", "4"})
+  {
+    box->selectAll();
+    typeKeys(box, QString(typed) + "\r");
+    EXPECT_EQ(std::min(std::stod(typed), M_PI), angle->getValue()) << typed;
   }
 }
 
