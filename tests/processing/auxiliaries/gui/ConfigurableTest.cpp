@@ -52,6 +52,19 @@ protected:
         return control;
     return nullptr;
   }
+  /// Shows the parameters of another step, and returns what it has learned: ones.
+  boost::shared_ptr<lirka::aux::MatData> selectLearnedTrace() const
+  {
+    scene()->getRootGroup()->getGroup()->create("lirka.dynamics.Preshape", "trace");
+    scene()->selectNone();
+    gui::Element* const trace = scene()->getElementByFullPath("trace");
+    trace->setSelected(true);
+    const auto data = boost::dynamic_pointer_cast<lirka::aux::MatData>(
+      boost::dynamic_pointer_cast<Connectable>(trace->getElement())->getOutputSlot("activation")->getData());
+    data->getData().setTo(1);
+    QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // The controls of the field go.
+    return data;
+  }
 
   const LogRecorder log;
   const lirka::aux::CommandLineParser parser;
@@ -134,18 +147,23 @@ TEST(ParameterTree, givesNamesTheRoomTheyNeedUnlessUsersHaveChosenIt)
 
 TEST_F(ParameterPaneTest, bringsBackWhatAnEditMadeAStepForget)
 {
-  scene()->getRootGroup()->getGroup()->create("lirka.dynamics.Preshape", "trace");
-  scene()->selectNone();
-  gui::Element* const trace = scene()->getElementByFullPath("trace");
-  trace->setSelected(true);
-  const auto data = boost::dynamic_pointer_cast<lirka::aux::MatData>(
-    boost::dynamic_pointer_cast<Connectable>(trace->getElement())->getOutputSlot("activation")->getData());
-  data->getData().setTo(1);
-  QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // The controls of the field go.
+  const auto data = selectLearnedTrace();
   find<QSpinBox>("2")->setValue(1);
   EXPECT_EQ(0, cv::countNonZero(data->getData()));
   stack().undo();
   EXPECT_EQ(2500, cv::countNonZero(data->getData()));
+}
+
+TEST_F(ParameterPaneTest, keepsWhatStepsHaveLearnedWhileTheirSizeIsWrittenAgain)
+{
+  const auto data = selectLearnedTrace();
+  auto* const size = find<QSpinBox>("50");
+  size->selectAll();
+  typeKeys(size, "50\r");
+  EXPECT_EQ(2500, cv::countNonZero(data->getData()));
+  size->selectAll();
+  typeKeys(size, "40\r");
+  EXPECT_EQ(40 * 50, data->getData().total());
 }
 
 TEST_F(ParameterPaneTest, takesBackTheRoomOfEntriesThatEnd)
