@@ -57,6 +57,8 @@ template<class T> void VectorParameter<T>::State::erase(size_t index)
 
 template<class T> void VectorParameter<T>::State::setDefaultSize(size_t size)
 {
+  if (size == 0) // An empty default would have no value for entries that come later.
+    return;
   if (hasDefaultValue())
     defaultValue = getDefaultValue();
   defaultSize = size;
@@ -110,8 +112,7 @@ template<class T> void VectorParameter<T>::resizeWithDefault(size_t size)
     if (size == state.values.size())
       return false;
     state.resize(size, fill);
-    if (size > 0) // An empty default would have no value for entries that come later.
-      state.setDefaultSize(size);
+    state.setDefaultSize(size);
     return true;
   });
   if (isNew)

@@ -175,6 +175,13 @@ TEST(Kernel, configurationsOfEveryShapeAreRead)
     kernel->readConfiguration(node);
     EXPECT_EQ((std::vector<int>{1, 1}), sizesOf(kernel->getKernel()));
     EXPECT_EQ(7, kernel->getKernel().at<float>(0));
+    for (auto& entry : node)
+      if (!entry.second.empty())
+        entry.second.clear(); // A single node has no dimensions, and its lists no entries.
+    const KernelPtr ofSingleNode = allocate(type);
+    ofSingleNode->readConfiguration(node);
+    ofSingleNode->setDimensionality(2);
+    EXPECT_EQ(sizesOf(allocate(type)->getKernel()), sizesOf(ofSingleNode->getKernel()));
     node.put("dimensionality", 100000000);
     kernel->getParameter("dimensionality")->readFromNode(node.get_child("dimensionality"));
     EXPECT_EQ(1000u, kernel->getDimensionality());
