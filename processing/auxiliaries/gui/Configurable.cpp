@@ -10,6 +10,7 @@
 #include <QPushButton>
 #include <QScrollBar>
 #include <QTreeWidget>
+#include <optional>
 #include <set>
 
 namespace lirka::proc::aux::gui
@@ -62,6 +63,30 @@ std::set<QString> openedAdvanced(QTreeWidget& tree)
       paths.insert(pathOf(**row));
   return paths;
 }
+
+/// The control of a row that has the keyboard.
+struct Focus
+{
+  QString path;
+  int control;
+};
+
+std::optional<Focus> findFocus(QTreeWidget& tree)
+{
+  for (QTreeWidgetItemIterator row(&tree); *row; ++row)
+    if (const QWidget* const editor = tree.itemWidget(*row, 1))
+      if (const int control = editor->findChildren<QWidget*>().indexOf(tree.window()->focusWidget()); control >= 0)
+        return Focus{pathOf(**row), control};
+  return std::nullopt;
+}
+
+void restore(const Focus& focus, QTreeWidget& tree)
+{
+  for (QTreeWidgetItemIterator row(&tree); *row; ++row)
+    if (const QWidget* const editor = tree.itemWidget(*row, 1); editor && pathOf(**row) == focus.path)
+      if (QWidget* const control = editor->findChildren<QWidget*>().value(focus.control))
+        return control->setFocus();
+}
 }
 
 Configurable::Configurable(QWidget* parent) : QWidget(parent), mTree(new QTreeWidget)
@@ -112,6 +137,7 @@ void Configurable::rebuild()
 {
   const int scroll = mTree->verticalScrollBar()->value();
   const std::set<QString> opened = openedAdvanced(*mTree);
+  const std::optional<Focus> focus = findFocus(*mTree);
   mContext = std::make_unique<QObject>();
   mRelay = std::make_unique<proc::gui::Relay>();
   mTree->clear();
@@ -130,6 +156,8 @@ void Configurable::rebuild()
     if (opened.count(pathOf(**row)))
       (*row)->setExpanded(true);
   makeRoomForNames();
+  if (focus)
+    restore(*focus, *mTree);
   mTree->verticalScrollBar()->setValue(scroll);
 }
 

@@ -195,6 +195,24 @@ TEST_F(ParameterPaneTest, takesAllDigitsThatAreTypedIntoAnEntry)
   EXPECT_EQ(0.25, field()->getParameterAs<aux::DoubleVectorParameter>("lateral kernels[0].sigmas")->getValue()[0]);
 }
 
+TEST_F(ParameterPaneTest, leavesTheKeyboardWhereItIsWhenObjectsComeAndGo)
+{
+  window.show();
+  const auto kernels = field()->getParameterAs<aux::ObjectListParameter>("lateral kernels");
+  for (QPushButton* button : window.findChild<lirka::proc::aux::gui::Configurable*>()->findChildren<QPushButton*>())
+    if (button->text() == "+")
+      button->setFocus();
+  for (const size_t count : {2, 3})
+  {
+    auto* const focused = qobject_cast<QPushButton*>(window.focusWidget());
+    ASSERT_TRUE(focused) << "Space would start the simulation.";
+    focused->click();
+    QApplication::processEvents();
+    QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    EXPECT_EQ(count, kernels->size());
+  }
+}
+
 TEST_F(ParameterPaneTest, takesBackAFileAndWhereItsPathBegins)
 {
   scene()->getRootGroup()->getGroup()->create("lirka.processing.VideoSink", "video");
