@@ -46,6 +46,8 @@ public:
   /// The time scale in milliseconds.
   double getTau() const { return aux::lockedValue(mTimeScale); }
   bool activationIsOutput() const { return aux::lockedValue(mActivationAsOutput); }
+  /// As outPutValueChanged() has told last.
+  bool isActive() const { return mIsToldToBeActive; }
   aux::ConstMatDataPtr getFieldActivation() const { return mActivation; }
   aux::ConstMatDataPtr getFieldOutput() const { return mSigmoidalActivation; }
   aux::ConstMatDataPtr getInputSum() const { return mInputSum; }

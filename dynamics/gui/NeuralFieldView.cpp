@@ -2,7 +2,7 @@
 
 #include "auxiliaries/NumericParameter.h"
 #include "auxiliaries/lockedValue.h"
-#include "processing/Step.h"
+#include "dynamics/fields/NeuralField.h"
 
 namespace lirka::dyn::gui
 {
@@ -14,7 +14,9 @@ void NeuralFieldView::connectableChanged()
   // A running field tells it on its own thread.
   if (const auto step = boost::dynamic_pointer_cast<const proc::Step>(getConnectable()))
     connect(step.get(), &proc::Step::outPutValueChanged, this, &NeuralFieldView::showIcon);
-  showIcon(false);
+  // Running fields get new views, as when users move them into a group.
+  const auto field = boost::dynamic_pointer_cast<const NeuralField>(getConnectable());
+  showIcon(field && field->isActive());
 }
 
 void NeuralFieldView::showIcon(bool isActive)

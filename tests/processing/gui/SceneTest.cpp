@@ -2,8 +2,10 @@
 
 #include "auxiliaries/EnumParameter.h"
 #include "processing/LoopedTrigger.h"
+#include "processing/Step.h"
 #include "processing/exceptions.h"
 #include "processing/gui/AutoPositionStepsDialog.h"
+#include "processing/gui/ConnectableIconView.h"
 #include "processing/gui/Connection.h"
 #include "processing/gui/ConnectionAnchor.h"
 #include "processing/gui/CouplingCollection.h"
@@ -992,6 +994,27 @@ TEST_F(SceneTest, showsTheLastLetterOfLongWords)
   };
   for (const char* name : {"node activation", "activation", "interpolation"})
     EXPECT_NE(draw(std::string(name, strlen(name) - 1).c_str()), draw(name)) << name;
+}
+
+TEST_F(SceneTest, showsThatAFieldIsActiveAlsoWhereItMovesTo)
+{
+  root()->create("lirka.dynamics.NeuralField", "field");
+  const auto field = boost::dynamic_pointer_cast<Step>(item("field")->getElement());
+  const auto iconOf = [](const gui::Connectable& shown) {
+    QImage picture(gui::Connectable::M_ICON_SIZE, gui::Connectable::M_ICON_SIZE, QImage::Format_RGB32);
+    picture.fill(Qt::white);
+    QPainter painter(&picture);
+    for (QGraphicsItem* child : shown.childItems())
+      if (auto* const icon = dynamic_cast<gui::ConnectableIconView*>(child))
+        icon->paint(&painter, nullptr, nullptr);
+    return picture;
+  };
+  const QImage atRest = iconOf(*item("field"));
+  item("source")->getElement()->getParameter("amplitude")->setNumber(100);
+  root()->connectSlots("source.Gauss input", "field.input");
+  root()->startTriggers(true);
+  ASSERT_TRUE(waitWithEvents([&] { return iconOf(*item("field")) != atRest; }));
+  EXPECT_EQ(iconOf(*item("field")), iconOf(gui::StepItem(field, nullptr)));
 }
 
 TEST_F(SceneTest, exportsAllThatItShows)
