@@ -206,7 +206,9 @@ std::optional<Component::Command> Component::takeCommandOf(const InstalledContro
       mControllerFinished = false;
   }
   if (hasFinished)
-    log(aux::LEVEL_MESSAGE, "Control of " + prettifyName() + " now reverted to architecture. ",
+    log(aux::LEVEL_MESSAGE,
+        mIsBraked ? prettifyName() + " has been braked. A reset of the simulation lets architectures drive it again."
+                  : "Control of " + prettifyName() + " now reverted to architecture. ",
         "stepCommandCommunication()");
   return command;
 }

@@ -156,12 +156,16 @@ TEST_F(ComponentTest, leavesABrakedRobotAloneUntilItIsReset)
   const auto goesOnFrom = [&](float angle) { return waitFor([&] { return advance() > angle + 0.01; }); };
   step.set("component", "r.arm").input("Joint Velocities", column({0.3f}));
   EXPECT_TRUE(goesOnFrom(0));
+  const LogRecorder log;
   arm->startBrakingSlowly();
   for (int i = 0; i < 5; ++i)
     advance();
   const float angle = advance();
   for (int i = 0; i < 20; ++i)
     EXPECT_EQ(advance(), angle);
+  EXPECT_EQ(log.texts(aux::LEVEL_MESSAGE), Names{arm->prettifyName()
+                                                 + " has been braked. A reset of the simulation lets architectures "
+                                                   "drive it again."});
   step->callReset();
   EXPECT_TRUE(goesOnFrom(angle));
 }
