@@ -17,15 +17,18 @@
 #include "processing/gui/CouplingCollection.h"
 #include "processing/gui/GroupContainerItem.h"
 #include "processing/gui/StepItem.h"
+#include "processing/gui/StickyNote.h"
 #include "processing/gui/TriggerItem.h"
 #include "processing/gui/copySelection.h"
 #include "processing/gui/describeItems.h"
 #include "processing/undoRedo/commands/ChangeConnectors.h"
+#include "processing/undoRedo/commands/ChangeLook.h"
 #include "processing/undoRedo/commands/ChangeObjectListParameterValue.h"
 #include "processing/undoRedo/commands/ChangeObjectParameterValue.h"
 #include "processing/undoRedo/commands/ChangeParameterValue.h"
 #include "processing/undoRedo/commands/CreateDeleteConnection.h"
 #include "processing/undoRedo/commands/CreateDeleteElement.h"
+#include "processing/undoRedo/commands/DeleteNote.h"
 #include "processing/undoRedo/commands/MoveElement.h"
 #include "processing/undoRedo/commands/Paste.h"
 #include "tests/processing/gui/SceneFixture.h"
@@ -47,6 +50,9 @@ public:
   UndoTest()
   {
     root()->create("lirka.dynamics.NeuralField", "field"); // With it comes the thread that stays when all fields go.
+    for (const std::string text : {"cue", "memory", "decision"})
+      scene()->addStickyNote(10, 300, 120, 70, text, 10, Qt::yellow);
+    item("source")->plotAll();
     hideInConnections();
     if (isRunning())
       root()->startTriggers(true);
@@ -258,6 +264,8 @@ public:
     for (size_t i = 0; i < 3; ++i)
       if (gui::Connectable* const item = oneOf(items<gui::Connectable>()))
         item->setSelected(true);
+    if (gui::StickyNote* const note = oneOf(scene()->getStickyNotes()); note && random(2))
+      note->setSelected(true);
     if (const std::string text = gui::copySelection(*scene()); !text.empty())
       undoRedo::push(std::make_unique<Paste>(text, someGroup(), QPointF(random(500), random(500)), scene()));
   }
@@ -283,6 +291,19 @@ public:
            [=](Group& changed) { changed.renameConnector(name, former, isInput); });
     else
       push([=](Group& changed) { changed.removeConnector(former, isInput); });
+  }
+  void resize()
+  {
+    if (const gui::Group* const item = oneOf(items<gui::Group>()))
+      undoRedo::push(std::make_unique<ChangeLook>(
+        *item, "", [former = item->width(), width = 200 + random(100)](gui::Element& resized, bool isNew) {
+          resized.setSize(isNew ? width : former, resized.height());
+        }));
+  }
+  void removeNote()
+  {
+    if (const gui::StickyNote* const note = oneOf(scene()->getStickyNotes()))
+      undoRedo::push(std::make_unique<DeleteNote>(*note, scene()));
   }
 
   /// In which users see all further edits, too.
@@ -362,7 +383,8 @@ TEST_P(UndoTest, bringsBackEveryStateOfAnArchitecture)
     &UndoTest::disconnect,      &UndoTest::remove,          &UndoTest::move,
     &UndoTest::rename,          &UndoTest::paste,           &UndoTest::changeDimensionality,
     &UndoTest::openContainer,   &UndoTest::changeParameter, &UndoTest::changeParameter,
-    &UndoTest::changeParameter, &UndoTest::changeParameter, &UndoTest::changeConnectors};
+    &UndoTest::changeParameter, &UndoTest::changeParameter, &UndoTest::changeConnectors,
+    &UndoTest::resize,          &UndoTest::removeNote};
   std::vector<std::string> states = {state()};
   for (int i = 0; i < 60; ++i)
   {

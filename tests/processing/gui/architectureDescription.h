@@ -49,12 +49,33 @@ inline void describeTriggers(const Group& group, std::ostream& text)
   }
 }
 
+/// Takes out the notes, of which those that come back lie above the others.
+inline std::multiset<std::string> takeNotes(lirka::aux::ConfigurationNode& items)
+{
+  std::multiset<std::string> notes;
+  for (auto item = items.begin(); item != items.end();)
+  {
+    const bool isNote = item->second.count("text") > 0;
+    std::ostringstream text;
+    describe(item->second, "note", text);
+    if (isNote)
+      notes.insert(text.str());
+    item = isNote ? items.erase(item) : std::next(item);
+  }
+  return notes;
+}
+
 /// What the file would hold, and what follows from it.
 inline std::string describe(const gui::Group& architecture)
 {
   std::ostringstream text;
   lirka::aux::ConfigurationNode file = architecture.describeArchitecture();
   file.erase("ui view"); // which follows new containers
+  if (const auto plots = file.get_child_optional("ui generic.open plots"))
+    for (auto& [label, window] : *plots) // whose settings follow the data later
+      window = lirka::aux::ConfigurationNode("open");
+  for (const std::string& note : takeNotes(file.get_child("ui")))
+    text << note;
   describe(file, "", text);
   describeTriggers(*architecture.getGroup(), text);
   return text.str();
