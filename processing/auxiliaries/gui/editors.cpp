@@ -51,12 +51,6 @@ bool isUndoOrRedo(const QEvent& event)
   return key.matches(QKeySequence::Undo) || key.matches(QKeySequence::Redo);
 }
 
-bool isShortcut(const QEvent& event)
-{
-  return event.type() == QEvent::ShortcutOverride
-         && static_cast<const QKeyEvent&>(event).modifiers() & Qt::ControlModifier;
-}
-
 bool isPressElsewhere(const QEvent& event, const QWidget& control)
 {
   if (event.type() != QEvent::MouseButtonPress)
@@ -79,7 +73,7 @@ private:
       qApp->installEventFilter(this);
     else if (object == &mBox && event->type() == QEvent::FocusOut)
       qApp->removeEventFilter(this);
-    else if (isShortcut(*event) || isBlankInNumber(*event, mBox) || isPressElsewhere(*event, mBox))
+    else if (event->type() == QEvent::Shortcut || isPressElsewhere(*event, mBox))
       mBox.interpretText();
     return false;
   }

@@ -13,6 +13,8 @@
 #include "tests/LogRecorder.h"
 #include "tests/typeKeys.h"
 
+#include <QAction>
+#include <QClipboard>
 #include <QComboBox>
 #include <QDoubleSpinBox>
 #include <QLabel>
@@ -225,6 +227,19 @@ TEST(Editors, keepLimitsWithinTheirRanges)
   EXPECT_EQ(0.5, boxes[1]->value());
 }
 
+namespace
+{
+/// By a shortcut, while the user is in a box.
+void save(QWidget& box)
+{
+  QFocusEvent coming(QEvent::FocusIn);
+  QApplication::sendEvent(&box, &coming);
+  QAction action;
+  QShortcutEvent saving(QKeySequence::Save, 0);
+  QApplication::sendEvent(&action, &saving);
+}
+}
+
 TEST(Editors, letUsersWriteNumbersToTheEnd)
 {
   using Limits = aux::math::LimitsParameter<double>;
@@ -241,10 +256,26 @@ TEST(Editors, letUsersWriteNumbersToTheEnd)
     EXPECT_EQ(0.25, box->value()) << parameter->getName();
     box->selectAll();
     typeKeys(box, "1e-3");
-    QKeyEvent saving(QEvent::ShortcutOverride, Qt::Key_S, Qt::ControlModifier);
-    QApplication::sendEvent(box, &saving);
+    save(*box);
     EXPECT_EQ(1e-3, box->value()) << parameter->getName();
   }
+}
+
+TEST(Editors, takeNumbersThatArePastedIntoAnEmptyBox)
+{
+  const boost::intrusive_ptr<aux::DoubleParameter> number(new aux::DoubleParameter(nullptr, "number", 3));
+  QWidget parent;
+  auto* const box = proc::aux::gui::makeEditorFor(number, false, &parent)->findChild<QAbstractSpinBox*>();
+  QApplication::clipboard()->setText("0.25");
+  box->selectAll();
+  for (const auto& [key, modifier] :
+       {std::pair(Qt::Key_Backspace, Qt::NoModifier), std::pair(Qt::Key_V, Qt::ControlModifier)})
+    for (const QEvent::Type type : {QEvent::ShortcutOverride, QEvent::KeyPress})
+    {
+      QKeyEvent event(type, key, modifier);
+      QApplication::sendEvent(box, &event);
+    }
+  EXPECT_EQ(0.25, number->getValue());
 }
 
 TEST(Editors, offerWhatCanBeChosenByNow)
@@ -292,12 +323,9 @@ TEST(Editors, resizeElementsOnlyWhenTheNumberIsWritten)
   EXPECT_EQ(12u, inputs->getValue());
 
   typeKeys(box, "7");
-  QKeyEvent saving(QEvent::ShortcutOverride, Qt::Key_S, Qt::ControlModifier);
-  QApplication::sendEvent(box, &saving);
+  save(*box);
   EXPECT_EQ(7u, inputs->getValue());
 
-  QFocusEvent coming(QEvent::FocusIn);
-  QApplication::sendEvent(box, &coming);
   box->selectAll();
   typeKeys(box, "8");
   QToolButton play; // which leaves the focus where it is
