@@ -47,9 +47,9 @@ namespace
 {
 cv::Mat multiply(const cv::Mat& first, const cv::Mat& second)
 {
-  if (first.total() == 1)
+  if (aux::math::getDimensionalityOf(first) == 0)
     return second * aux::math::getMatrixEntry(first, 0);
-  if (second.total() == 1)
+  if (aux::math::getDimensionalityOf(second) == 0)
     return first * aux::math::getMatrixEntry(second, 0);
   return first.mul(second);
 }

@@ -26,6 +26,8 @@ TEST(ComponentMultiply, multipliesAllOperands)
      cv::Mat(2, 2, CV_8UC3, cv::Scalar(4, 10, 18))},
     {{cv::Mat({2, 2, 2}, CV_32F, cv::Scalar(3)), cv::Mat({2, 2, 2}, CV_32F, cv::Scalar(4)), row<float>({2})},
      cv::Mat({2, 2, 2}, CV_32F, cv::Scalar(24))},
+    {{row<float>({2}), cv::Mat({1, 1, 1}, CV_32F, cv::Scalar(3)), cv::Mat({1, 1, 1}, CV_32F, cv::Scalar(4))},
+     cv::Mat({1, 1, 1}, CV_32F, cv::Scalar(24))},
   };
   for (const auto& [operands, product] : rows)
   {
