@@ -148,7 +148,13 @@ void GraphicsBase::updateResizeHandles(bool show)
   if (!show || !canResize() || !scene())
     return;
   for (const ResizeHandle::Direction direction : ResizeHandle::directions())
-    mResizeHandles.push_back(new ResizeHandle(this, mResizeHandles, direction));
+    mResizeHandles.push_back(new ResizeHandle(this, direction));
+}
+
+void GraphicsBase::placeResizeHandles()
+{
+  for (ResizeHandle* handle : mResizeHandles)
+    handle->updatePosition();
 }
 
 void GraphicsBase::deleteResizeHandles()
@@ -181,8 +187,6 @@ QVariant GraphicsBase::itemChange(GraphicsItemChange change, const QVariant& val
 void GraphicsBase::positionHasChanged()
 {
   updateConnections();
-  for (ResizeHandle* handle : mResizeHandles)
-    handle->updatePosition();
   if (mGroupBits != GRAPHICS_GROUP_NONE)
     emitChangedEventToScene(false);
   tellPlace();
@@ -190,6 +194,7 @@ void GraphicsBase::positionHasChanged()
 
 void GraphicsBase::tellPlace()
 {
+  placeResizeHandles();
   if (Scene* const scene = isDataItem() ? nullptr : getArchitectureScene())
     Q_EMIT scene->itemPlaced(this);
 }
@@ -402,6 +407,7 @@ void GraphicsBase::updateConnections()
       item->updateConnections();
   for (Connection* connection : mConnections)
     connection->update();
+  placeResizeHandles(); // which do not lie in the item
 }
 
 // The file

@@ -157,6 +157,7 @@ private:
   void drawShape(QPainter* painter) const;
   void positionHasChanged();
   void tellPlace();
+  void placeResizeHandles();
   void deleteResizeHandles();
   void repaintIf(bool update)
   {

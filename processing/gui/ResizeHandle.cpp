@@ -12,10 +12,9 @@ constexpr double SIZE = 10;
 const QPointF MIDDLE(SIZE / 2, SIZE / 2);
 }
 
-ResizeHandle::ResizeHandle(GraphicsBase* owner, const std::vector<ResizeHandle*>& handles, Direction direction)
+ResizeHandle::ResizeHandle(GraphicsBase* owner, Direction direction)
   : QGraphicsRectItem(0, 0, SIZE, SIZE),
     mOwner(owner),
-    mHandles(handles),
     mDirection(direction)
 {
   setBrush(Qt::white);
@@ -81,9 +80,6 @@ QVariant ResizeHandle::itemChange(GraphicsItemChange change, const QVariant& val
   const QRectF bounds = boundsWithCorner(corner);
   const QPointF position = mOwner->scenePos() + cornerOf(bounds) - MIDDLE;
   mOwner->setBounds(bounds);
-  for (ResizeHandle* handle : mHandles)
-    if (handle != this)
-      handle->updatePosition();
   return QGraphicsRectItem::itemChange(change, position);
 }
 

@@ -19,8 +19,7 @@ public:
     BOTTOM_LEFT = 3
   };
 
-  /// The list holds all handles of the owner.
-  ResizeHandle(GraphicsBase* owner, const std::vector<ResizeHandle*>& handles, Direction direction);
+  ResizeHandle(GraphicsBase* owner, Direction direction);
 
   static const std::vector<Direction>& directions();
   void updatePosition();
@@ -41,7 +40,6 @@ private:
   GraphicsBase* const mOwner;
   bool mIsDragged = false;
   QRectF mFormerArea; // of the owner, where the mouse was pressed
-  const std::vector<ResizeHandle*>& mHandles;
   const Direction mDirection;
 };
 }

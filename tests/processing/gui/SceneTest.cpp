@@ -12,6 +12,7 @@
 #include "processing/gui/GroupContainerItem.h"
 #include "processing/gui/GroupWidget.h"
 #include "processing/gui/MissingStepItem.h"
+#include "processing/gui/ResizeHandle.h"
 #include "processing/gui/StepItem.h"
 #include "processing/gui/StickyNote.h"
 #include "processing/gui/copySelection.h"
@@ -476,18 +477,29 @@ TEST_F(SceneTest, bringsBackConnectorsWithTheirLines)
 
 TEST_F(SceneTest, takesBackTheNewSizeOfAGroup)
 {
-  root()->create("lirka.processing.Group", "inner");
-  item("inner")->setPos(0, 200);
-  item("inner")->setSelected(true);
-  const QPointF corner = item("inner")->sceneBoundingRect().bottomRight();
+  root()->create("lirka.processing.Group", "outer");
+  root()->getElementAs<Group>(GroupPath("outer"))->create("lirka.processing.Group", "inner");
+  item("outer")->setPos(0, 200);
+  item("outer.inner")->setSelected(true);
+  const auto expectHandlesAtCorners = [this] {
+    QRectF area;
+    for (const QGraphicsItem* shown : scene()->items())
+      if (dynamic_cast<const gui::ResizeHandle*>(shown))
+        area |= shown->sceneBoundingRect();
+    EXPECT_EQ(item("outer.inner")->sceneBoundingRect().center(), area.center());
+  };
+  const QPointF corner = item("outer.inner")->sceneBoundingRect().bottomRight();
   const auto before = rootItem->describeArchitecture();
   drag(corner, corner + QPointF(50, 30));
   const auto after = rootItem->describeArchitecture();
   EXPECT_NE(before, after);
   stack.undo();
   EXPECT_EQ(before, rootItem->describeArchitecture());
+  expectHandlesAtCorners();
   stack.redo();
   EXPECT_EQ(after, rootItem->describeArchitecture());
+  item("outer")->setPos(30, 200); // as when its move is taken back
+  expectHandlesAtCorners();
 }
 
 TEST_F(SceneTest, letsUsersMoveAGroupAfterAMenuAtItsCorner)
