@@ -11,6 +11,7 @@
 #include "processing/DataRole.h"
 #include "processing/ElementDeclaration.h"
 #include "processing/ExternalData.h"
+#include "processing/Step.h"
 
 #include <QApplication>
 #include <boost/property_tree/json_parser.hpp>
@@ -24,7 +25,11 @@ namespace
 const char* const INTRODUCTION = R"(# Elements
 
 What architecture files can name: elements and the objects that their parameters hold, in alphabetical order. Parameters
-stand with their defaults, as a file holds them. A dot in a name stands for an object within the object.
+stand with their defaults, as a file holds them. A dot in a name stands for an object within the object;
+[architecture-files.md](architecture-files.md#objects) shows how files write that.
+
+Looped steps compute only when a trigger lists them among its `"listeners"`, all others when their inputs have. A
+`BufferReader` makes an output of a buffer.
 
 A program writes this page from what the elements say of themselves: `build/release/bin/describeElements docs/elements.md`
 )";
@@ -201,12 +206,14 @@ std::string describeParameters(const aux::Configurable& owner, Sections& section
 
 void describeSlots(const proc::Connectable& element, std::string& text)
 {
-  for (const unsigned int role : {proc::DataRole::INPUT, proc::DataRole::OUTPUT})
+  const std::map<unsigned int, std::string> roles = {
+    {proc::DataRole::INPUT, "input"}, {proc::DataRole::OUTPUT, "output"}, {proc::DataRole::BUFFER, "buffer"}};
+  for (const auto& [role, word] : roles)
     if (element.hasSlotForRole(role))
       for (const proc::DataSlotPtr& slot : element.getOrderedDataSlots(role))
       {
         const auto* input = dynamic_cast<const proc::ExternalData*>(slot.get());
-        text += (input ? "- input " : "- output ") + asCode(slot->getName());
+        text += "- " + word + " " + asCode(slot->getName());
         text += input && input->isCollection() ? ", takes several" : "";
         text += input && !slot->isMandatory() ? ", may stay unconnected\n" : "\n";
       }
@@ -228,6 +235,8 @@ void describe(const proc::ElementDeclarationManager::DeclarationPtr& declaration
   element->postConstructor();
   leaveOutParameters(*element);
   std::string text = declaration->getCategory() + ": " + declaration->getDescription() + "\n";
+  if (const auto step = boost::dynamic_pointer_cast<const proc::Step>(element); step && step->isLooped())
+    text += "- looped\n";
   if (const auto connectable = boost::dynamic_pointer_cast<const proc::Connectable>(element))
     describeSlots(*connectable, text);
   sections[type] = text + describeParameters(*element, sections);
