@@ -235,8 +235,9 @@ void describe(const proc::ElementDeclarationManager::DeclarationPtr& declaration
   element->postConstructor();
   leaveOutParameters(*element);
   std::string text = declaration->getCategory() + ": " + declaration->getDescription() + "\n";
-  if (declaration->isDeprecated())
-    text += "- deprecated: " + declaration->getDeprecationDescription() + "\n";
+  // Groups are deprecated without a reason, which only keeps them out of the list of steps.
+  if (const std::string& reason = declaration->getDeprecationDescription(); !reason.empty())
+    text += "- deprecated: " + reason + "\n";
   if (const auto step = boost::dynamic_pointer_cast<const proc::Step>(element); step && step->isLooped())
     text += "- looped\n";
   if (const auto connectable = boost::dynamic_pointer_cast<const proc::Connectable>(element))
