@@ -1,5 +1,6 @@
 #include "processing/undoRedo/commands/Paste.h"
 
+#include "auxiliaries/Log.h"
 #include "processing/Group.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Scene.h"
@@ -17,6 +18,20 @@ namespace
 QPointF positionIn(const lirka::aux::ConfigurationNode& node, const char* x, const char* y)
 {
   return QPointF(node.get<double>(x), node.get<double>(y));
+}
+
+/// A step can have fewer slots than the copied one, for instance while its robot is missing here.
+void connectIfPossible(Group& group, const std::string& source, const std::string& target)
+try
+{
+  if (!group.isConnected(source, target))
+    group.connectSlots(source, target);
+}
+catch (const lirka::aux::ExceptionBase& error)
+{
+  lirka::aux::Singleton<lirka::aux::Log>::getInstance()->warning("Could not connect \"" + source + "\" to \"" + target
+                                                                   + "\": " + error.getMessage(),
+                                                                 "lirka::proc::undoRedo::commands::Paste");
 }
 }
 
@@ -126,8 +141,8 @@ void Paste::connect() const
   {
     const std::string source = renamed(entry.get<std::string>("source"));
     const std::string target = renamed(entry.get<std::string>("target"));
-    if (!source.empty() && !target.empty() && !group->isConnected(source, target))
-      group->connectSlots(source, target);
+    if (!source.empty() && !target.empty())
+      connectIfPossible(*group, source, target);
   }
   for (const auto& [key, entry] : mCopied.get_child("ui"))
   {

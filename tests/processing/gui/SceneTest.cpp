@@ -891,6 +891,19 @@ TEST_F(SceneTest, pastesWhatWasCopied)
   EXPECT_EQ("", gui::copySelection(*scene())) << "This must not take the place of what was copied before.";
 }
 
+TEST_F(SceneTest, pastesStepsWithoutTheSlotsThatTheyHaveLost) // as those of a robot that only the other file has
+{
+  root()->create("lirka.processing.StaticGain", "gain");
+  root()->connectSlots("source.Gauss input", "gain.input");
+  root()->connectSlots("gain.output", "sum." + input()->getName());
+  scene()->selectAll();
+  std::string copied = gui::copySelection(*scene());
+  copied.replace(copied.find("source.Gauss input"), std::string("source.Gauss input").size(), "source.lost");
+  undoRedo::push(std::make_unique<undoRedo::commands::Paste>(copied, root(), QPointF(), scene()));
+  EXPECT_EQ(6, root()->getElements().size());
+  EXPECT_EQ(3, root()->getDataConnections().size());
+}
+
 TEST_F(SceneTest, pastesElementsOfTheSameNameOnceEach)
 {
   root()->create("lirka.processing.Group", "inner");
