@@ -28,8 +28,8 @@ What architecture files can name: elements and the objects that their parameters
 stand with their defaults, as a file holds them. A dot in a name stands for an object within the object;
 [architecture-files.md](architecture-files.md#objects) shows how files write that.
 
-Looped steps compute only when a trigger lists them among its `"listeners"`, all others when their inputs have. A
-`BufferReader` makes an output of a buffer.
+Looped steps compute in each cycle of the trigger that lists them among its `"listeners"`, or else of the "default thread";
+all others compute when their inputs have. A `BufferReader` makes an output of a buffer.
 
 A program writes this page from what the elements say of themselves: `build/release/bin/describeElements docs/elements.md`
 )";

@@ -8,6 +8,7 @@
 #include "devices/RobotManager.h"
 #include "processing/Group.h"
 #include "processing/steps/RobotStep.h"
+#include "programs/processingCL/findIdleSteps.h"
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
@@ -209,6 +210,8 @@ void MainApplication::loadArchitecture(const std::string& file)
   mArchitecture->applyDefaultCPUStep();
   mArchitecture->applyMinimumComputationTime();
   std::cout << "Loading done, it took " << timer.elapsed() << " ms." << std::endl;
+  for (const std::string& problem : findIdleSteps(*mArchitecture)) // An editor would show these steps in red.
+    std::cerr << problem << std::endl;
   tellWhatIsNotKept();
 }
 

@@ -216,6 +216,30 @@ TEST_F(processingCLTest, saysWhatItDoesNotKeep)
   EXPECT_NE(std::string::npos, output.find("What it has learned is gone when this program ends.\n")) << output;
 }
 
+TEST_F(processingCLTest, saysWhyStepsDoNotCompute)
+{
+  const std::string file = put("idle.json", R"({ "meta": { "format": "1" },
+    "steps": { "lirka.dynamics.NeuralField": { "name": "field", "sizes": ["30", "30"] },
+               "lirka.dynamics.Preshape": { "name": "trace" },
+               "lirka.processing.Projection": { "name": "unset", "dimension mapping": "" },
+               "lirka.processing.sources.ConstMatrix": { "name": "matrix" },
+               "lirka.processing.sources.TCPReader": { "name": "reader" },
+               "lirka.processing.StaticGain": { "name": "gain" },
+               "lirka.dynamics.NeuralField": { "name": "behind the reader" } },
+    "connections": [ { "source": "matrix.matrix", "target": "field.input" },
+                     { "source": "matrix.matrix", "target": "unset.input" },
+                     { "source": "reader.output", "target": "gain.input" },
+                     { "source": "gain.output", "target": "behind the reader.input" } ] })");
+  start({"-l", QString::fromStdString(file)});
+  EXPECT_EQ(0, finish("quit()"));
+  for (const char* problem :
+       {"The input \"field.input\" refuses what is connected to it. Expected 32-bit floats of the size",
+        "The input \"trace.input\" is not connected.\n",
+        "The step \"unset\" does not compute. The projection, as you have set it up, does not work"})
+    EXPECT_NE(std::string::npos, errors.find(problem)) << errors;
+  EXPECT_EQ(std::string::npos, errors.find("reader")) << errors;
+}
+
 TEST_F(processingCLTest, connectsTheRobotsThatItsUserLetsConnect)
 {
   const std::string file = put("robot.json", R"({ "steps": {
