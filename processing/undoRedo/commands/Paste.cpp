@@ -2,6 +2,8 @@
 
 #include "auxiliaries/Log.h"
 #include "processing/Group.h"
+#include "processing/gui/Connection.h"
+#include "processing/gui/ConnectionAnchor.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/StickyNote.h"
@@ -18,6 +20,16 @@ namespace
 QPointF positionIn(const lirka::aux::ConfigurationNode& node, const char* x, const char* y)
 {
   return QPointF(node.get<double>(x), node.get<double>(y));
+}
+
+/// Users drag what they have pasted to its place; only selected nodes go along.
+void selectWithNodes(gui::Connection* line)
+{
+  if (!line)
+    return;
+  line->setSelected(true);
+  for (gui::ConnectionAnchor* node : line->getConnectionAnchorPoints())
+    node->setSelected(true);
 }
 
 /// A step can have fewer slots than the copied one, for instance while its robot is missing here.
@@ -156,6 +168,9 @@ void Paste::connect() const
       line.put("group", mGroupPath);
     }
     restoreLines(*scene(), lines);
+    for (const auto& [index, line] : lines.get_child("connections"))
+      selectWithNodes(
+        scene()->findLine(mGroupPath, line.get<std::string>("source slot"), line.get<std::string>("target slot")));
   }
 }
 
@@ -166,7 +181,9 @@ void Paste::pasteNotes()
     if (entry.get("type", "") == "stickyNote")
     {
       restoreNote(*scene(), entry, mDistance);
-      mNotes.push_back(describe(*scene()->getStickyNotes().back()));
+      gui::StickyNote* const note = scene()->getStickyNotes().back();
+      note->setSelected(true);
+      mNotes.push_back(describe(*note));
     }
 }
 

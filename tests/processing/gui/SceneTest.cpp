@@ -737,10 +737,16 @@ TEST_F(SceneTest, keepsTheNodesOfLinesThatMoveOrArePasted)
     return nodes.empty() ? QPointF() : nodes.front()->posMiddle();
   };
   output()->getConnections().front()->addConnectionAnchor({150, 70}, true);
+  scene()->addStickyNote(0, 200, 120, 80, "check the gain", 12, Qt::cyan);
   scene()->selectAll();
   const std::string text = gui::copySelection(*scene());
   undoRedo::push(std::make_unique<undoRedo::commands::Paste>(text, root(), QPointF(500, 300), scene()));
-  EXPECT_EQ(QPointF(150, 70), nodeOf(item("source 2")->getSlotItem(DataRole::OUTPUT, "Gauss input")));
+  auto* const pasted = item("source 2");
+  EXPECT_EQ(QPointF(150, 70), nodeOf(pasted->getSlotItem(DataRole::OUTPUT, "Gauss input")));
+  const QPointF note = scene()->getStickyNotes().back()->scenePos();
+  drag(pasted->sceneBoundingRect().center(), pasted->sceneBoundingRect().center() + QPointF(40, 80));
+  EXPECT_EQ(QPointF(150, 70), nodeOf(pasted->getSlotItem(DataRole::OUTPUT, "Gauss input")));
+  EXPECT_EQ(note + QPointF(40, 80), scene()->getStickyNotes().back()->scenePos());
 
   root()->create("lirka.processing.Group", "inner");
   root()->create("lirka.processing.Group", "outer");
