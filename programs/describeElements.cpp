@@ -197,7 +197,8 @@ std::string describeParameters(const aux::Configurable& owner, Sections& section
   listParameters(owner, "", parameters);
   std::string text;
   for (const auto& [name, parameter] : parameters)
-    text += "- parameter " + asCode(name) + ": " + describe(*parameter) + "\n";
+    text += "- parameter " + asCode(name) + ": " + describe(*parameter)
+            + (parameter->getHasDefault() ? "\n" : ", must stand in the file\n");
   // Only now, since other parameters may follow the objects that are tried here.
   for (const auto& entry : parameters)
     describeTypes(*entry.second, sections);
