@@ -133,11 +133,22 @@ void restoreNote(Scene& scene, const ConfigurationNode& stored, const QPointF& d
 
 void removeNote(Scene& scene, const ConfigurationNode& described)
 {
-  const auto& notes = scene.getStickyNotes();
-  const auto note =
-    std::find_if(notes.begin(), notes.end(), [&](const StickyNote* other) { return describe(*other) == described; });
-  if (note != notes.end())
-    scene.removeStickyNote(*note);
+  const auto withoutPlace = [](ConfigurationNode note) {
+    note.erase("x");
+    note.erase("y");
+    return note;
+  };
+  StickyNote* found = nullptr; // The newest of those alike, unless one is still at its place.
+  for (StickyNote* note : scene.getStickyNotes())
+  {
+    const ConfigurationNode other = describe(*note);
+    if (withoutPlace(other) == withoutPlace(described))
+      found = note;
+    if (other == described)
+      break;
+  }
+  if (found)
+    scene.removeStickyNote(found);
 }
 
 void restoreLines(Scene& scene, const ConfigurationNode& stored)

@@ -747,6 +747,10 @@ TEST_F(SceneTest, keepsTheNodesOfLinesThatMoveOrArePasted)
   drag(pasted->sceneBoundingRect().center(), pasted->sceneBoundingRect().center() + QPointF(40, 80));
   EXPECT_EQ(QPointF(150, 70), nodeOf(pasted->getSlotItem(DataRole::OUTPUT, "Gauss input")));
   EXPECT_EQ(note + QPointF(40, 80), scene()->getStickyNotes().back()->scenePos());
+  stack.undo();
+  stack.undo();
+  EXPECT_EQ(1, scene()->getStickyNotes().size());
+  EXPECT_EQ(QPointF(0, 200), scene()->getStickyNotes().back()->scenePos());
 
   root()->create("lirka.processing.Group", "inner");
   root()->create("lirka.processing.Group", "outer");
