@@ -351,6 +351,8 @@ void KinematicChain::cap(cv::Mat& command, const Quantity& quantity)
     float& value = command.at<float>(i);
     const Limits limits = aux::lockedValue((*getJoint(i)).*quantity.limits);
     const float commanded = value;
+    if (quantity.type == JOINT_ANGLES && isBraked() && value == getJointAngle(i))
+      continue; // Users may have narrowed the limits, to which it must not jump.
     value = clamp(value, i, quantity);
     if (value != static_cast<float>(limits.lower) && value != static_cast<float>(limits.upper))
       continue;

@@ -138,6 +138,7 @@ void KinematicChain::applyInitialConfiguration(const std::string& name)
     return warn("Tried to apply", "specified number of angles was not correct.");
   setCurrentInitialConfiguration(name);
   setSuppressUserSideInteraction(false);
+  clearUserSideCommand(); // The chain would go back when it has arrived.
   applyInitialConfigurationController(angles);
   if (!isCommunicating())
     warn("Applied", "component is not communicating.");

@@ -164,6 +164,22 @@ TEST(KinematicChain, staysWhereItsLineFindsItAgain)
   EXPECT_EQ(arm->commands().size(), 0u);
 }
 
+TEST(KinematicChain, staysBrakedBeyondLimitsThatUsersNarrow)
+{
+  const LogRecorder log;
+  const auto arm = boost::make_shared<Arm>();
+  arm->startCommunication(false);
+  arm->startBrakingNow();
+  arm->takeLowestCommand();
+  arm->getJoint(0)->angleLimits->setValue({-0.5, 0.5});
+  arm->waitUntilCommunicated();
+  arm->waitUntilCommunicated();
+  EXPECT_EQ(arm->takeLowestCommand(), 1);
+  arm->clearAll();
+  arm->setJointVelocity(0, 0.1f);
+  EXPECT_TRUE(waitFor([&] { return arm->getJointAngle(0) == 0.5f; }));
+}
+
 TEST(KinematicChain, holdsItsPostureWhileItIsConfiguredAnew)
 {
   const LogRecorder log;
@@ -381,8 +397,13 @@ TEST(KinematicChain, goesToItsInitialConfigurations)
   EXPECT_EQ(Names{"zeros"}, chain->getInitialConfigurationNames());
   chain->addInitialConfiguration("reach 1.5", column({1.5f}));
   chain->start();
+  chain->setJointAngles(column({0.5f}));
+  EXPECT_TRUE(chain->arrivesAt(0.5f));
   chain->applyInitialConfiguration("reach 1.5");
   EXPECT_TRUE(chain->arrivesAt(1.5f));
+  for (int step = 0; step < 3; ++step)
+    chain->waitUntilCommunicated();
+  EXPECT_EQ(1.5f, chain->getJointAngle(0)) << "It must not go back to where it was told to be before.";
 
   aux::ConfigurationNode stored;
   chain->writeInitialConfigurations(stored);
