@@ -174,6 +174,8 @@ public:
   /// Replaces the controller and leaves open whether it is in charge: see startController().
   void setController(Type type, const Controller& controller);
   void clearController();
+  /// Lets users command it by hand, whatever is driving it. Architectures still leave it alone if it is braked.
+  void endController();
 
   // Each event reaches its hooks several times for one start or stop.
   boost::signals2::connection registerConnectedHook(const Hook& hook) { return mConnectedHookSignal.connect(hook); }
@@ -189,6 +191,8 @@ public:
   /// True until the controller is cleared, also after the component has come to rest: architectures, which repeat their
   /// commands, leave it alone as long.
   bool isBraked() const { return mIsBraked && !getInstalledCommandTypes().empty(); }
+  /// Tells whether somebody has braked it since an earlier call.
+  unsigned int countBrakes() const { return mBrakes; }
   static void startBrakingAllComponentsNow();
   static void startBrakingAllComponentsSlowly();
   /// Sends the first braking command at once.
@@ -352,6 +356,7 @@ private:
   std::atomic<bool> mHasMeasured{false};
   std::atomic<const void*> mCommander{nullptr};
   std::atomic<bool> mIsBraked{false};
+  std::atomic<unsigned int> mBrakes{0};
   bool mDestructWasPrepared = false;
   unit::Time mSkippedStepTime{};
   // Zero after a step that succeeded

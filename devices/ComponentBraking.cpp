@@ -13,6 +13,7 @@ namespace lirka::dev
 {
 bool Component::brake(bool (Component::*applyController)())
 {
+  ++mBrakes;
   clearAll();
   mIsBraked = true;
   clearUserSideCommand(); // An architecture may have given another one before it noticed.

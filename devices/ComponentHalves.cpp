@@ -95,10 +95,15 @@ void Component::startController(Type type, const Controller& controller)
 
 void Component::clearController()
 {
+  endController();
+  mIsBraked = false;
+}
+
+void Component::endController()
+{
   const std::lock_guard<std::mutex> guard(mHooksMutex);
   mController.reset();
   mControllerFinished = true;
-  mIsBraked = false;
 }
 
 Component::InstalledControllerPtr Component::getControllerInCharge() const

@@ -162,7 +162,22 @@ void KinematicChainCommandWidget::remindOfConnecting(const std::string& operatio
 void KinematicChainCommandWidget::commandJoints()
 {
   remindOfConnecting("commandJoints()");
+  takeOver();
   sendCommand();
+}
+
+void KinematicChainCommandWidget::takeOver()
+{
+  mBrakesBefore = mChain->countBrakes();
+  mChain->endController();
+}
+
+void KinematicChainCommandWidget::timerEvent(QTimerEvent*)
+{
+  if (mChain->countBrakes() == mBrakesBefore)
+    return sendCommand();
+  mKeepSending->setChecked(false);
+  mChain->clearUserSideCommand(); // The last one may have come just after the brake.
 }
 
 void KinematicChainCommandWidget::sendCommand()
@@ -181,6 +196,7 @@ void KinematicChainCommandWidget::setKeepSendingState(int state)
   if (state == Qt::Unchecked)
     return mSendTimer.stop();
   remindOfConnecting("setKeepSendingState(int)"); // once, not with each command
+  takeOver();
   mSendTimer.start(mUpdateInterval, this);
 }
 
@@ -195,8 +211,11 @@ void KinematicChainCommandWidget::stopMovement()
 /// Nobody would look for the robot's commander in a window that is gone. Minimising it is another matter.
 void KinematicChainCommandWidget::hideEvent(QHideEvent* event)
 {
-  if (!event->spontaneous())
-    mKeepSending->setChecked(false);
+  if (event->spontaneous())
+    return;
+  mKeepSending->setChecked(false);
+  if (!mChain->getCommander()) // else an architecture drives it
+    mChain->clearUserSideCommand();
 }
 
 // Initial configurations
@@ -237,6 +256,11 @@ void KinematicChainCommandWidget::changeInitialConfig()
     return;
   const std::string name = getSelectedConfiguration();
   mChain->setCurrentInitialConfiguration(name);
+  if (mWorkingMode->currentIndex() != 0) // The numbers would be sent as velocities.
+  {
+    mKeepSending->setChecked(false);
+    mWorkingMode->setCurrentIndex(0);
+  }
   const cv::Mat angles = mChain->getInitialConfiguration(name);
   for (int i = 0; i < std::min(angles.rows, static_cast<int>(mJoints.size())); ++i)
     mJoints[i]->setValue(angles.at<float>(i));

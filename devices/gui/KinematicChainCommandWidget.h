@@ -32,7 +32,7 @@ public Q_SLOTS:
   void update();
 
 protected:
-  void timerEvent(QTimerEvent*) override { sendCommand(); }
+  void timerEvent(QTimerEvent*) override;
   void hideEvent(QHideEvent* event) override;
 
 private Q_SLOTS:
@@ -56,6 +56,8 @@ private:
   QPushButton* addButton(const char* text, int row, int column, int columns,
                          void (KinematicChainCommandWidget::*slot)());
   void sendCommand();
+  /// Whatever drives or brakes the chain, users want to command it now.
+  void takeOver();
   void remindOfConnecting(const std::string& operation) const;
   std::string getSelectedConfiguration() const;
   /// Reports a name that the chain does not know (any more).
@@ -69,5 +71,6 @@ private:
   QComboBox* const mInitialConfigurations;
   QLineEdit* const mConfigurationName;
   QBasicTimer mSendTimer;
+  unsigned int mBrakesBefore = 0; // those that users have seen when they took over
 };
 }

@@ -110,6 +110,49 @@ TEST_F(KinematicChainWindowsTest, commandsAndShowsTheJointsUntilItIsClosed)
   EXPECT_FALSE(windowOf(*item("arm"))) << "with the frame around it";
 }
 
+TEST_F(KinematicChainWindowsTest, leavesABrakedArmAloneUntilUsersCommandItAnew)
+{
+  chain->addInitialConfiguration("up", cv::Mat::ones(1, 1, CV_32F));
+  KinematicChainWidget& window = open();
+  auto* const joint = window.findChild<QDoubleSpinBox*>();
+  auto* const keepSending = window.findChild<QCheckBox*>();
+  const auto goesOn = [&] {
+    return waitWithEvents([&, angle = chain->getJointAngle(0)] { return chain->getJointAngle(0) != angle; });
+  };
+  const auto standsStill = [&] {
+    chain->waitUntilCommunicated();
+    chain->waitUntilCommunicated();
+    const float angle = chain->getJointAngle(0);
+    for (int step = 0; step < 5; ++step)
+      chain->waitUntilCommunicated();
+    return chain->getJointAngle(0) == angle;
+  };
+  const auto turn = [&] {
+    window.findChild<QComboBox*>()->setCurrentText("Joint Velocities");
+    joint->setValue(0.2);
+    keepSending->setChecked(true);
+  };
+  turn();
+  EXPECT_TRUE(goesOn());
+  dev::Component::startBrakingAllComponentsSlowly();
+  EXPECT_TRUE(waitWithEvents([&] { return !keepSending->isChecked(); }));
+  EXPECT_TRUE(standsStill());
+  chain->startBrakingNow();
+  press(window, "send");
+  EXPECT_TRUE(goesOn());
+  EXPECT_TRUE(chain->isBraked()) << "for architectures";
+
+  turn();
+  window.findChildren<QComboBox*>().back()->setCurrentText("up");
+  EXPECT_FALSE(keepSending->isChecked()) << "Its angles are no velocities.";
+  EXPECT_EQ("Joint Angles", window.findChild<QComboBox*>()->currentText());
+
+  turn();
+  EXPECT_TRUE(goesOn());
+  window.parentWidget()->hide();
+  EXPECT_TRUE(standsStill()) << "Nobody sees why it moves.";
+}
+
 TEST_F(KinematicChainWindowsTest, commandsTheArmThatTheRobotHasNow)
 {
   open();
