@@ -99,7 +99,10 @@ void Robot::stopCommunicationOfComponents()
 {
   aux::FirstFailure failure;
   for (const ComponentPtr& component : getPresentComponents())
-    failure.attempt([&] { component->stopCommunication(); });
+    failure.attempt([&] {
+      component->stopCommunication();
+      component->clearUserSideCommand(); // It may be somewhere else when it is connected again.
+    });
   for (const auto& entry : mChannels)
     failure.attempt([&] { entry.second->close(); });
   failure.rethrow();

@@ -52,7 +52,10 @@ void Component::registerActions()
   };
   offer("brake slowly", &dev::Component::startBrakingSlowly);
   offer("brake hard", &dev::Component::startBrakingNow);
-  offer("disconnect", &dev::Component::stopCommunication);
+  offer("disconnect", [](dev::Component& component) {
+    component.stopCommunication();
+    component.clearUserSideCommand(); // It may be somewhere else when it is connected again.
+  });
   offer("connect", [](dev::Component& component) { component.startCommunication(false); });
   registerFunction("open Robot Manager", &openRobotManager, false);
 }
@@ -250,8 +253,8 @@ void Component::compute(const Arguments&)
   const dev::ComponentPtr component = getComponent();
   if (!component || !follows(component))
     return;
-  if (const dev::ComponentPtr braked = mBraked.lock())
-    braked->clearController();
+  if (const dev::ComponentPtr braked = mBraked.lock(); braked && braked->countBrakes() == mBrake)
+    braked->clearController(); // unless a user has braked it as well
   mBraked.reset();
   try
   {
@@ -259,8 +262,12 @@ void Component::compute(const Arguments&)
   }
   catch (...)
   {
-    component->startBrakingNow(); // It would go on with its last command, and nobody would tell it anything else.
-    mBraked = component;
+    if (!component->isBraked())
+    {
+      mBrake = component->countBrakes() + 1;
+      mBraked = component;
+      component->startBrakingNow(); // It would go on with its last command, and nobody would tell it anything else.
+    }
     throw;
   }
 }

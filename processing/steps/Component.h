@@ -57,6 +57,8 @@ private:
   const unsigned int mCommandsTime;
   std::atomic<bool> mHasInitialConfiguration{false};
   std::atomic<bool> mHasToldOfRivals{false};
-  dev::ComponentWeakPtr mBraked; // for compute() alone
+  // What it has braked because of a fault, and by which brake; for compute() alone
+  dev::ComponentWeakPtr mBraked;
+  unsigned int mBrake = 0;
 };
 }

@@ -130,6 +130,16 @@ TEST_F(ComponentTest, drivesTheRobotAndBrakesItWhenItFails)
   EXPECT_EQ(Triggerable::STATE_FAULT, step->getState());
   step.disconnect("Wheel Accelerations").input("Wheel Velocities", row({1, 2})).advance(0.01);
   EXPECT_TRUE(rollsAt(1, 2));
+
+  step.input("Wheel Accelerations", column({1, 1})).advance(0.01);
+  EXPECT_EQ(Triggerable::STATE_FAULT, step->getState());
+  EXPECT_TRUE(base->isBraked());
+  base->startBrakingNow(); // by a user, who has more reasons than the fault
+  step.disconnect("Wheel Accelerations").input("Wheel Velocities", row({1, 2})).advance(0.01);
+  EXPECT_TRUE(base->isBraked());
+  step->callReset();
+  step.advance(0.01);
+  EXPECT_TRUE(rollsAt(1, 2));
 }
 
 TEST_F(ComponentTest, tellsWhyABrakedRobotDoesNotMove)
@@ -200,10 +210,15 @@ TEST_F(ComponentTest, goesOnAfterUsersHaveGivenAnotherTypeOfCommandByHand)
   EXPECT_NE(Triggerable::STATE_FAULT, step->getState());
 }
 
-TEST_F(ComponentTest, letsGoOfTheComponentWhenItStopsOrTurnsToAnother)
+TEST_F(ComponentTest, letsGoOfTheComponentWhenItStopsOrTurnsToAnotherOrIsDisconnected)
 {
   const auto hand = robot.start<Hand>("hand");
-  const std::function<void()> ends[]{[&] { step->callOnStop(); }, [&] { step.set("component", "r.base"); }};
+  const std::function<void()> ends[]{
+    [&] { step->callOnStop(); }, [&] { step.set("component", "r.base"); }, [&] { step->callAction("disconnect"); },
+    [&] {
+      hand->startCommunication(false);
+      aux::Singleton<dev::RobotManager>::getInstance()->getRobot("r")->stopCommunicationOfComponents();
+    }};
   for (const auto& end : ends)
   {
     step.set("component", "r.hand").input("pull", column({1}));
