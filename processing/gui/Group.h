@@ -129,6 +129,8 @@ public:
   bool isCollapsed() const { return mIsCollapsed->getValue(); }
   bool isGeometryLocked() const { return mGeometryLocked->getValue(); }
   void fitToContents(bool grow);
+  /// Takes the border, also those of the groups around this one, out of the way of what users have dropped inside.
+  void makeRoom();
   void sizeChanged() override;
   bool canResize() const override { return !isGeometryLocked() && Connectable::canResize(); }
   bool canBeDragged() const override { return !isGeometryLocked() && Connectable::canBeDragged(); }
@@ -253,6 +255,8 @@ private:
   void updateIconBounds();
   void geometryLockChanged();
   std::vector<Connectable*> listContents() const;
+  QRectF boundsOfContents() const;
+  void moveBorder(const QRectF& area);
 
   GroupPtr mGroup;
   mutable std::string mFileName;

@@ -3,6 +3,7 @@
 #include "processing/gui/MissingStepItem.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/TriggerItem.h"
+#include "processing/undoRedo/commands/ChangeLook.h"
 
 #include <QGraphicsTextItem>
 #include <QTextDocument>
@@ -103,14 +104,20 @@ std::vector<Connectable*> Group::listContents() const
   return contents;
 }
 
+QRectF Group::boundsOfContents() const
+{
+  QRectF bounds;
+  for (const Connectable* item : listContents())
+    bounds |= item->mapRectToParent(item->boundingRect());
+  return bounds;
+}
+
 void Group::fitToContents(bool grow)
 {
   constexpr double MARGIN = 5;
   if (isCollapsed() || !scene() || mHoldFitToContents || childItems().empty())
     return;
-  QRectF bounds;
-  for (const Connectable* item : listContents())
-    bounds |= item->mapRectToParent(item->boundingRect());
+  QRectF bounds = boundsOfContents();
   bounds.adjust(-MARGIN, -MARGIN, MARGIN, MARGIN);
   if (grow)
     bounds |= boundingRect();
@@ -120,5 +127,31 @@ void Group::fitToContents(bool grow)
     item->setPos(item->pos() - bounds.topLeft());
   if (auto* const parent = dynamic_cast<Group*>(parentItem()))
     parent->fitToContents(grow);
+}
+
+void Group::makeRoom()
+{
+  constexpr double MARGIN = 30; // for the slots beside the elements, and the name above them
+  const QRectF contents = boundsOfContents(), border(QPointF(), QSizeF(width(), height()));
+  if (isCollapsed() || !canResize() || contents.isNull() || border.contains(contents))
+    return;
+  const QRectF former = border.translated(pos());
+  const QRectF area = former | contents.adjusted(-MARGIN, -MARGIN, MARGIN, MARGIN).translated(pos());
+  undoRedo::push(std::make_unique<undoRedo::commands::ChangeLook>(*this, "Resized", [=](Element& item, bool isNew) {
+    dynamic_cast<Group&>(item).moveBorder(isNew ? area : former);
+  }));
+  if (auto* const parent = dynamic_cast<Group*>(parentItem()))
+    parent->makeRoom();
+}
+
+/// The contents stay where they are in the scene.
+void Group::moveBorder(const QRectF& area)
+{
+  const QPointF distance = pos() - area.topLeft();
+  setStoredPos(area.topLeft());
+  setSize(area.width(), area.height());
+  for (QGraphicsItem* child : childItems())
+    if (auto* const item = dynamic_cast<GraphicsBase*>(child); item && !dynamic_cast<DataSlotItem*>(item))
+      item->setStoredPos(item->pos() + distance);
 }
 }

@@ -314,5 +314,7 @@ void Scene::finishMove()
     return;
   const undoRedo::Macro macro("Moved selected elements");
   undoRedo::push(std::make_unique<MoveElement>(pressed, target, this));
+  if (auto* const group = target ? dynamic_cast<Group*>(getGraphicsItemFor(target)) : nullptr)
+    group->makeRoom();
 }
 }

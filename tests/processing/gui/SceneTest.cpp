@@ -427,6 +427,34 @@ TEST_F(SceneTest, undoesMovesIntoGroupsThatHaveTheNameOrRefuse)
   EXPECT_TRUE(item("sum"));
 }
 
+TEST_F(SceneTest, widensGroupsAroundWhatIsDroppedAtTheirBorder)
+{
+  root()->create("lirka.processing.Group", "outer");
+  const auto outer = root()->getElementAs<Group>(GroupPath("outer"));
+  outer->create("lirka.processing.Group", "inner");
+  outer->getElementAs<Group>(GroupPath("inner"))->create("lirka.processing.steps.Sum", "other");
+  item("outer")->setPos(0, 250);
+  item("outer.inner")->setPos(0, 50);
+  item("outer.inner.other")->setPos(100, 50);
+  const auto areaOf = [&](const char* name) { return item(name)->mapRectToScene(item(name)->boundingRect()); };
+  const QRectF former = areaOf("outer"), other = areaOf("outer.inner.other");
+  item("sum")->setSelected(true);
+  drag(item("sum")->sceneBoundingRect().center(), item("outer.inner")->mapToScene(5, 70));
+  const auto check = [&] {
+    ASSERT_TRUE(item("outer.inner.sum"));
+    EXPECT_TRUE(areaOf("outer.inner").contains(areaOf("outer.inner.sum")));
+    EXPECT_TRUE(areaOf("outer").contains(areaOf("outer.inner")));
+    EXPECT_EQ(other, areaOf("outer.inner.other"));
+  };
+  check();
+  stack.undo();
+  EXPECT_EQ(former, areaOf("outer"));
+  EXPECT_EQ(other, areaOf("outer.inner.other"));
+  EXPECT_EQ(QPointF(200, 100), item("sum")->pos());
+  stack.redo();
+  check();
+}
+
 TEST_F(SceneTest, undoesAMoveIntoAGroupThatTheDefaultThreadDidNotJoin)
 {
   root()->create("lirka.processing.steps.NoopLooped", "looped");
