@@ -35,8 +35,8 @@ void IgnoreLocaleDoubleSpinBox::showDecimals(int count)
 /// What is shown for the limits is allowed, too, as 3.141593 is where pi is the most.
 void IgnoreLocaleDoubleSpinBox::setRange(double least, double most)
 {
-  DecimalSpinBox::setRange(std::min(least, rounded(least, mShownDecimals)),
-                           std::max(most, rounded(most, mShownDecimals)));
+  const auto shown = [this](double limit) { return locale().toDouble(textFromValue(limit)); };
+  DecimalSpinBox::setRange(std::min(least, shown(least)), std::max(most, shown(most)));
 }
 
 void IgnoreLocaleDoubleSpinBox::stepBy(int steps)

@@ -163,6 +163,12 @@ TEST(Editors, takeLimitsAsTheyShowThem)
     typeKeys(box, QString(typed) + "\r");
     EXPECT_EQ(std::min(std::stod(typed), M_PI), angle->getValue()) << typed;
   }
+
+  const boost::intrusive_ptr<aux::DoubleParameter> rate(new aux::DoubleParameter(nullptr, "rate", 1, 1e-8));
+  auto* const rateBox = proc::aux::gui::makeEditorFor(rate, false, &parent)->findChild<QAbstractSpinBox*>();
+  rateBox->selectAll();
+  typeKeys(rateBox, "0.5\r");
+  EXPECT_EQ(0.5, rate->getValue()) << "The 0 that it begins with is not allowed.";
 }
 
 TEST(Editors, leaveItToTheirWindowToTakeBackEditsAndToPause)
