@@ -179,7 +179,6 @@ bool QCLinePlot::draw()
     if (!updateLine(line))
       return false;
   updateAxes();
-  mpCustomPlot->legend->setVisible(showsLegend());
   mpCustomPlot->replot(QCustomPlot::rpQueuedRefresh);
   return true;
 }
@@ -243,13 +242,6 @@ void QCLinePlot::updateAxes()
   }
 }
 
-bool QCLinePlot::showsLegend() const
-{
-  const QSize names = mpCustomPlot->legend->minimumOuterSizeHint(), area = mpCustomPlot->axisRect()->size();
-  const bool hasRoom = 6 * names.width() * names.height() < area.width() * area.height();
-  return mShowsLegend.value_or(mLines.size() > 1 && hasRoom);
-}
-
 void QCLinePlot::setAutomaticYAxisScaling() { mAutoscaling->setValue(true); }
 
 void QCLinePlot::setFixedYAxisScaling(double lower, double upper)
@@ -276,7 +268,8 @@ void QCLinePlot::showContextMenu(const QPoint& position)
 {
   auto* const menu = new QMenu(this);
   menu->setAttribute(Qt::WA_DeleteOnClose);
-  addOption(*menu, "legend", showsLegend(), [this](bool show) { mShowsLegend = show; });
+  QCPLegend* const legend = mpCustomPlot->legend;
+  addOption(*menu, "legend", legend->visible(), [=](bool show) { legend->setVisible(show); });
   addOption(*menu, "grid", isGridVisible(), [this](bool show) { showGrid(show); });
   addOption(*menu, "fixed y axis scaling", !mAutoscaling->getValue(), [this](bool) { switchFixedYAxisScaling(); });
   addOption(*menu, "discrete metric", mDiscrete->getValue(), [this](bool isOn) { mDiscrete->setValue(isOn); });

@@ -69,8 +69,6 @@ private:
   bool updateLine(Line& line);
   void drawLine(QCPGraph& graph, const cv::Mat1d& values, const annotation::Dimensions& dimensions);
   void updateAxes();
-  /// Unless the user has chosen, it names the lines when there are several and room for it.
-  bool showsLegend() const;
   bool isGridVisible() const { return mMajorGrid->getValue() || mMinorGrid->getValue(); }
   void showContextMenu(const QPoint& position);
   void showGrid(bool show);
@@ -85,7 +83,6 @@ private:
   const QSharedPointer<QCPAxisTickerFixed> mXTicks; // at whole numbers, unless the data tells its positions
   Lines mLines;
   math::Limits<double> mDrawnValues{0, 1};
-  std::optional<bool> mShowsLegend;
   bool mAccepts0DData = false;
   QBasicTimer mTimer;
 };

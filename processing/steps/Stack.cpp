@@ -8,7 +8,7 @@
 
 namespace lirka::proc::steps
 {
-/// Puts planes on each other, as the layers of a matrix of three dimensions. A layer without an input is 0.
+/// Puts planes on each other, as the layers of a matrix of three dimensions. A layer without an input stays as it is.
 class Stack : public GatheringStep
 {
 public:
@@ -22,7 +22,7 @@ private:
     const std::vector<aux::ConstMatDataPtr> inputs = getMatrices();
     const auto first = std::find_if(inputs.begin(), inputs.end(), [](const auto& input) { return input != nullptr; });
     reshape(first == inputs.end() ? mSize : (*first)->getData().size(), static_cast<int>(inputs.size()));
-    if (!mSize.empty())
+    if (first != inputs.end() && !mSize.empty())
       fill(inputs);
   }
 
@@ -39,9 +39,8 @@ private:
     // The channels of a plane lie in memory as the layers of a volume do.
     cv::Mat stack(mSize, CV_32FC(static_cast<int>(inputs.size())), writable(*mStack).data);
     if (planes.size() == inputs.size())
-      return cv::merge(planes, stack); // is faster
-    writable(*mStack).setTo(0);
-    if (!planes.empty())
+      cv::merge(planes, stack); // is faster
+    else
       cv::mixChannels(planes.data(), planes.size(), &stack, 1, layers.data(), planes.size());
   }
 

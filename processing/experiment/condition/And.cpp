@@ -25,9 +25,7 @@ public:
   }
 
 private:
-  bool check() const override { return holds(*mFirst->getValue()) && holds(*mSecond->getValue()); }
-  /// What belongs to the start of a trial, as its number, is true until its end.
-  static bool holds(const Condition& condition) { return condition.initialCheck() || condition.runCheck(false); }
+  bool check() const override { return mFirst->getValue()->runCheck(false) && mSecond->getValue()->runCheck(false); }
 
   const boost::intrusive_ptr<ConditionParameter> mFirst = conditionParameter(this, "Condition 1", "OnMatrixValue");
   const boost::intrusive_ptr<ConditionParameter> mSecond = conditionParameter(this, "Condition 2", "AtTime");

@@ -60,18 +60,6 @@ TEST_F(QCLinePlotTest, readsVectorsOfAllKinds)
   }
 }
 
-TEST_F(QCLinePlotTest, namesSeveralLinesWhereThereIsRoom)
-{
-  const auto hasLegend = [&] { return tester.drawing.legend->visible(); };
-  tester.widget.resize(600, 400);
-  tester.expectSoon(600, [&] { return tester.drawing.width(); });
-  EXPECT_FALSE(hasLegend());
-  plot.append(dataOf(data->getData()), "other");
-  tester.expectSoon(true, hasLegend);
-  tester.widget.resize(150, 120);
-  tester.expectSoon(false, hasLegend);
-}
-
 TEST_F(QCLinePlotTest, followsItsDataAndSettings)
 {
   EXPECT_EQ(Numbers({0, 2, 0.5, 5.5}), tester.ranges());

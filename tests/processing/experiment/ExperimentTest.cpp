@@ -113,18 +113,6 @@ TEST_F(ExperimentTest, countsEachTrialOnceHoweverOftenItIsEnded)
   EXPECT_TRUE(waitWithEvents([] { return !aux::Singleton<aux::Recorder>::getInstance()->isRunning(); }));
 }
 
-TEST_F(ExperimentTest, actsAtATimeOfOneTrial)
-{
-  std::vector<unsigned int> trials;
-  experiment.sequence(R"("type": "And", "Condition 1": {"type": "OnTrialNumber", "on trial": "1"},
-                         "Condition 2": {"type": "AtTime"})",
-                      [&] { trials.push_back(experiment->getCurrentTrial()); });
-  experiment.sequence(AT_ONCE, END);
-  experiment->setTrialCount(3);
-  EXPECT_TRUE(runToItsEnd());
-  EXPECT_EQ(std::vector<unsigned int>{1}, trials);
-}
-
 TEST_F(ExperimentTest, repeatsUntilItIsStopped)
 {
   std::atomic<int> runs{0};

@@ -49,16 +49,6 @@ TEST(Stack, putsEachInputIntoItsLayer)
   EXPECT_TRUE(equalMatrices(plane(4, 5, 1), layer(tester.output("stack"), 1)));
 }
 
-TEST(Stack, emptiesTheLayerOfAnInputThatIsDisconnected)
-{
-  StepTester tester(STACK);
-  tester.set("dimensionality", "2").input("0", plane(4, 5, 1)).input("1", plane(4, 5, 100)).disconnect("0");
-  EXPECT_TRUE(equalMatrices(cv::Mat::zeros(4, 5, CV_32F), layer(tester.output("stack"), 0)));
-  EXPECT_TRUE(equalMatrices(plane(4, 5, 100), layer(tester.output("stack"), 1)));
-  tester.disconnect("1");
-  EXPECT_TRUE(equalMatrices(cv::Mat::zeros(4, 5, CV_32F), layer(tester.output("stack"), 1)));
-}
-
 TEST(Stack, waitsUntilAllInputsHaveTheSameSize)
 {
   StepTester tester(STACK);
