@@ -1,10 +1,41 @@
 #include "processing/undoRedo/commands/MoveElement.h"
 
+#include "processing/DataRole.h"
+#include "processing/gui/Connection.h"
+#include "processing/gui/ConnectionAnchor.h"
+#include "processing/gui/DataSlotItem.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Scene.h"
 
 namespace lirka::proc::undoRedo::commands
 {
+namespace
+{
+/// By what they join, since undoing and redoing draws them anew.
+std::map<std::string, gui::Connection*> listLinesFrom(const gui::Element& item)
+{
+  std::map<std::string, gui::Connection*> lines;
+  const auto* const connectable = dynamic_cast<const gui::Connectable*>(&item);
+  if (!connectable || connectable->getNumberOfSlotsFor(DataRole::OUTPUT) == 0)
+    return lines;
+  for (const auto& [name, slot] : connectable->getSlotItems(DataRole::OUTPUT))
+    for (gui::Connection* line : slot->getConnections())
+      if (const auto* const end = dynamic_cast<const gui::DataSlotItem*>(line->getTarget()))
+        lines.emplace(name + " to " + end->getSlot()->getParent() + "." + end->getSlot()->getName(), line);
+  return lines;
+}
+
+std::set<std::string> listLinesWithSelectedNodes(const gui::Element& item)
+{
+  std::set<std::string> selected;
+  for (const auto& [ends, line] : listLinesFrom(item))
+    for (const gui::ConnectionAnchor* node : line->getConnectionAnchorPoints())
+      if (node->isSelected())
+        selected.insert(ends);
+  return selected;
+}
+}
+
 MoveElement::MoveElement(const std::vector<std::pair<gui::GraphicsBase*, QPointF>>& items, const GroupPtr& target,
                          gui::Scene* scene)
   : UndoCommand(scene)
@@ -12,7 +43,8 @@ MoveElement::MoveElement(const std::vector<std::pair<gui::GraphicsBase*, QPointF
   for (const auto& [item, before] : items)
     if (const auto* const element = dynamic_cast<const gui::Element*>(item))
     {
-      mMoved.push_back({element->getElement()->getFullPath(), element->getElement()->getName(), before, item->pos()});
+      mMoved.push_back({element->getElement()->getFullPath(), element->getElement()->getName(), before, item->pos(),
+                        listLinesWithSelectedNodes(*element)});
       mSourcePath = gui::Scene::groupPathOf(element->getElement()->getGroup());
     }
   mTargetPath = target ? gui::Scene::groupPathOf(target) : mSourcePath;
@@ -26,7 +58,7 @@ void MoveElement::redoAction()
     {
       if (mIsFirst)
         moved.after = item->pos(); // in the new group's coordinates
-      item->setStoredPos(moved.after);
+      place(moved, *item, moved.after);
     }
   mIsFirst = false;
 }
@@ -42,8 +74,27 @@ void MoveElement::undoAction()
         element->setName(moved.name);
         moved.path = element->getFullPath();
       }
-      item->setStoredPos(moved.before);
+      place(moved, *item, moved.before);
     }
+}
+
+/// Nodes that users have dragged along go along again, which only selected ones do.
+void MoveElement::place(const Moved& moved, gui::Element& item, const QPointF& position) const
+{
+  std::vector<gui::ConnectionAnchor*> nodes;
+  for (const auto& [ends, line] : listLinesFrom(item))
+    if (moved.linesWithDraggedNodes.count(ends))
+      for (gui::ConnectionAnchor* node : line->getConnectionAnchorPoints())
+        if (!node->isSelected())
+          nodes.push_back(node);
+  const auto select = [&](bool isSelected) {
+    const QSignalBlocker blocker(scene());
+    for (gui::ConnectionAnchor* node : nodes)
+      node->setSelected(isSelected);
+  };
+  select(true);
+  item.setStoredPos(position);
+  select(false);
 }
 
 /// Lines between groups may lead through connectors of all others.

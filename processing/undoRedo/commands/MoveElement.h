@@ -4,6 +4,7 @@
 #include "processing/undoRedo/UndoCommand.h"
 
 #include <QPointF>
+#include <set>
 #include <vector>
 
 namespace lirka::proc::undoRedo::commands
@@ -24,12 +25,14 @@ private:
     std::string name; // which another one in the new group may have, too
     QPointF before;
     QPointF after;
+    std::set<std::string> linesWithDraggedNodes;
   };
 
   void redoAction() override;
   void undoAction() override;
   std::vector<std::string> listRewired() const override;
   lirka::aux::ConfigurationNode describeLines() const override;
+  void place(const Moved& moved, gui::Element& item, const QPointF& position) const;
   void putAll(QPointF Moved::*place) const;
   void moveTo(const std::string& groupPath);
 

@@ -455,6 +455,33 @@ TEST_F(SceneTest, widensGroupsAroundWhatIsDroppedAtTheirBorder)
   check();
 }
 
+TEST_F(SceneTest, undoesMovesOfLinesWithTheirNodes)
+{
+  drag(output()->getConnectionAnchorInScene(), input()->getConnectionAnchorInScene());
+  output()->getConnections().front()->addConnectionAnchor({150, 70}, true);
+  root()->create("lirka.processing.Group", "inner");
+  item("inner")->setPos(0, 300);
+  for (const QPointF& place : {QPointF(600, 80), QPointF(100, 400)}) // the second one in the group
+  {
+    scene()->selectAll();
+    item("inner")->setSelected(false);
+    drag(item("sum")->sceneBoundingRect().center(), place);
+    for (const auto& change : {&QUndoStack::undo, &QUndoStack::redo, &QUndoStack::undo})
+    {
+      scene()->selectNone();
+      (stack.*change)();
+      auto* const source = dynamic_cast<gui::Connectable*>(scene()->getElementByFullPath("inner.source"));
+      const gui::Connectable* const present = source ? source : item("source");
+      EXPECT_EQ(QPointF(150, 70), present->getSlotItem(DataRole::OUTPUT, "Gauss input")
+                                    ->getConnections()
+                                    .front()
+                                    ->getConnectionAnchorPoints()
+                                    .front()
+                                    ->posMiddle());
+    }
+  }
+}
+
 TEST_F(SceneTest, undoesAMoveIntoAGroupThatTheDefaultThreadDidNotJoin)
 {
   root()->create("lirka.processing.steps.NoopLooped", "looped");
