@@ -60,19 +60,29 @@ bool isIgnored(int signal)
 }
 }
 
-void handleCrashes()
+void brakeBefore(int signal)
+{
+  struct sigaction action = {};
+  action.sa_sigaction = &handleCrash;
+  action.sa_flags = static_cast<int>(SA_SIGINFO | SA_ONSTACK | SA_RESETHAND);
+  sigaction(signal, &action, nullptr);
+}
+
+void handleFaults()
 {
   static char stack[1 << 16]; // for the case that the usual one has overflowed
   const stack_t own = {stack, 0, sizeof stack};
   sigaltstack(&own, nullptr);
-  struct sigaction action = {};
-  action.sa_sigaction = &handleCrash;
-  action.sa_flags = static_cast<int>(SA_SIGINFO | SA_ONSTACK | SA_RESETHAND);
   for (const int signal : FAULTS)
-    sigaction(signal, &action, nullptr);
+    brakeBefore(signal);
+}
+
+void handleCrashes()
+{
+  handleFaults();
   for (const int signal : REQUESTS)
     if (!isIgnored(signal))
-      sigaction(signal, &action, nullptr);
+      brakeBefore(signal);
   std::signal(SIGPIPE, SIG_IGN); // Nobody may read any more what is written while robots are braked.
 }
 }

@@ -2,7 +2,10 @@
 
 namespace lirka::proc::gui
 {
-/// From now on all robots are braked and recordings closed before a fault, a closed terminal or whoever asks for it ends
-/// the process. A fault leaves a report.
+/// From now on all robots are braked and recordings closed before a fault, a closed terminal or whoever asks for it
+/// ends the process. A fault leaves a report.
 void handleCrashes();
+/// The same for faults alone, and for single signals. The latter may be called by a handler of signals.
+void handleFaults();
+void brakeBefore(int signal);
 }

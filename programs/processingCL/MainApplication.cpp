@@ -7,6 +7,7 @@
 #include "auxiliaries/Settings.h"
 #include "devices/RobotManager.h"
 #include "processing/Group.h"
+#include "processing/gui/crashHandling.h"
 #include "processing/steps/RobotStep.h"
 #include "programs/processingCL/findIdleSteps.h"
 
@@ -41,6 +42,8 @@ void announceInterruption(int signal)
   if (!interruption)
     interruption = signal;
   eventfd_write(interruptionEvent, 1);
+  if (signal == SIGINT || signal == SIGTERM)
+    proc::gui::brakeBefore(signal); // When asked a second time, the process ends at once.
   errno = error;
 }
 
@@ -59,9 +62,9 @@ void endOn(int signal, int flags)
 void endOnInterruption()
 {
   interruptionEvent = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
-  // When asked a second time, the process ends at once.
-  endOn(SIGINT, static_cast<int>(SA_RESETHAND));
-  endOn(SIGTERM, static_cast<int>(SA_RESETHAND));
+  proc::gui::handleFaults();
+  endOn(SIGINT, 0);
+  endOn(SIGTERM, 0);
   // These come again while the steps stop: with every line that they write, or from the shell beside the terminal.
   endOn(SIGHUP, SA_RESTART);
   endOn(SIGPIPE, SA_RESTART);

@@ -1,5 +1,8 @@
 #include "auxiliaries/Settings.h"
 #include "auxiliaries/systemFunctions.h"
+#include "tests/devices/RobotFiles.h"
+#include "tests/devices/SerialDevice.h"
+#include "tests/waitFor.h"
 
 #include <QDir>
 #include <QElapsedTimer>
@@ -157,6 +160,51 @@ TEST_F(processingCLTest, stopsTheArchitectureWhenItIsInterrupted)
   reader.start("head", {"-n", "20"}); // Then the pipe to it is broken.
   EXPECT_EQ(128 + SIGPIPE, finish()) << errors;
   reader.waitForFinished(TIME_LIMIT);
+}
+
+TEST_F(processingCLTest, stopsRobotsHoweverItEnds)
+{
+  const SerialDevice robot([](const std::string& command) { return command[0] == 'Q' ? "q,0,0\r\n" : "d\r\n"; });
+  const robots::Files files;
+  const std::string configuration =
+    files
+      .writeRobot("robot",
+                  "{'component slots': {'drive': {'available components': {'x': {'lirka.dev.kteam.DriveSerial': "
+                  "{'requires channel': 'line', 'number of pulses per revolution': 1000}}}}}, 'available channels': "
+                  "{'line': {'lirka.dev.kteam.SerialChannel': {'device path': '"
+                    + robot.getPath() + "'}}}}",
+                  "{'drive': 'x'}")
+      .toString();
+  const QString folder = QDir::homePath() + "/.lirka";
+  QDir().mkpath(folder);
+  std::ofstream((folder + "/robots.json").toStdString())
+    << R"({"robots": {"robot": {"name": "r", "automatic connect": "true", "configuration": ")" << configuration
+    << "\"}}}";
+  const std::string file = put("drive.json", R"({ "steps": {
+    "lirka.processing.ConstVector": { "name": "speed", "number of vector entries": "2", "entries": ["0.1", "0.1"] },
+    "lirka.processing.steps.Component": { "name": "drive", "component": "r.drive" } },
+    "triggers": { "lirka.processing.LoopedTrigger": { "name": "thread", "listeners": ["drive"] } },
+    "connections": [ { "source": "speed.vector", "target": "drive.Wheel Speed" } ] })");
+  const auto standsStill = [&] {
+    const std::vector<std::string> commands = robot.commands();
+    for (auto command = commands.rbegin(); command != commands.rend(); ++command)
+      if (command->front() == 'D')
+        return *command == "D,0,0";
+    return true;
+  };
+  for (const std::vector<int>& signals : {std::vector{SIGSEGV}, {SIGINT, SIGINT}, {SIGTERM}})
+  {
+    start({"-p", "-r", "-l", QString::fromStdString(file)});
+    EXPECT_TRUE(waitFor([&] { return !standsStill(); }));
+    for (const int signal : signals)
+    {
+      kill(runner.processId(), signal);
+      std::this_thread::sleep_for(std::chrono::milliseconds(1)); // as nobody is faster
+    }
+    finish();
+    EXPECT_TRUE(standsStill()) << signals.front();
+  }
+  QFile::remove(folder + "/robots.json");
 }
 
 TEST_F(processingCLTest, handlesEventsWhileItAwaitsCommands)
