@@ -1,6 +1,8 @@
 #include "devices/kteam/DriveSerial.h"
 
+#include "auxiliaries/Log.h"
 #include "auxiliaries/lockedValue.h"
+#include "auxiliaries/stringFunctions.h"
 #include "devices/ComponentDeclaration.h"
 #include "devices/kteam/protocol.h"
 
@@ -27,9 +29,24 @@ void DriveSerial::sendMovementCommand(const cv::Mat& wheelSpeed)
 {
   const PulseRates pulses = convertWheelSpeedToPulses(
     {unit::Velocity::from_value(wheelSpeed.at<float>(0)), unit::Velocity::from_value(wheelSpeed.at<float>(1))});
+  for (size_t wheel = 0; wheel < pulses.size(); ++wheel)
+    if (pulses[wheel].value() == 0)
+      warnIfFast(wheelSpeed.at<float>(wheel));
   mMayBeMoving = true; // also when the answer is lost
   ask(*this, aux::lockedValue(mSetSpeed), argumentsOf(pulses[0].value(), pulses[1].value()));
   mMayBeMoving = pulses[0].value() != 0 || pulses[1].value() != 0;
+}
+
+void DriveSerial::warnIfFast(float speed)
+{
+  constexpr float NOTICEABLE = 0.01f; // m/s, for which every robot counts many pulses
+  if (std::abs(speed) < NOTICEABLE)
+    return;
+  std::string text = prettifyName() + " stands still at " + aux::toString(speed)
+                     + " m/s, which is less than one pulse per second. Its \"wheel radius\" or \"number of pulses per "
+                       "revolution\" cannot be right.";
+  if (mTooFewPulses.isDue(text))
+    aux::Singleton<aux::Log>::getInstance()->warning(text, "lirka::dev::kteam::DriveSerial::sendMovementCommand()");
 }
 
 void DriveSerial::standStill()

@@ -22,8 +22,11 @@ private:
 
   cv::Mat retrieveEncoders() const;
   void standStill();
+  /// For speeds that become no pulse at all.
+  void warnIfFast(float speed);
 
   std::atomic<bool> mMayBeMoving{false};
+  Throttle mTooFewPulses{1, 5000, std::chrono::seconds(10)};
   Text mSetSpeed = new aux::StringParameter(this, "command set speed", "D");
   Text mSetEncoders = new aux::StringParameter(this, "command set encoder", "P");
   Text mGetEncoders = new aux::StringParameter(this, "command get encoder", "Q");

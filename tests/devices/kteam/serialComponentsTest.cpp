@@ -7,6 +7,7 @@
 #include "devices/kteam/khepera/Arm.h"
 #include "devices/kteam/khepera/Gripper.h"
 #include "devices/kteam/protocol.h"
+#include "tests/LogRecorder.h"
 #include "tests/devices/SerialDevice.h"
 #include "tests/waitFor.h"
 
@@ -117,6 +118,19 @@ TEST_F(SerialRobot, drivesAndBrakes)
   drive->startBrakingNow();
   drive->setWheelSpeed({speed(0.1), speed(-0.1)});
   EXPECT_TRUE(hasSent("D,0,0"));
+}
+
+TEST_F(SerialRobot, tellsWhyItDoesNotDrive)
+{
+  const LogRecorder log;
+  const auto drive = make<dev::kteam::DriveSerial>("lirka.dev.kteam.DriveSerial"); // without its pulses
+  drive->setName("drive");
+  drive->start();
+  drive->setWheelSpeed({unit::Velocity::from_value(0.05), {}});
+  EXPECT_TRUE(waitFor([&] { return !log.warnings().empty(); }));
+  EXPECT_EQ(log.warnings().front(),
+            "drive stands still at 0.05 m/s, which is less than one pulse per second. Its \"wheel radius\" or \"number "
+            "of pulses per revolution\" cannot be right.");
 }
 
 TEST_F(SerialRobot, standsStillWhenNobodyDrivesIt)
