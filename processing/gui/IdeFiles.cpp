@@ -205,14 +205,34 @@ void readArchitectureFile(const lirka::aux::Path& file, lirka::aux::Configuratio
 }
 }
 
+namespace
+{
+/// What a crash has left behind.
+void tellOfNewerBackup(const QFileInfo& file)
+{
+  const QFileInfoList backups =
+    file.dir().entryInfoList({"." + file.fileName() + ".bak.?"}, QDir::Files | QDir::Hidden, QDir::Time);
+  if (!backups.isEmpty() && backups.front().lastModified() > file.lastModified())
+    log(lirka::aux::LEVEL_WARNING,
+        "The backup " + backups.front().fileName().toStdString()
+          + " is newer than the file. \"Open file...\" offers it under \"backup\".",
+        "void lirka::proc::gui::Ide::loadFile(QString)");
+}
+}
+
 void Ide::loadFile(const QString& path)
 {
   log(lirka::aux::LEVEL_MESSAGE, "Loading file: " + path.toStdString(),
       "void lirka::proc::gui::Ide::loadFile(QString)");
   if (!checkRequiredPlugins(path))
     return;
-  if (open(path, &readArchitectureFile, &Group::readArchitecture) && path.contains(".json.bak."))
+  const QFileInfo file(QFileInfo(path).absoluteFilePath()); // since steps that name files change the working folder
+  if (!open(path, &readArchitectureFile, &Group::readArchitecture))
+    return;
+  if (path.contains(".json.bak."))
     mMayOverwrite = false; // The next backups replace this file.
+  else
+    tellOfNewerBackup(file);
 }
 
 bool Ide::checkRequiredPlugins(const QString& path)

@@ -734,6 +734,25 @@ TEST_F(IdeTest, savesAnOpenedBackupUnderANameOfItsOwn)
   EXPECT_FALSE(window.save());
 }
 
+TEST_F(IdeTest, tellsOfABackupThatIsNewerThanItsFile)
+{
+  const QString name = folder.path() + "/.model.json.bak.1";
+  QFile::copy(file, name);
+  for (const int secondsLater : {60, -60})
+  {
+    QFile backup(name);
+    ASSERT_TRUE(backup.open(QIODevice::ReadWrite));
+    backup.setFileTime(QFileInfo(file).lastModified().addSecs(secondsLater), QFileDevice::FileModificationTime);
+    backup.close();
+    const LogRecorder log;
+    window.loadFile(file);
+    const auto warnings = log.warnings();
+    EXPECT_EQ(secondsLater > 0, std::any_of(warnings.begin(), warnings.end(), [](const std::string& warning) {
+                return warning.find(".model.json.bak.1") != std::string::npos;
+              }));
+  }
+}
+
 TEST_F(IdeTest, showsNoRecordingThatCannotStart)
 {
   const auto recorder = lirka::aux::Singleton<lirka::aux::Recorder>::getInstance();
