@@ -11,6 +11,7 @@
 #include "devices/RunningComponents.h"
 
 #include <QString>
+#include <QTimer>
 #include <cctype>
 
 namespace lirka::dev
@@ -263,6 +264,19 @@ void Component::clearUserSideCommand()
 {
   mCommandData->forgetTypesInUse();
   mCommander = nullptr;
+}
+
+void Component::forgetCommandersSoon()
+{
+  constexpr double STEPS_TO_OBEY = 3;
+
+  for (const ComponentPtr& component : RunningComponents::getInstance().list())
+    if (component->getCommander())
+      QTimer::singleShot(static_cast<int>(STEPS_TO_OBEY * 1000 * component->getCommunicationStepSize().value()) + 1,
+                         [weak = ComponentWeakPtr(component)] {
+                           if (const ComponentPtr commanded = weak.lock(); commanded && commanded->getCommander())
+                             commanded->clearUserSideCommand();
+                         });
 }
 
 void Component::clearAll()

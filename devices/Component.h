@@ -112,6 +112,9 @@ public:
   /// Notes who gives the commands, and returns who did so before: null after these were cleared.
   const void* exchangeCommander(const void* commander) { return mCommander.exchange(commander); }
   const void* getCommander() const { return mCommander; }
+  /// For single steps of an architecture, after which no step lets go of its robot: once the components have had the
+  /// time to obey, they forget what steps have told them. Needs a thread with an event loop.
+  static void forgetCommandersSoon();
   /// Ends a running controller as well.
   void clearAll();
 

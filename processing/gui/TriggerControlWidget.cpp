@@ -3,6 +3,7 @@
 #include "auxiliaries/CallFunctionInThread.h"
 #include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/LoopMode.h"
+#include "devices/Component.h"
 #include "processing/Group.h"
 #include "processing/LoopedTrigger.h"
 #include "processing/gui/sharedIcon.h"
@@ -54,6 +55,7 @@ void TriggerControlWidget::singleStep() const
   if (!clock->isRunning())
     clock->addTime(time); // Steps do not compute twice for the same time.
   mTrigger->step(time);
+  lirka::dev::Component::forgetCommandersSoon();
 }
 
 void TriggerControlWidget::triggerChangingState()

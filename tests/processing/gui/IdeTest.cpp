@@ -8,6 +8,7 @@
 #include "auxiliaries/Recorder.h"
 #include "auxiliaries/Settings.h"
 #include "auxiliaries/UnitData.h"
+#include "devices/KinematicChain.h"
 #include "devices/Robot.h"
 #include "devices/RobotManager.h"
 #include "processing/Arguments.h"
@@ -31,6 +32,7 @@
 #include "processing/undoRedo/UndoStack.h"
 #include "processing/undoRedo/commands/ChangeParameterValue.h"
 #include "tests/LogRecorder.h"
+#include "tests/devices/RobotFiles.h"
 #include "tests/typeKeys.h"
 #include "tests/waitWithEvents.h"
 
@@ -842,4 +844,31 @@ TEST_F(IdeTest, endsARunningExperimentBeforeItSavesAndCloses)
   EXPECT_FALSE(saved.readAll().contains("-77"));
   for (const QWidget* widget : QApplication::topLevelWidgets())
     EXPECT_FALSE(widget->isVisible() && !widget->parentWidget()) << "The editor would run on.";
+}
+
+TEST_F(IdeTest, letsRobotsStandStillAfterASingleStep)
+{
+  const robots::Files files;
+  const std::string robot = files.writeRobot(
+    "robot", "{'component slots': {'arm': {'available components': {'x': {'test.Arm': {}}}}}}", "{'arm': 'x'}");
+  window.loadFile(QString::fromStdString(
+    files.write("arm.json", "{'ui generic': {'robots': {'robot': {'name': 'r', 'configuration': '" + robot
+                              + "'}}}, 'steps': {'lirka.processing.ConstVector': {'name': 'speed', "
+                                "'number of vector entries': '1', 'entries': ['0.3']}, "
+                                "'lirka.processing.steps.Component': {'name': 'arm', 'component': 'r.arm'}}, "
+                                "'triggers': {'lirka.processing.LoopedTrigger': {'name': 'thread', 'listeners': "
+                                "['arm']}}, 'connections': [{'source': 'speed.vector', 'target': "
+                                "'arm.Joint Velocities'}], 'loop mode': 'fake deltaT'}")));
+  const auto arm = boost::dynamic_pointer_cast<lirka::dev::KinematicChain>(
+    lirka::dev::robotManager()->getRobot("r")->getComponent("arm"));
+  arm->startCommunication(false);
+  trigger("Single-step each thread");
+  EXPECT_TRUE(waitWithEvents([&] { return arm->getJointAngle(0) > 0; }));
+  EXPECT_TRUE(waitWithEvents([&] { return !arm->getCommander(); }));
+  arm->waitUntilCommunicated();
+  arm->waitUntilCommunicated();
+  const float angle = arm->getJointAngle(0);
+  for (int step = 0; step < 5; ++step)
+    arm->waitUntilCommunicated();
+  EXPECT_EQ(arm->getJointAngle(0), angle);
 }
