@@ -3,7 +3,6 @@
 #include "processing/gui/MissingStepItem.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/TriggerItem.h"
-#include "processing/undoRedo/commands/ChangeLook.h"
 
 #include <QGraphicsTextItem>
 #include <QTextDocument>
@@ -133,13 +132,10 @@ void Group::makeRoom()
 {
   constexpr double MARGIN = 30; // for the slots beside the elements, and the name above them
   const QRectF contents = boundsOfContents(), border(QPointF(), QSizeF(width(), height()));
-  if (isCollapsed() || !canResize() || contents.isNull() || border.contains(contents))
-    return;
   const QRectF former = border.translated(pos());
   const QRectF area = former | contents.adjusted(-MARGIN, -MARGIN, MARGIN, MARGIN).translated(pos());
-  undoRedo::push(std::make_unique<undoRedo::commands::ChangeLook>(*this, "Resized", [=](Element& item, bool isNew) {
-    dynamic_cast<Group&>(item).moveBorder(isNew ? area : former);
-  }));
+  if (!isCollapsed() && canResize() && !contents.isNull() && !border.contains(contents))
+    changeLook("Resized", [=](Group& item, bool isNew) { item.moveBorder(isNew ? area : former); });
   if (auto* const parent = dynamic_cast<Group*>(parentItem()))
     parent->makeRoom();
 }

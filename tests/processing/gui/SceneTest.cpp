@@ -593,6 +593,25 @@ TEST_F(SceneTest, takesBackWhatUsersChooseForTheLookOfAGroup)
   }
 }
 
+TEST_F(SceneTest, widensGroupsAroundOneThatExpands)
+{
+  root()->create("lirka.processing.Group", "outer");
+  root()->getElementAs<Group>(GroupPath("outer"))->create("lirka.processing.Group", "inner");
+  item("outer")->setPos(0, 200);
+  dynamic_cast<gui::Group*>(item("outer.inner"))->setCollapsed(true);
+  item("outer.inner")->setPos(200, 80);
+  const auto before = rootItem->describeArchitecture();
+  openMenu(item("outer.inner")->sceneBoundingRect().center(), [](const QMenu& menu) {
+    for (QAction* action : menu.actions())
+      if (action->text() == "collapse")
+        action->trigger();
+  });
+  EXPECT_TRUE(
+    item("outer")->boundingRect().contains(item("outer.inner")->mapRectToParent(item("outer.inner")->boundingRect())));
+  stack.undo();
+  EXPECT_EQ(before, rootItem->describeArchitecture());
+}
+
 TEST_F(SceneTest, keepsPlotsOfElementsThatMoveIntoGroups)
 {
   root()->create("lirka.processing.Group", "inner");
