@@ -64,6 +64,16 @@ QList<QGraphicsItem*> listPresent(const QList<QGraphicsItem*>& items, const QGra
                [&](QGraphicsItem* item) { return present.count(item) > 0; });
   return left;
 }
+
+/// Such lines go with the elements.
+bool endsAtAny(const Connection& line, const std::set<const QGraphicsItem*>& elements)
+{
+  for (const QGraphicsItem* end : {line.getSource(), line.getTarget()})
+    for (; end; end = end->parentItem())
+      if (elements.count(end))
+        return true;
+  return false;
+}
 }
 
 void Scene::deleteElements(const Items& chosen, bool skipConfirmation)
@@ -75,13 +85,18 @@ void Scene::deleteElements(const Items& chosen, bool skipConfirmation)
       deleteElements(listPresent(items, *this), true);
     return;
   }
+  const std::vector<const Element*> elements = listOutermost(items);
+  const std::set<const QGraphicsItem*> elementItems(elements.begin(), elements.end());
   std::vector<std::unique_ptr<undoRedo::UndoCommand>> commands; // all made before the first one deletes other items
   for (QGraphicsItem* item : items)
-    if (auto* const connection = dynamic_cast<Connection*>(item); connection && connection->isDeleteable())
-      commands.push_back(std::make_unique<CreateDeleteConnection>(connection, false, false));
+    if (auto* const line = dynamic_cast<Connection*>(item))
+    {
+      if (line->isDeleteable() && !endsAtAny(*line, elementItems))
+        commands.push_back(std::make_unique<CreateDeleteConnection>(line, false, false));
+    }
     else if (const auto* const missing = dynamic_cast<const MissingStepItem*>(item))
       commands.push_back(std::make_unique<DeleteMissingStep>(*missing, this));
-  if (const std::vector<const Element*> elements = listOutermost(items); !elements.empty())
+  if (!elements.empty())
     commands.push_back(std::make_unique<CreateDeleteElement>(elements, this));
   if (commands.empty()) // as for a slot, or what another file holds
     return;

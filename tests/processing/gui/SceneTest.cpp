@@ -1005,6 +1005,25 @@ TEST_F(SceneTest, pastesElementsOfTheSameNameOnceEach)
   EXPECT_EQ(3, root()->getElements().size());
 }
 
+TEST_F(SceneTest, deletesLinesTogetherWithTheirSteps) // One edit for each of a thousand lines takes minutes.
+{
+  root()->create("lirka.processing.StaticGain", "gain");
+  root()->connectSlots("source.Gauss input", "sum." + input()->getName());
+  root()->connectSlots("source.Gauss input", "gain.input");
+  for (gui::Connection* line : output()->getConnections())
+  {
+    line->addConnectionAnchor({150, 70}, true);
+    line->setSelected(true);
+  }
+  const auto nodes = gui::describeLines(*scene());
+  item("sum")->setSelected(true);
+  scene()->deleteSelectedElements(true);
+  EXPECT_EQ(0, root()->getDataConnections().size());
+  EXPECT_EQ(2, stack.command(0)->childCount()) << "for the step, and for the line between others";
+  stack.undo();
+  EXPECT_EQ(nodes, gui::describeLines(*scene()));
+}
+
 TEST_F(SceneTest, bringsBackTheNodesOfDeletedLines)
 {
   root()->create("lirka.processing.StaticGain", "gain");
