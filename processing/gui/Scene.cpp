@@ -387,11 +387,13 @@ void Scene::itemSelected()
     Q_EMIT collectionSelected(collection);
 }
 
-void Scene::selectAll()
+void Scene::selectAll() { select(items()); }
+
+void Scene::select(const Items& items)
 {
   {
     const QSignalBlocker blocker(this); // All is looked at once, not again for each item.
-    for (QGraphicsItem* item : items())
+    for (QGraphicsItem* item : items)
       item->setSelected(true);
   }
   Q_EMIT selectionChanged();

@@ -115,6 +115,8 @@ public:
   /// With what is hidden between them
   void deleteElements(const QList<QGraphicsItem*>& chosen, bool skipConfirmation);
   void selectAll();
+  /// Besides what is selected already
+  void select(const QList<QGraphicsItem*>& items);
   void selectNone();
   void snapAllItemsToGrid();
   void exportSvg(const QString& fileName);

@@ -100,6 +100,7 @@ void Scene::deleteElements(const Items& chosen, bool skipConfirmation)
     commands.push_back(std::make_unique<CreateDeleteElement>(elements, this));
   if (commands.empty()) // as for a slot, or what another file holds
     return;
+  selectNone(); // else the rest is looked at again with each item that goes
   const undoRedo::Macro macro("Deleted selected Elements");
   for (auto& command : commands)
     undoRedo::push(std::move(command));

@@ -22,16 +22,6 @@ QPointF positionIn(const lirka::aux::ConfigurationNode& node, const char* x, con
   return QPointF(node.get<double>(x), node.get<double>(y));
 }
 
-/// Users drag what they have pasted to its place; only selected nodes go along.
-void selectWithNodes(gui::Connection* line)
-{
-  if (!line)
-    return;
-  line->setSelected(true);
-  for (gui::ConnectionAnchor* node : line->getConnectionAnchorPoints())
-    node->setSelected(true);
-}
-
 /// A step can have fewer slots than the copied one, for instance while its robot is missing here.
 void connectIfPossible(Group& group, const std::string& source, const std::string& target)
 try
@@ -88,6 +78,7 @@ void Paste::pasteAll()
   connect();
   letElementsFindOthers();
   pasteNotes();
+  selectPasted();
 }
 
 std::map<std::string, Paste::Node> Paste::findLooks() const
@@ -135,7 +126,6 @@ void Paste::paste(const std::string& classId, Node element, Node look)
   item->readConfiguration(look);
   const QPointF position = item->pos() + mDistance;
   item->setPos(item->parentItem() ? item->parentItem()->mapFromScene(position) : position);
-  item->setSelected(true);
 }
 
 std::string Paste::renamed(const std::string& slot) const
@@ -168,10 +158,29 @@ void Paste::connect() const
       line.put("group", mGroupPath);
     }
     restoreLines(*scene(), lines);
-    for (const auto& [index, line] : lines.get_child("connections"))
-      selectWithNodes(
-        scene()->findLine(mGroupPath, line.get<std::string>("source slot"), line.get<std::string>("target slot")));
   }
+}
+
+/// Users drag what they have pasted to its place; only selected nodes go along.
+void Paste::selectPasted() const
+{
+  const GroupPtr group = this->group();
+  QList<QGraphicsItem*> items;
+  for (const auto& [copied, pasted] : mNames)
+    items.push_back(scene()->getGraphicsItemFor(group->getElement(GroupPath(pasted))));
+  for (const auto& [key, entry] : mCopied.get_child("ui"))
+    if (entry.get("type", "") == "connections")
+      for (const auto& [index, stored] : entry.get_child("connections"))
+        if (gui::Connection* const line = scene()->findLine(mGroupPath, renamed(stored.get<std::string>("source slot")),
+                                                            renamed(stored.get<std::string>("target slot"))))
+        {
+          items.push_back(line);
+          for (gui::ConnectionAnchor* node : line->getConnectionAnchorPoints())
+            items.push_back(node);
+        }
+  const std::vector<gui::StickyNote*>& notes = scene()->getStickyNotes();
+  std::copy(notes.end() - mNotes.size(), notes.end(), std::back_inserter(items));
+  scene()->select(items);
 }
 
 void Paste::pasteNotes()
@@ -181,14 +190,13 @@ void Paste::pasteNotes()
     if (entry.get("type", "") == "stickyNote")
     {
       restoreNote(*scene(), entry, mDistance);
-      gui::StickyNote* const note = scene()->getStickyNotes().back();
-      note->setSelected(true);
-      mNotes.push_back(describe(*note));
+      mNotes.push_back(describe(*scene()->getStickyNotes().back()));
     }
 }
 
 void Paste::undoAction()
 {
+  scene()->selectNone(); // else the rest is looked at again with each item that goes
   for (const auto& [copied, pasted] : mNames)
     if (gui::Element* const item = scene()->getGraphicsItemFor(group()->getElement(GroupPath(pasted))))
       item->deleteElement();

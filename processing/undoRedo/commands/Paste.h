@@ -28,6 +28,7 @@ private:
   void pasteNotes();
   void paste(const std::string& classId, Node element, Node look);
   void connect() const;
+  void selectPasted() const;
   /// "element.slot" as it is called here.
   std::string renamed(const std::string& slot) const;
 

@@ -988,6 +988,28 @@ TEST_F(SceneTest, pastesStepsWithoutTheSlotsThatTheyHaveLost) // as those of a r
   EXPECT_EQ(3, root()->getDataConnections().size());
 }
 
+TEST_F(SceneTest, looksAtASelectionOnceWhilePastedAndDeletedItemsComeAndGo) // else thousands of steps take many seconds
+{
+  root()->connectSlots("source.Gauss input", "sum." + input()->getName());
+  output()->getConnections().front()->addConnectionAnchor({150, 70}, true);
+  scene()->addStickyNote(0, 100, 120, 80, "check the gain", 12, Qt::cyan);
+  scene()->selectAll();
+  const std::string text = gui::copySelection(*scene());
+  int changes = 0;
+  QObject::connect(scene(), &gui::Scene::selectionChanged, &stack, [&] { ++changes; });
+  const auto countChanges = [&](const std::function<void()>& edit) {
+    scene()->selectAll();
+    changes = 0;
+    edit();
+    return changes;
+  };
+  EXPECT_EQ(2, countChanges([&] {
+              undoRedo::push(std::make_unique<undoRedo::commands::Paste>(text, root(), QPointF(500, 300), scene()));
+            }));
+  EXPECT_EQ(1, countChanges([&] { stack.undo(); }));
+  EXPECT_EQ(1, countChanges([&] { scene()->deleteSelectedElements(true); }));
+}
+
 TEST_F(SceneTest, pastesElementsOfTheSameNameOnceEach)
 {
   root()->create("lirka.processing.Group", "inner");
