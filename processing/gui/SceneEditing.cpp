@@ -74,6 +74,23 @@ bool endsAtAny(const Connection& line, const std::set<const QGraphicsItem*>& ele
         return true;
   return false;
 }
+
+/// All made before the first one deletes other items
+std::vector<std::unique_ptr<undoRedo::UndoCommand>>
+makeDeletions(const QList<QGraphicsItem*>& items, const std::vector<const Element*>& elements, Scene* scene)
+{
+  const std::set<const QGraphicsItem*> elementItems(elements.begin(), elements.end());
+  std::vector<std::unique_ptr<undoRedo::UndoCommand>> commands;
+  for (QGraphicsItem* item : items)
+    if (const auto* const missing = dynamic_cast<const MissingStepItem*>(item))
+      commands.push_back(std::make_unique<DeleteMissingStep>(*missing, scene));
+    else if (auto* const line = dynamic_cast<Connection*>(item);
+             line && line->isDeleteable() && !endsAtAny(*line, elementItems))
+      commands.push_back(std::make_unique<CreateDeleteConnection>(line, false, false));
+  if (!elements.empty())
+    commands.push_back(std::make_unique<CreateDeleteElement>(elements, scene));
+  return commands;
+}
 }
 
 void Scene::deleteElements(const Items& chosen, bool skipConfirmation)
@@ -85,19 +102,7 @@ void Scene::deleteElements(const Items& chosen, bool skipConfirmation)
       deleteElements(listPresent(items, *this), true);
     return;
   }
-  const std::vector<const Element*> elements = listOutermost(items);
-  const std::set<const QGraphicsItem*> elementItems(elements.begin(), elements.end());
-  std::vector<std::unique_ptr<undoRedo::UndoCommand>> commands; // all made before the first one deletes other items
-  for (QGraphicsItem* item : items)
-    if (auto* const line = dynamic_cast<Connection*>(item))
-    {
-      if (line->isDeleteable() && !endsAtAny(*line, elementItems))
-        commands.push_back(std::make_unique<CreateDeleteConnection>(line, false, false));
-    }
-    else if (const auto* const missing = dynamic_cast<const MissingStepItem*>(item))
-      commands.push_back(std::make_unique<DeleteMissingStep>(*missing, this));
-  if (!elements.empty())
-    commands.push_back(std::make_unique<CreateDeleteElement>(elements, this));
+  auto commands = makeDeletions(items, listOutermost(items), this);
   if (commands.empty()) // as for a slot, or what another file holds
     return;
   selectNone(); // else the rest is looked at again with each item that goes
