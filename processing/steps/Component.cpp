@@ -89,7 +89,10 @@ void Component::onStop()
 void Component::reset()
 {
   RobotStep::reset();
-  applyCurrentInitialConfiguration();
+  const dev::ComponentPtr component = getComponent();
+  // Other steps with the same arm are reset as well, which ends what is driving it.
+  for (int steps = applyCurrentInitialConfiguration() ? 2 : 0; steps > 0; --steps) // The first may be under way.
+    component->waitUntilCommunicated();
 }
 
 void Component::readConfiguration(const aux::ConfigurationNode& node)
@@ -98,16 +101,16 @@ void Component::readConfiguration(const aux::ConfigurationNode& node)
   applyCurrentInitialConfiguration();
 }
 
-void Component::applyCurrentInitialConfiguration()
+bool Component::applyCurrentInitialConfiguration()
 {
   const auto chain = boost::dynamic_pointer_cast<dev::SimulatedKinematicChain>(getComponent());
   if (!chain || !aux::lockedValue(mAppliesInitialConfiguration))
-    return;
+    return false;
   const std::vector<std::string> names = chain->getInitialConfigurationNames();
   if (names.empty())
   {
     std::cout << "Reset: Tried to reset " << getName() << " but no initial configurations were registered" << std::endl;
-    return;
+    return false;
   }
   if (!chain->hasInitialConfiguration(chain->getCurrentInitialConfigurationName()))
   {
@@ -117,11 +120,11 @@ void Component::applyCurrentInitialConfiguration()
     chain->setCurrentInitialConfiguration(names.front());
     mHasInitialConfiguration = true;
   }
-  if (chain->isCommunicating())
-  {
-    chain->applyInitialConfiguration(chain->getCurrentInitialConfigurationName());
-    mHasInitialConfiguration = true;
-  }
+  if (!chain->isCommunicating())
+    return false;
+  chain->applyInitialConfiguration(chain->getCurrentInitialConfigurationName());
+  mHasInitialConfiguration = true;
+  return true;
 }
 
 // Following the component

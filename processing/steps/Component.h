@@ -47,8 +47,8 @@ private:
   /// A robot to which two steps give commands would flutter between them.
   void lookForRivalsAt(dev::Component& component);
   void showDurationsOf(dev::Component& component);
-  /// The posture that the user has chosen for a simulated chain, if it is to begin with that.
-  void applyCurrentInitialConfiguration();
+  /// Sends a simulated chain to the posture that the user has chosen for it, if it is to begin with that.
+  bool applyCurrentInitialConfiguration();
 
   const boost::intrusive_ptr<SubsetParameter> mSubset;
   const boost::intrusive_ptr<aux::DoubleParameter> mStepSize;

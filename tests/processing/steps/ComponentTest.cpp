@@ -244,7 +244,10 @@ TEST_F(ComponentTest, bringsASimulatedArmIntoItsInitialPosture)
   arm->waitUntilCommunicated();
   arm->waitUntilCommunicated();
   EXPECT_TRUE(isAt(0.5f));
+  StepTester tip{"lirka.processing.steps.ForwardKinematics"};
+  tip.set("component", "r.arm");
   step->callReset();
+  tip->callReset(); // as when the whole architecture is reset
   EXPECT_TRUE(isAt(1.5f));
   step.set("component", "r.base");
   EXPECT_TRUE(step->getParameter("init/reset to current config")->isConstant());
