@@ -11,7 +11,6 @@
 #include "devices/RunningComponents.h"
 
 #include <QString>
-#include <QTimer>
 #include <cctype>
 
 namespace lirka::dev
@@ -264,19 +263,14 @@ void Component::clearUserSideCommand()
 {
   mCommandData->forgetTypesInUse();
   mCommander = nullptr;
+  mStepsToObey = 0;
 }
 
 void Component::forgetCommandersSoon()
 {
-  constexpr double STEPS_TO_OBEY = 3;
-
   for (const ComponentPtr& component : RunningComponents::getInstance().list())
     if (component->getCommander())
-      QTimer::singleShot(static_cast<int>(STEPS_TO_OBEY * 1000 * component->getCommunicationStepSize().value()) + 1,
-                         [weak = ComponentWeakPtr(component)] {
-                           if (const ComponentPtr commanded = weak.lock(); commanded && commanded->getCommander())
-                             commanded->clearUserSideCommand();
-                         });
+      component->mStepsToObey = 3; // The first may be under way, with an older command.
 }
 
 void Component::clearAll()

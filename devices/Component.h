@@ -110,10 +110,14 @@ public:
   void clearUserSideCommand();
   void clearAllCommands() { clearUserSideCommand(); }
   /// Notes who gives the commands, and returns who did so before: null after these were cleared.
-  const void* exchangeCommander(const void* commander) { return mCommander.exchange(commander); }
+  const void* exchangeCommander(const void* commander)
+  {
+    mStepsToObey = 0;
+    return mCommander.exchange(commander);
+  }
   const void* getCommander() const { return mCommander; }
-  /// For single steps of an architecture, after which no step lets go of its robot: once the components have had the
-  /// time to obey, they forget what steps have told them. Needs a thread with an event loop.
+  /// For single steps of an architecture, after which no step lets go of its robot: once the components have obeyed,
+  /// they forget what steps have told them.
   static void forgetCommandersSoon();
   /// Ends a running controller as well.
   void clearAll();
@@ -358,6 +362,7 @@ private:
   std::atomic<bool> mSuppressUserSideInteraction{false};
   std::atomic<bool> mHasMeasured{false};
   std::atomic<const void*> mCommander{nullptr};
+  std::atomic<int> mStepsToObey{0}; // before it forgets the commands; 0 if it does not
   std::atomic<bool> mIsBraked{false};
   std::atomic<unsigned int> mBrakes{0};
   bool mDestructWasPrepared = false;

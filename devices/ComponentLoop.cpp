@@ -212,7 +212,8 @@ void Component::communicate(const unit::Time& time)
 void Component::forgetWhatIsOld()
 {
   const unit::Time old = unit::Time::from_value(1);
-  if (mTimeSinceCommand > old)
+  const bool hasObeyed = mStepsToObey > 0 && --mStepsToObey == 0;
+  if (hasObeyed || mTimeSinceCommand > old)
     clearUserSideCommand();
   if (mTimeSinceMeasurement > old)
     mHasMeasured = false;

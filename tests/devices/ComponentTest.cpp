@@ -183,6 +183,23 @@ TEST(Component, obeysOneTypeOfCommandAtATime)
   EXPECT_NO_THROW(joints->setUserSideCommandBuffer(VELOCITY, column({1, 2})));
 }
 
+TEST(Component, obeysASingleStepOfAnArchitectureHoweverSlowItIs)
+{
+  const JointsPtr joints = makeJoints();
+  joints->fault = [] { std::this_thread::sleep_for(50ms); };
+  joints->start();
+  joints->waitUntilCommunicated();
+  joints->setUserSideCommandBuffer(VELOCITY, column({1, 2}));
+  joints->exchangeCommander(&joints);
+  dev::Component::forgetCommandersSoon();
+  EXPECT_TRUE(waitFor([&] { return !joints->getCommander(); }));
+  EXPECT_TRUE(joints->hasSent({1, 2}));
+  joints->waitUntilCommunicated();
+  const size_t sent = joints->commands().size();
+  joints->waitUntilCommunicated();
+  EXPECT_EQ(joints->commands().size(), sent);
+}
+
 TEST(Component, bringsCommandsToTheTypeThatTheDeviceTakes)
 {
   const JointsPtr joints = makeJoints();
