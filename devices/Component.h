@@ -33,6 +33,14 @@ namespace lirka::dev
 /// means something only within one class. While a component communicates, a loop of its own sends the newest command
 /// and fetches new measurements, by way of the hooks that the class has registered.
 ///
+/// Who commands it:
+/// - A controller comes first: a brake, or the way of an arm to a posture. It ends when it is done, but a hard brake
+///   lasts until it is cleared.
+/// - Otherwise it obeys the user side, where an architecture and people by hand replace each other's commands. These
+///   count until they are cleared, which whoever gives them does when they stop, or until the device has been out of
+///   reach for a second.
+/// - Once it is braked, architectures leave it alone until a reset clears all. People may drive it by hand before.
+///
 /// For classes derived from it:
 /// - The constructor installs types, sets their sizes, then registers hooks. The destructor calls
 ///   prepareComponentDestructAbsolutelyRequired() first, while the hooks' members still exist.
@@ -141,7 +149,7 @@ public:
   // Communicating
   void start();
   void stop();
-  /// While user side interaction is suppressed the component communicates but takes no commands.
+  /// While user side interaction is suppressed the component communicates but takes no commands. A brake ends that.
   void startCommunication(bool suppressUserSideInteraction);
   /// Closes the channel unless other communicating components use it.
   void stopCommunication();
@@ -271,6 +279,7 @@ protected:
   /// For commands that lead on from the latest measurements. Those that did not come from the device are zeros, towards
   /// which it must not jump: throws a CommunicationException until there are others.
   void requireMeasurements() const;
+  bool hasMeasured() const { return mHasMeasured; }
   /// The loop makes no step while the result exists: for changes of what the hooks use.
   [[nodiscard]] std::unique_lock<std::mutex> pauseCommunication() { return std::unique_lock(mCommunicationMutex); }
   /// To be called first in the destructor of every concrete class.

@@ -88,6 +88,7 @@ void Component::setController(Type type, const Controller& controller)
 
 void Component::startController(Type type, const Controller& controller)
 {
+  mSuppressUserSideInteraction = false; // Else it would not reach the device.
   const std::lock_guard<std::mutex> guard(mHooksMutex);
   mController.reset(new InstalledController{type, controller});
   mControllerFinished = false;

@@ -384,8 +384,9 @@ bool KinematicChain::applyBrakeSlowlyController()
 
   startController(JOINT_VELOCITIES, [this] {
     const cv::Mat slower = getJointVelocities() / 4.;
-    mControllerFinished = cv::norm(slower, cv::NORM_INF) < PRACTICALLY_AT_REST;
-    return mControllerFinished ? zeros() : slower;
+    const bool isAtRest = cv::norm(slower, cv::NORM_INF) < PRACTICALLY_AT_REST;
+    mControllerFinished = isAtRest && hasMeasured(); // Before, it would seem to be at rest.
+    return isAtRest ? zeros() : slower;
   });
   return true;
 }
@@ -405,15 +406,9 @@ void KinematicChain::applyInitialConfigurationController(cv::Mat target)
   for (int i = 0; i < reachable.rows; ++i)
     reachable.at<float>(i) = clamp(reachable.at<float>(i), i, ANGLE);
   startController(JOINT_VELOCITIES, [=, hasSetOff = false]() mutable {
-    try
-    {
-      requireMeasurements();
-    }
-    catch (const CommunicationException&)
-    {
+    if (!hasMeasured())
       mControllerFinished = hasSetOff; // A chain that is found again after a while must not go on by itself.
-      throw;
-    }
+    requireMeasurements();
     hasSetOff = true;
     const cv::Mat angles = getJointAngles();
     if (angles.rows != reachable.rows) // The chain has got other joints, and nowhere to go.

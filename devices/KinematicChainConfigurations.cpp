@@ -137,7 +137,6 @@ void KinematicChain::applyInitialConfiguration(const std::string& name)
   if (angles.rows != static_cast<int>(getNumberOfJoints()))
     return warn("Tried to apply", "specified number of angles was not correct.");
   setCurrentInitialConfiguration(name);
-  setSuppressUserSideInteraction(false);
   clearUserSideCommand(); // The chain would go back when it has arrived.
   applyInitialConfigurationController(angles);
   if (!isCommunicating())

@@ -244,6 +244,9 @@ TEST(Component, brakesUntilItIsReleased)
   EXPECT_TRUE(joints->hasSent({0, 0}));
   joints->clearController();
   EXPECT_TRUE(waitFor([&] { return joints->hasSent({1, 2}); }));
+  joints->setSuppressUserSideInteraction(true); // as when the editor has connected it, and it moves already
+  joints->startBrakingNow();
+  EXPECT_TRUE(waitFor([&] { return joints->hasSent({0, 0}); }));
   joints->canBrake = false;
   joints->startBrakingNow();
   EXPECT_EQ(log.warnings().back(), "Could not brake joints (quickly)");

@@ -132,6 +132,15 @@ TEST(KinematicChain, movesOnFromWhereItIs)
   arm->addInitialConfiguration("two", column({2}));
   arm->applyInitialConfiguration("two");
   EXPECT_GE(arm->takeLowestCommand(), 1);
+
+  arm->clearAll();
+  arm->setSuppressUserSideInteraction(true);
+  arm->waitUntilCommunicated();
+  arm->waitUntilCommunicated();
+  arm->bendByHand(1.5f); // It may also be on its way to where another program has sent it.
+  arm->startBrakingSlowly();
+  EXPECT_TRUE(waitFor([&] { return !arm->commands().empty(); }));
+  EXPECT_EQ(arm->getJointAngle(0), 1.5f);
 }
 
 TEST(KinematicChain, staysWhereItsLineFindsItAgain)
