@@ -73,9 +73,10 @@ void Component::onStart()
   component->setSuppressUserSideInteraction(false);
   const auto log = aux::Singleton<aux::Log>::getInstance();
   const char* const source = "virtual void lirka::proc::steps::Component::onStart()";
+  const bool wasForAMendedFault = component->countBrakes() == mBrake && getState() != STATE_FAULT;
   if (!component->isCommunicating())
     log->message(component->prettifyName() + " is not connected, yet. Open the Robot Manager to connect.", source);
-  else if (component->isBraked())
+  else if (component->isBraked() && !wasForAMendedFault) // which ends when the step computes
     log->warning(component->prettifyName() + " is braked. A reset of the simulation lets it go.", source);
 }
 

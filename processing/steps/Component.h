@@ -57,8 +57,8 @@ private:
   const unsigned int mCommandsTime;
   std::atomic<bool> mHasInitialConfiguration{false};
   std::atomic<bool> mHasToldOfRivals{false};
-  // What it has braked because of a fault, and by which brake; for compute() alone
-  dev::ComponentWeakPtr mBraked;
-  unsigned int mBrake = 0;
+  // What it has braked because of a fault, and by which brake
+  dev::ComponentWeakPtr mBraked; // for compute() alone
+  std::atomic<unsigned int> mBrake{0};
 };
 }

@@ -150,9 +150,16 @@ TEST_F(ComponentTest, tellsWhyABrakedRobotDoesNotMove)
   const LogRecorder log;
   step->callOnStart();
   EXPECT_EQ(log.warnings(), Names{"base (x) is braked. A reset of the simulation lets it go."});
+  step->callOnStop();
   step->callReset();
   step->callOnStart();
   EXPECT_EQ(log.warnings().size(), 1u);
+  step.input("Wheel Velocities", row({1, 2})).input("Wheel Accelerations", column({1, 1})).advance(0.01);
+  step->callOnStop();
+  step.disconnect("Wheel Accelerations");
+  EXPECT_TRUE(base->isBraked());
+  step->callOnStart();
+  EXPECT_EQ(log.warnings().size(), 1u) << "The brake was for a fault that is mended.";
 }
 
 TEST_F(ComponentTest, leavesABrakedRobotAloneUntilItIsReset)
