@@ -3,6 +3,7 @@
 #include "processing/GroupDeclaration.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Scene.h"
+#include "processing/undoRedo/commands/CreateDeleteElement.h"
 
 namespace lirka::proc::undoRedo::commands
 {
@@ -17,6 +18,8 @@ CreateGroupTemplate::CreateGroupTemplate(const std::string& templateName, const 
 
 void CreateGroupTemplate::redoAction()
 {
+  if (mRemoval)
+    return std::exchange(mRemoval, nullptr)->undo();
   gui::Group* const group = scene()->getGroupItemAt(mGroupPath);
   if (!group)
     return setObsolete(true);
@@ -31,7 +34,10 @@ void CreateGroupTemplate::redoAction()
 
 void CreateGroupTemplate::undoAction()
 {
-  if (gui::Element* const item = scene()->getElementByFullPath(mPath))
-    item->deleteElement();
+  const gui::Element* const item = scene()->getElementByFullPath(mPath);
+  if (!item)
+    return;
+  mRemoval = std::make_unique<CreateDeleteElement>(std::vector{item}, scene());
+  mRemoval->redo();
 }
 }

@@ -4,6 +4,7 @@
 #include "processing/undoRedo/UndoCommand.h"
 
 #include <QPointF>
+#include <memory>
 
 namespace lirka::proc::undoRedo::commands
 {
@@ -24,5 +25,6 @@ private:
   std::string mPath; // of the new group
   const QPointF mPosition;
   const bool mIsLinked;
+  std::unique_ptr<UndoCommand> mRemoval; // keeps what has become of the group until it comes back
 };
 }

@@ -9,6 +9,7 @@
 #include "processing/gui/StickyNote.h"
 #include "processing/gui/describeItems.h"
 #include "processing/gui/missingSteps.h"
+#include "processing/undoRedo/commands/CreateDeleteElement.h"
 
 #include <boost/property_tree/json_parser.hpp>
 #include <sstream>
@@ -68,8 +69,18 @@ catch (...)
 
 void Paste::pasteAll()
 {
-  mDistance = mPosition - findCenter();
   scene()->selectNone();
+  if (mRemoval)
+    std::exchange(mRemoval, nullptr)->undo();
+  else
+    pasteElements();
+  pasteNotes();
+  selectPasted();
+}
+
+void Paste::pasteElements()
+{
+  mDistance = mPosition - findCenter();
   std::map<std::string, Node> looks = findLooks();
   for (const auto& [classId, step] : mCopied.get_child("steps"))
     paste(classId, step, looks[step.get<std::string>("name")]);
@@ -77,8 +88,6 @@ void Paste::pasteAll()
     paste("lirka.processing.Group", group, group);
   connect();
   letElementsFindOthers();
-  pasteNotes();
-  selectPasted();
 }
 
 std::map<std::string, Paste::Node> Paste::findLooks() const
@@ -197,10 +206,12 @@ void Paste::pasteNotes()
 void Paste::undoAction()
 {
   scene()->selectNone(); // else the rest is looked at again with each item that goes
+  std::vector<const gui::Element*> items;
   for (const auto& [copied, pasted] : mNames)
-    if (gui::Element* const item = scene()->getGraphicsItemFor(group()->getElement(GroupPath(pasted))))
-      item->deleteElement();
-  mNames.clear();
+    if (const gui::Element* const item = scene()->getGraphicsItemFor(group()->getElement(GroupPath(pasted))))
+      items.push_back(item);
+  mRemoval = std::make_unique<CreateDeleteElement>(items, scene());
+  mRemoval->redo();
   for (const Node& pasted : mNotes)
     gui::removeNote(*scene(), pasted);
   mNotes.clear();

@@ -5,6 +5,7 @@
 
 #include <QPointF>
 #include <boost/property_tree/ptree.hpp>
+#include <memory>
 
 namespace lirka::proc::undoRedo::commands
 {
@@ -22,6 +23,7 @@ private:
   void undoAction() override;
   GroupPtr group() const;
   void pasteAll();
+  void pasteElements();
   QPointF findCenter() const;
   /// By the names of their steps
   std::map<std::string, Node> findLooks() const;
@@ -38,5 +40,6 @@ private:
   QPointF mDistance;
   std::map<std::string, std::string> mNames; // from the copied to the pasted ones
   std::vector<Node> mNotes;
+  std::unique_ptr<UndoCommand> mRemoval; // keeps what has become of the elements until they come back
 };
 }

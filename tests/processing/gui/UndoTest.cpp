@@ -566,6 +566,17 @@ TEST_F(FollowerUndoTest, leavesStepsThatAreCalledLikeOthersInAGroup)
   EXPECT_EQ(1, root()->getElement(GroupPath("field"))->getParameterAs<Number>("dimensionality")->getValue());
 }
 
+TEST_F(FollowerUndoTest, keepsWhatPastedStepsHaveBecome)
+{
+  item("source")->setSelected(true);
+  undoRedo::push(std::make_unique<Paste>(gui::copySelection(*scene()), root(), QPointF(), scene()));
+  root()->getElementAs<Connectable>(GroupPath("source 2"))->setCommentString("left target");
+  stack.undo();
+  EXPECT_FALSE(root()->contains("source 2"));
+  stack.redo();
+  EXPECT_EQ("left target", root()->getElementAs<Connectable>(GroupPath("source 2"))->getCommentString());
+}
+
 TEST_F(FollowerUndoTest, leavesWhatOtherStepsHaveGathered)
 {
   root()->create("lirka.processing.steps.OverTime", "highest");
