@@ -72,6 +72,7 @@ class SimulatedMotor : public Motor
 class Arm : public dev::SimulatedKinematicChain
 {
 public:
+  ~Arm() override { prepareComponentDestructAbsolutelyRequired(); }
   void readConfiguration(const aux::ConfigurationNode& node) override
   {
     aux::ConfigurationNode complete = node, own;
