@@ -62,6 +62,20 @@ void Component::registerActions()
 
 // Starting and stopping
 
+namespace
+{
+/// A robot that the editor has only connected measures nothing yet and shows zeros. An architecture that leads it on
+/// from there would send an arm to them.
+void beginInteraction(dev::Component& component)
+{
+  if (!component.getSuppressUserSideInteraction())
+    return;
+  component.setSuppressUserSideInteraction(false);
+  for (int steps = 2; steps > 0; --steps) // The first may be under way.
+    component.waitUntilCommunicated();
+}
+}
+
 void Component::onStart()
 {
   mComponent->setConstant(true);
@@ -70,7 +84,7 @@ void Component::onStart()
   if (!component)
     return;
   component->clearUserSideCommand();
-  component->setSuppressUserSideInteraction(false);
+  beginInteraction(*component);
   const auto log = aux::Singleton<aux::Log>::getInstance();
   const char* const source = "virtual void lirka::proc::steps::Component::onStart()";
   const bool wasForAMendedFault = component->countBrakes() == mBrake && getState() != STATE_FAULT;
@@ -282,7 +296,7 @@ void Component::exchangeDataWith(const dev::ComponentPtr& component)
     applyCurrentInitialConfiguration();
   testStates(component, true);
   showDurationsOf(*component);
-  component->setSuppressUserSideInteraction(false);
+  beginInteraction(*component);
   for (const auto& [name, measurement] : measurementsOf(*component))
     show(name, measurement);
   sendCommandsTo(*component);

@@ -187,6 +187,23 @@ TEST_F(ComponentTest, leavesABrakedRobotAloneUntilItIsReset)
   EXPECT_TRUE(goesOnFrom(angle));
 }
 
+TEST_F(ComponentTest, beginsWithWhatAJustConnectedRobotMeasures)
+{
+  const auto arm = robot.start<dev::KinematicChain>("arm");
+  step.set("component", "r.arm");
+  const std::function<void()> begins[]{[&] { step->callOnStart(); }, [&] { step.advance(0.01); }};
+  for (const auto& begin : begins)
+  {
+    arm->setJointAngles(column({1.5f}));
+    EXPECT_TRUE(waitFor([&] { return arm->getJointAngle(0) == 1.5f; }));
+    arm->clearUserSideCommand();
+    arm->setSuppressUserSideInteraction(true); // as after connecting in the editor
+    EXPECT_TRUE(waitFor([&] { return arm->getJointAngle(0) == 0; }));
+    begin();
+    EXPECT_EQ(arm->getJointAngle(0), 1.5f) << "An architecture that adds to the angle would send the arm to zero.";
+  }
+}
+
 TEST_F(ComponentTest, tellsOfOthersThatCommandTheSameComponent)
 {
   robot.start("base");
