@@ -65,14 +65,15 @@ void Component::registerActions()
 namespace
 {
 /// A robot that the editor has only connected measures nothing yet and shows zeros. An architecture that leads it on
-/// from there would send an arm to them.
-void beginInteraction(dev::Component& component)
+/// from there would send an arm to them. Returns whether the robot was such a one.
+bool beginInteraction(dev::Component& component)
 {
   if (!component.getSuppressUserSideInteraction())
-    return;
+    return false;
   component.setSuppressUserSideInteraction(false);
   for (int steps = 2; steps > 0; --steps) // The first may be under way.
     component.waitUntilCommunicated();
+  return true;
 }
 }
 
@@ -84,7 +85,7 @@ void Component::onStart()
   if (!component)
     return;
   component->clearUserSideCommand();
-  beginInteraction(*component);
+  mShowsFirst = beginInteraction(*component);
   const auto log = aux::Singleton<aux::Log>::getInstance();
   const char* const source = "virtual void lirka::proc::steps::Component::onStart()";
   const bool wasForAMendedFault = component->countBrakes() == mBrake && getState() != STATE_FAULT;
@@ -299,7 +300,8 @@ void Component::exchangeDataWith(const dev::ComponentPtr& component)
   beginInteraction(*component);
   for (const auto& [name, measurement] : measurementsOf(*component))
     show(name, measurement);
-  sendCommandsTo(*component);
+  if (!mShowsFirst.exchange(false))
+    sendCommandsTo(*component);
 }
 
 void Component::showDurationsOf(dev::Component& component)

@@ -57,6 +57,8 @@ private:
   const unsigned int mCommandsTime;
   std::atomic<bool> mHasInitialConfiguration{false};
   std::atomic<bool> mHasToldOfRivals{false};
+  /// What it is given at first still follows from where the robot was when the architecture ran last.
+  std::atomic<bool> mShowsFirst{false};
   // What it has braked because of a fault, and by which brake
   dev::ComponentWeakPtr mBraked; // for compute() alone
   std::atomic<unsigned int> mBrake{0};

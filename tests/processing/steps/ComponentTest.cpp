@@ -201,7 +201,16 @@ TEST_F(ComponentTest, beginsWithWhatAJustConnectedRobotMeasures)
     EXPECT_TRUE(waitFor([&] { return arm->getJointAngle(0) == 0; }));
     begin();
     EXPECT_EQ(arm->getJointAngle(0), 1.5f) << "An architecture that adds to the angle would send the arm to zero.";
+    step->callOnStop();
   }
+  arm->setSuppressUserSideInteraction(true);
+  step->callOnStart();
+  step.input("Joint Angles", column({0.5f})).advance(0.01); // which follows from an earlier measurement
+  arm->waitUntilCommunicated();
+  arm->waitUntilCommunicated();
+  EXPECT_EQ(arm->getJointAngle(0), 1.5f);
+  step.advance(0.01);
+  EXPECT_TRUE(waitFor([&] { return arm->getJointAngle(0) == 0.5f; }));
 }
 
 TEST_F(ComponentTest, tellsOfOthersThatCommandTheSameComponent)
