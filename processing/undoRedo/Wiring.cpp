@@ -80,8 +80,7 @@ Wiring::Wiring(const GroupPtr& root, const std::vector<std::string>& elementPath
   Elements listeners = elements;
   for (const GroupPtr& group : groups)
   {
-    if (!elements.count(group.get()))
-      noteLinks(group, elements);
+    noteLinks(group, elements);
     if (group->isLinked()) // which its own file describes
       continue;
     mConnectors[pathOf(group)] = group->getConnectorMap();
@@ -254,6 +253,27 @@ bool Wiring::restoreListeners(const GroupPtr& root) const
   return areInPlace;
 }
 
+namespace
+{
+/// A link goes to a group further out with an element that leaves its own, but does not come back with it.
+void moveLink(const boost::shared_ptr<lirka::aux::ParameterLink>& link, const GroupPtr& from, const GroupPtr& to)
+{
+  if (from == to)
+    return;
+  for (const Group::ParameterLinkInfo& info : from->getParameterLinks())
+    if (info.link == link)
+    {
+      const auto [held, source, target, holder] = info;
+      if (!source || !target || !to->contains(source) || !to->contains(target))
+        return;
+      from->removeParameterLink(link);
+      return to->addParameterLink(source, target, link);
+    }
+  for (const GroupPtr& inner : from->findAll<Group>())
+    moveLink(link, inner, to);
+}
+}
+
 void Wiring::restoreLinks(const GroupPtr& root) const
 {
   for (const Link& entry : mLinks)
@@ -261,6 +281,7 @@ void Wiring::restoreLinks(const GroupPtr& root) const
     const auto group = find<Group>(root, entry.group);
     if (!group)
       continue;
+    moveLink(entry.link, root, group);
     const auto restoreEnd = [&](const LinkEnd& end, ElementPtr& present, const auto& link) {
       const ElementPtr element = end.exists ? find<Element>(root, end.element) : nullptr;
       if (!element)

@@ -519,6 +519,27 @@ TEST_F(FollowerUndoTest, linksParametersAgainOnlyWithThoseThatWereLinked)
   EXPECT_EQ("(not set)", info.getTargetElementPath());
 }
 
+TEST_F(FollowerUndoTest, bringsLinksBackToTheGroupWhoseStepsMovedBack) // else a copy of it would lack them
+{
+  root()->create("lirka.processing.Group", "group");
+  const auto group = root()->getElementAs<Group>(GroupPath("group"));
+  for (const std::string name : {"cue", "copy"})
+    group->create("lirka.processing.sources.GaussInput", name);
+  const auto link = boost::make_shared<lirka::aux::DirectParameterLink>();
+  link->postConstructor();
+  const ElementPtr cue = group->getElement(GroupPath("cue")), copy = group->getElement(GroupPath("copy"));
+  link->setLinkedParameters(cue->getParameter("amplitude"), copy->getParameter("amplitude"));
+  group->addParameterLink(cue, copy, link);
+  gui::GraphicsBase* const moved = item("group.cue");
+  undoRedo::push(std::make_unique<MoveElement>(
+    std::vector<std::pair<gui::GraphicsBase*, QPointF>>{{moved, moved->pos()}}, root(), scene()));
+  ASSERT_EQ(1, root()->getParameterLinks().size());
+  stack.undo();
+  EXPECT_EQ(0, root()->getParameterLinks().size());
+  ASSERT_EQ(1, group->getParameterLinks().size());
+  EXPECT_EQ("cue", group->getParameterLinks().front().getSourceElementPath());
+}
+
 TEST_F(FollowerUndoTest, bringsBackWhatStepsHaveLostByALink)
 {
   root()->create("lirka.processing.sources.GaussInput", "second");
