@@ -260,11 +260,12 @@ void moveLink(const boost::shared_ptr<lirka::aux::ParameterLink>& link, const Gr
 {
   if (from == to)
     return;
+  const auto holds = [&](const ElementPtr& end) { return end && (end == to || to->contains(end)); };
   for (const Group::ParameterLinkInfo& info : from->getParameterLinks())
     if (info.link == link)
     {
       const auto [held, source, target, holder] = info;
-      if (!source || !target || !to->contains(source) || !to->contains(target))
+      if (!holds(source) || !holds(target))
         return;
       from->removeParameterLink(link);
       return to->addParameterLink(source, target, link);

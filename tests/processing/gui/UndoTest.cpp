@@ -456,6 +456,13 @@ class FollowerUndoTest : public SceneFixture
 protected:
   using Number = lirka::aux::ParameterTemplate<unsigned int>;
 
+  static void link(const GroupPtr& group, const ElementPtr& source, const ElementPtr& target, const std::string& name)
+  {
+    const auto link = boost::make_shared<lirka::aux::DirectParameterLink>();
+    link->postConstructor();
+    link->setLinkedParameters(source->getParameter(name), target->getParameter(name));
+    group->addParameterLink(source, target, link);
+  }
   void setDimensionality(const std::string& element, unsigned int value)
   {
     const auto number = root()->getElement(GroupPath(element))->getParameterAs<Number>("dimensionality");
@@ -505,11 +512,8 @@ TEST_F(FollowerUndoTest, bringsBackTheSettingsOfDeletedSteps)
 TEST_F(FollowerUndoTest, linksParametersAgainOnlyWithThoseThatWereLinked)
 {
   root()->create("lirka.processing.sources.GaussInput", "second");
-  const auto link = boost::make_shared<lirka::aux::DirectParameterLink>();
-  link->postConstructor();
   const ElementPtr source = root()->getElement(GroupPath("source")), second = root()->getElement(GroupPath("second"));
-  link->setLinkedParameters(source->getParameter("amplitude"), second->getParameter("amplitude"));
-  root()->addParameterLink(source, second, link);
+  link(root(), source, second, "amplitude");
   scene()->deleteElements({item("second")}, true);
   root()->create("lirka.processing.steps.Sum", "second"); // Another one, which only has the name
   scene()->deleteElements({item("source")}, true);
@@ -525,29 +529,25 @@ TEST_F(FollowerUndoTest, bringsLinksBackToTheGroupWhoseStepsMovedBack) // else a
   const auto group = root()->getElementAs<Group>(GroupPath("group"));
   for (const std::string name : {"cue", "copy"})
     group->create("lirka.processing.sources.GaussInput", name);
-  const auto link = boost::make_shared<lirka::aux::DirectParameterLink>();
-  link->postConstructor();
   const ElementPtr cue = group->getElement(GroupPath("cue")), copy = group->getElement(GroupPath("copy"));
-  link->setLinkedParameters(cue->getParameter("amplitude"), copy->getParameter("amplitude"));
-  group->addParameterLink(cue, copy, link);
+  link(group, cue, copy, "amplitude");
+  group->addCustomParameter("lirka.aux.DoubleParameter", "amplitude");
+  link(group, group, cue, "amplitude"); // as users give each copy of a group values of its own
   gui::GraphicsBase* const moved = item("group.cue");
   undoRedo::push(std::make_unique<MoveElement>(
     std::vector<std::pair<gui::GraphicsBase*, QPointF>>{{moved, moved->pos()}}, root(), scene()));
-  ASSERT_EQ(1, root()->getParameterLinks().size());
+  ASSERT_EQ(2, root()->getParameterLinks().size());
   stack.undo();
   EXPECT_EQ(0, root()->getParameterLinks().size());
-  ASSERT_EQ(1, group->getParameterLinks().size());
+  ASSERT_EQ(2, group->getParameterLinks().size());
   EXPECT_EQ("cue", group->getParameterLinks().front().getSourceElementPath());
 }
 
 TEST_F(FollowerUndoTest, bringsBackWhatStepsHaveLostByALink)
 {
   root()->create("lirka.processing.sources.GaussInput", "second");
-  const auto link = boost::make_shared<lirka::aux::DirectParameterLink>();
-  link->postConstructor();
   const ElementPtr source = root()->getElement(GroupPath("source")), second = root()->getElement(GroupPath("second"));
-  link->setLinkedParameters(source->getParameter("dimensionality"), second->getParameter("dimensionality"));
-  root()->addParameterLink(source, second, link);
+  link(root(), source, second, "dimensionality");
   second->getParameterAs<lirka::aux::DoubleVectorParameter>("centers")->setValue({7, 8});
   const std::string centers = valueOf("second", "centers");
   setDimensionality("source", 1);
