@@ -1,4 +1,4 @@
-#include "processing/gui/crashHandling.h"
+#include "processing/crashHandling.h"
 
 #include "auxiliaries/StackTrace.h"
 #include "auxiliaries/contains.h"
@@ -11,7 +11,7 @@
 #include <iostream>
 #include <unistd.h>
 
-namespace lirka::proc::gui
+namespace lirka::proc
 {
 namespace
 {

@@ -1,6 +1,6 @@
 #pragma once
 
-namespace lirka::proc::gui
+namespace lirka::proc
 {
 /// From now on all robots are braked and recordings closed before a fault, a closed terminal or whoever asks for it
 /// ends the process. A fault leaves a report.

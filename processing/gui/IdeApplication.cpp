@@ -4,8 +4,8 @@
 #include "auxiliaries/CommandLineParser.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/describeCurrentException.h"
+#include "processing/crashHandling.h"
 #include "processing/gui/Ide.h"
-#include "processing/gui/crashHandling.h"
 #include "processing/gui/showException.h"
 
 #include <QDeadlineTimer>

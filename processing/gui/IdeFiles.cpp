@@ -117,8 +117,8 @@ void Ide::setGroup(const GroupItemPtr& item)
   group->applyTimeFactor();
   const unsigned int mode = group->getLoopMode();
   const bool isSimulated = mode == LoopMode::FakeDT || mode == LoopMode::Simulated;
-  group->setLoopMode(isSimulated ? LoopMode::FakeDT
-                                 : LoopMode::RealDT); // The other modes of older files have no clock.
+  // The other modes of older files have no clock.
+  group->setLoopMode(isSimulated ? LoopMode::FakeDT : LoopMode::RealDT);
   group->applySimulationTimeStep();
   group->applyDefaultCPUStep();
   group->applyMinimumComputationTime();

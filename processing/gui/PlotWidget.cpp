@@ -26,10 +26,7 @@ QSize editorSize()
   const QPoint size = lirka::aux::Singleton<Settings>::getInstance()->getIdeSize();
   return QSize(size.x(), size.y());
 }
-}
 
-namespace
-{
 /// What an input collects is told apart by where it comes from.
 QString titleOf(const DataSlot& slot, const lirka::aux::Data& data)
 {

@@ -240,9 +240,9 @@ void View::showAll()
 
 void View::wheelEvent(QWheelEvent* event)
 {
+  constexpr double ZOOM_PER_STEP = 1 / 6000.; // Touchpads send less than a percent at a time.
   if (event->modifiers() & Qt::ControlModifier)
-    zoomTo(mZoomLevel + event->angleDelta().y() / 6000.0,
-           AnchorUnderMouse); // Touchpads send less than a percent at a time.
+    zoomTo(mZoomLevel + event->angleDelta().y() * ZOOM_PER_STEP, AnchorUnderMouse);
   else
     QGraphicsView::wheelEvent(event);
 }

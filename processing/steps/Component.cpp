@@ -64,6 +64,12 @@ void Component::registerActions()
 
 namespace
 {
+void waitForWholeStep(const dev::Component& component)
+{
+  for (int steps = 2; steps > 0; --steps) // The first may be under way.
+    component.waitUntilCommunicated();
+}
+
 /// A robot that the editor has only connected measures nothing yet and shows zeros. An architecture that leads it on
 /// from there would send an arm to them. Returns whether the robot was such a one.
 bool beginInteraction(dev::Component& component)
@@ -71,8 +77,7 @@ bool beginInteraction(dev::Component& component)
   if (!component.getSuppressUserSideInteraction())
     return false;
   component.setSuppressUserSideInteraction(false);
-  for (int steps = 2; steps > 0; --steps) // The first may be under way.
-    component.waitUntilCommunicated();
+  waitForWholeStep(component);
   return true;
 }
 }
@@ -106,9 +111,8 @@ void Component::reset()
 {
   RobotStep::reset();
   const dev::ComponentPtr component = getComponent();
-  // Other steps with the same arm are reset as well, which ends what is driving it.
-  for (int steps = applyCurrentInitialConfiguration() ? 2 : 0; steps > 0; --steps) // The first may be under way.
-    component->waitUntilCommunicated();
+  if (applyCurrentInitialConfiguration()) // Other steps with the same arm are reset as well, which ends what drives it.
+    waitForWholeStep(*component);
 }
 
 void Component::readConfiguration(const aux::ConfigurationNode& node)

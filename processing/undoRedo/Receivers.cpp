@@ -81,10 +81,7 @@ private:
   std::set<const Step*> mSteps;
   std::vector<Entry> mEntries;
 };
-}
 
-namespace
-{
 bool isPartOf(const GroupPtr& root, const Element& element)
 {
   ConstGroupPtr group = element.getGroup();

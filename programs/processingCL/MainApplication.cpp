@@ -7,7 +7,7 @@
 #include "auxiliaries/Settings.h"
 #include "devices/RobotManager.h"
 #include "processing/Group.h"
-#include "processing/gui/crashHandling.h"
+#include "processing/crashHandling.h"
 #include "processing/steps/RobotStep.h"
 #include "programs/processingCL/findIdleSteps.h"
 
@@ -43,7 +43,7 @@ void announceInterruption(int signal)
     interruption = signal;
   eventfd_write(interruptionEvent, 1);
   if (signal == SIGINT || signal == SIGTERM)
-    proc::gui::brakeBefore(signal); // When asked a second time, the process ends at once.
+    proc::brakeBefore(signal); // When asked a second time, the process ends at once.
   errno = error;
 }
 
@@ -62,7 +62,7 @@ void endOn(int signal, int flags)
 void endOnInterruption()
 {
   interruptionEvent = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
-  proc::gui::handleFaults();
+  proc::handleFaults();
   endOn(SIGINT, 0);
   endOn(SIGTERM, 0);
   // These come again while the steps stop: with every line that they write, or from the shell beside the terminal.

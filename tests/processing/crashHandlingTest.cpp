@@ -1,5 +1,5 @@
 // Alone in its program, since a copy of a process that has used components lacks their threads.
-#include "processing/gui/crashHandling.h"
+#include "processing/crashHandling.h"
 #include "tests/devices/SerialWheel.h"
 #include "tests/waitFor.h"
 
@@ -19,7 +19,7 @@ void driveUntil(int signal, const SerialDevice& device)
   wheel->drive(5);
   if (!waitFor([&] { return wheel->hasSpeed(5); }))
     _exit(2);
-  proc::gui::handleCrashes();
+  proc::handleCrashes();
   int pipeEnds[2];
   if (pipe(pipeEnds) != 0 || dup2(pipeEnds[1], STDOUT_FILENO) < 0 || close(pipeEnds[0]) != 0)
     _exit(3);
@@ -47,7 +47,7 @@ TEST(crashHandlingDeathTest, outlivesTheTerminalWhenItWasStartedSo)
 {
   const auto outlive = [] {
     std::signal(SIGHUP, SIG_IGN);
-    proc::gui::handleCrashes();
+    proc::handleCrashes();
     raise(SIGHUP);
     _exit(0);
   };
