@@ -2,7 +2,9 @@
 
 #include "auxiliaries/Data.h"
 #include "processing/Connectable.h"
+#include "processing/DataRoute.h"
 #include "processing/ExternalData.h"
+#include "processing/OwnedData.h"
 #include "processing/gui/Connectable.h"
 #include "processing/gui/Connection.h"
 #include "processing/gui/Scene.h"
@@ -53,7 +55,7 @@ ConnectValidity DataSlotItem::canConnectTo(GraphicsBase* item)
   const bool isKept = std::any_of(lines.begin(), lines.end(), [&](const Connection* line) {
     return !line->isActivated() && line->getTarget() == item && (!isCollection || line->getSource() == this);
   });
-  if (isOccupied || isKept)
+  if (isOccupied || isKept || isCircleTo(*target))
     return CONNECT_NO;
   if (isConnector())
     return CONNECT_YES;
@@ -61,6 +63,14 @@ ConnectValidity DataSlotItem::canConnectTo(GraphicsBase* item)
       || target->getSlot()->getRole() != DataRole::INPUT)
     return CONNECT_NO;
   return target->mOwner ? askTarget(*target) : CONNECT_YES;
+}
+
+/// As from a step inside a group to an input of that group, which the group refuses.
+bool DataSlotItem::isCircleTo(const DataSlotItem& target) const
+{
+  const auto output = boost::dynamic_pointer_cast<OwnedData>(mSlot);
+  const auto input = boost::dynamic_pointer_cast<ExternalData>(target.mSlot);
+  return output && input && DataRoute(output, input).isCircle();
 }
 
 ConnectValidity DataSlotItem::askTarget(const DataSlotItem& target) const

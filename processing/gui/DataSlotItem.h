@@ -41,6 +41,7 @@ protected:
 
 private:
   bool isConnector() const;
+  bool isCircleTo(const DataSlotItem& target) const;
   ConnectValidity askTarget(const DataSlotItem& target) const;
   void setHighlightedByHovering(bool isHighlighted);
   QString generateTooltip() const;

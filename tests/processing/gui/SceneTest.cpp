@@ -916,6 +916,21 @@ TEST_F(SceneTest, letsNobodyEditWhatAnotherFileHolds)
   EXPECT_EQ(0, stack.count()) << "Users would press Ctrl+Z in vain.";
 }
 
+TEST_F(SceneTest, offersNoInputOfAGroupToWhatLiesInside)
+{
+  root()->create("lirka.processing.Group", "part");
+  const auto part = root()->getElementAs<Group>("part");
+  part->create("lirka.processing.steps.Sum", "own");
+  for (const char* name : {"used", "free"})
+    part->addConnector(name, true);
+  const auto* const group = dynamic_cast<gui::Group*>(item("part"));
+  gui::DataSlotItem* const free = group->getSlotItem(DataRole::INPUT, "free");
+  EXPECT_EQ(gui::CONNECT_YES, output()->canConnectTo(free));
+  EXPECT_EQ(gui::CONNECT_NO, item("part.own")->getSlotItems(DataRole::OUTPUT).begin()->second->canConnectTo(free));
+  const auto connector = part->getElementAs<Connectable>("used")->getSlot(DataRole::OUTPUT, "output");
+  EXPECT_EQ(gui::CONNECT_NO, group->getSourceConnectorItem(connector)->canConnectTo(free));
+}
+
 TEST_F(SceneTest, tellsOfEveryEditOfAGroup)
 {
   root()->create("lirka.processing.Group", "inner");
