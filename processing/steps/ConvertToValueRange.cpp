@@ -1,6 +1,5 @@
 #include "auxiliaries/NumericParameter.h"
 #include "processing/ElementDeclarationTemplate.h"
-#include "processing/matrices.h"
 #include "processing/steps/MatrixFunction.h"
 
 namespace lirka::proc::steps
@@ -19,7 +18,9 @@ private:
   {
     const double lower = mOutputLower->getValue();
     const double factor = (mOutputUpper->getValue() - lower) / (mInputUpper->getValue() - mInputLower->getValue());
-    return scaleAndShift(inputs[0], factor, lower - factor * mInputLower->getValue());
+    cv::Mat converted;
+    inputs[0].convertTo(converted, -1, factor, lower - factor * mInputLower->getValue()); // in all channels
+    return converted;
   }
 
   using Bound = boost::intrusive_ptr<aux::DoubleParameter>;
