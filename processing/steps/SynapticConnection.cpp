@@ -28,6 +28,15 @@ bool isFed(const ExternalData& input)
       return true;
   return false;
 }
+
+/// Kernels spread single numbers over a plane of this size.
+const cv::Size PLANE(50, 50);
+
+unsigned int dimensionalityForKernels(const aux::MatDataPtr& sum)
+{
+  const unsigned int dimensionality = snapshotOf(sum)->getDimensionality();
+  return dimensionality == 0 ? 2 : dimensionality;
+}
 }
 
 void SynapticConnection::CompressionType::construct(aux::EnumBase& table)
@@ -40,7 +49,7 @@ SynapticConnection::SynapticConnection()
   : ProjectingStep("result", "The projection, as you have set it up, does not work in the given context. Please revise "
                              "the mapping parameters."),
     mInput(declareInputCollection("matrix")),
-    mInputSum(new aux::MatData(cv::Mat::zeros(50, 50, CV_32F))),
+    mInputSum(new aux::MatData(cv::Mat::zeros(PLANE, CV_32F))),
     mCombinedKernel(new aux::MatData),
     mPointWiseWeights(new aux::MatData),
     mConvolution(new aux::conv::Convolution),
@@ -67,17 +76,19 @@ SynapticConnection::KernelsPtr SynapticConnection::createKernels(const std::stri
   addConfigurableChild(child, owner);
   kernels->connectToObjectAddedSignal([this, &list, parameter = kernels.get()](int index) {
     const std::vector<aux::kernel::SnapshotPtr> others = list.getSnapshots();
-    parameter->at(index)->setDimensionality(others.empty() ? snapshotOf(mInputSum)->getDimensionality()
+    parameter->at(index)->setDimensionality(others.empty() ? dimensionalityForKernels(mInputSum)
                                                            : others.front()->dimensionality);
   });
   const auto takeKernels = [this, &list, parameter = kernels.get()] {
     // Never beside a computation: that may be adapting the same kernels, or convolving with them.
     changeData([&] {
       if (isFed(*mInput))
-        list.assign(parameter->getValue(), mInputSum->getDimensionality());
+        list.assign(parameter->getValue(), dimensionalityForKernels(mInputSum));
       else
         list.assign(parameter->getValue());
     });
+    if (isFed(*mInput)) // whose sum may have become a plane, or a single number again
+      inputConnectionChanged(mInput->getName());
   };
   connect(kernels.get(), &aux::Parameter::valueChanged, this, takeKernels, Qt::DirectConnection);
   // Direct, so that what changes during a computation, which adapts the kernels, does not start another one later.
@@ -151,10 +162,15 @@ int typeOfSum(const cv::Mat& term)
 void SynapticConnection::sumInputs()
 {
   cv::Mat& sum = writable(*mInputSum);
-  const cv::Mat first = firstTensorAt(*mInput);
+  cv::Mat model = firstTensorAt(*mInput);
+  if (model.empty() && isFed(*mInput))
+  {
+    const bool hasKernels = mConvolution->getKernelList()->size() + mWeightPatterns->size() > 0;
+    model.create(hasKernels ? PLANE : cv::Size(1, 1), CV_32F);
+  }
   // Whatever was summed before leaves no trace in the type.
-  if (!first.empty() && (sum.size != first.size || sum.type() != typeOfSum(first)))
-    sum = cv::Mat(first.dims, first.size.p, typeOfSum(first));
+  if (!model.empty() && (sum.size != model.size || sum.type() != typeOfSum(model)))
+    sum = cv::Mat(model.dims, model.size.p, typeOfSum(model));
   Sum::sumSlot(mInput, sum, false);
 }
 

@@ -76,6 +76,22 @@ TEST_F(SynapticConnection, sumsWhatItGetsNowWhateverCameBefore)
   EXPECT_TRUE(equalMatrices(cv::Mat(5, 5, CV_32F, cv::Scalar(3.25)), tester.output("result")));
 }
 
+TEST_F(SynapticConnection, connectsSingleNodes)
+{
+  tester.set("static gain.Synapse Weight", "-2").input("matrix", ones({6, 7})).disconnect("matrix");
+  tester.input("matrix", ones({1, 1}) * 3);
+  EXPECT_TRUE(equalMatrices(ones({1, 1}) * -6, tester.output("result")));
+  // A pattern of weights spreads the number over a plane.
+  const auto pattern = addKernel("PointWiseWeight");
+  EXPECT_EQ(2, pattern->getDimensionality());
+  EXPECT_EQ(cv::Size(50, 50), tester.output("result").size());
+  EXPECT_NEAR(6, cv::norm(tester.output("result"), cv::NORM_INF), 1e-6);
+  tester->getParameterAs<Kernels>("PointWiseWeight.kernels")->removeAll();
+  // A projection copies it.
+  tester.set("projection.enabled", "true");
+  EXPECT_TRUE(equalMatrices(ones({50, 1}) * -6, tester.output("result"))) << tester->getStateAnnotation();
+}
+
 TEST_F(SynapticConnection, weighsWholeNumbersWithoutRoundingWhateverCameBefore)
 {
   tester.set("static gain.Synapse Weight", "-0.25");
