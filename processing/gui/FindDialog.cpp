@@ -8,6 +8,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QShowEvent>
 
 namespace lirka::proc::gui
 {
@@ -79,6 +80,14 @@ void FindDialog::highlight(const std::string& path)
   item->setSelected(true);
   item->setHighlightMode(GraphicsBase::HIGHLIGHT_SEARCH_RESULT);
   mView->centerOn(item);
+}
+
+/// Results appear in the middle of the view, where dialogs would usually open.
+void FindDialog::showEvent(QShowEvent* event)
+{
+  if (!event->spontaneous())
+    move(mView->mapToGlobal(QPoint()));
+  QDialog::showEvent(event);
 }
 
 void FindDialog::closeEvent(QCloseEvent* event)

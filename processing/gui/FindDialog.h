@@ -17,6 +17,7 @@ public:
   FindDialog(QWidget* parent, View* view);
 
 protected:
+  void showEvent(QShowEvent* event) override;
   void closeEvent(QCloseEvent* event) override;
 
 private:

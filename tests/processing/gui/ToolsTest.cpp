@@ -419,6 +419,16 @@ TEST_F(ToolsTest, findingShowsTheCollapsedGroupThatHidesAStep)
   EXPECT_TRUE(inner.isSelected());
 }
 
+TEST_F(ToolsTest, findingLeavesThePlaceFreeWhereResultsAppear)
+{
+  view.resize(700, 400);
+  view.move(100, 100);
+  view.show();
+  gui::FindDialog dialog(&view, &view);
+  dialog.show();
+  EXPECT_FALSE(dialog.frameGeometry().contains(view.mapToGlobal(view.rect().center())));
+}
+
 TEST_F(ToolsTest, checkAndOverviewListWhatIsThere)
 {
   const GroupPtr inner = addGroup("inner");
