@@ -43,16 +43,16 @@ MoveElement::MoveElement(const std::vector<std::pair<gui::GraphicsBase*, QPointF
   for (const auto& [item, before] : items)
     if (const auto* const element = dynamic_cast<const gui::Element*>(item))
     {
-      mMoved.push_back({element->getElement()->getFullPath(), element->getElement()->getName(), before, item->pos(),
+      const std::string source = gui::Scene::groupPathOf(element->getElement()->getGroup());
+      mMoved.push_back({element->getElement()->getFullPath(), element->getElement()->getName(), source,
+                        target ? gui::Scene::groupPathOf(target) : source, before, item->pos(),
                         listLinesWithSelectedNodes(*element)});
-      mSourcePath = gui::Scene::groupPathOf(element->getElement()->getGroup());
     }
-  mTargetPath = target ? gui::Scene::groupPathOf(target) : mSourcePath;
 }
 
 void MoveElement::redoAction()
 {
-  moveTo(mTargetPath);
+  moveTo(&Moved::target);
   for (Moved& moved : mMoved)
     if (gui::Element* const item = scene()->getElementByFullPath(moved.path))
     {
@@ -65,7 +65,7 @@ void MoveElement::redoAction()
 
 void MoveElement::undoAction()
 {
-  moveTo(mSourcePath);
+  moveTo(&Moved::source);
   for (Moved& moved : mMoved)
     if (gui::Element* const item = scene()->getElementByFullPath(moved.path))
     {
@@ -101,7 +101,7 @@ void MoveElement::place(const Moved& moved, gui::Element& item, const QPointF& p
 std::vector<std::string> MoveElement::listRewired() const
 {
   std::vector<std::string> paths;
-  if (mSourcePath != mTargetPath)
+  if (changesGroups())
     for (const auto& [name, element] : scene()->getRootGroup()->getGroup()->getElements())
       paths.push_back(element->getFullPath());
   return paths;
@@ -125,28 +125,42 @@ void MoveElement::putAll(QPointF Moved::*place) const
       item->setStoredPos(moved.*place);
 }
 
-void MoveElement::moveTo(const std::string& groupPath)
+bool MoveElement::changesGroups() const
 {
-  if (mSourcePath == mTargetPath)
+  return std::any_of(mMoved.begin(), mMoved.end(), [](const Moved& moved) { return moved.source != moved.target; });
+}
+
+void MoveElement::moveTo(std::string Moved::*group)
+{
+  const auto exists = [this](const Moved& moved) { return scene()->getElementByFullPath(moved.path) != nullptr; };
+  if (!std::all_of(mMoved.begin(), mMoved.end(), exists))
     return;
-  gui::Scene* const scene = this->scene();
+  std::map<std::string, std::vector<Moved*>> groups;
+  for (Moved& moved : mMoved)
+    if (moved.source != moved.target)
+      groups[moved.*group].push_back(&moved);
+  for (const auto& [path, chosen] : groups)
+    moveTo(path, chosen);
+}
+
+void MoveElement::moveTo(const std::string& groupPath, const std::vector<Moved*>& chosen) const
+{
   std::list<QGraphicsItem*> items;
   std::vector<ElementPtr> elements;
-  for (const Moved& moved : mMoved)
-    if (gui::Element* const item = scene->getElementByFullPath(moved.path))
-    {
-      items.push_back(item);
-      elements.push_back(item->getElement());
-    }
-  gui::Group* const group = scene->getGroupItemAt(groupPath);
+  for (const Moved* moved : chosen)
+  {
+    gui::Element* const item = scene()->getElementByFullPath(moved->path);
+    items.push_back(item);
+    elements.push_back(item->getElement());
+  }
+  gui::Group* const group = scene()->getGroupItemAt(groupPath);
   LIRKA_ASSERT(group != nullptr);
-  if (items.size() != mMoved.size())
-    return;
   group->addElements(items);
-  const auto hasMoved = [&](const ElementPtr& element) { return element->getGroup() == group->getGroup(); };
-  if (std::none_of(elements.begin(), elements.end(), hasMoved)) // which the group has told users
-    mTargetPath = mSourcePath;
   for (size_t i = 0; i < elements.size(); ++i)
-    mMoved[i].path = elements[i]->getFullPath();
+  {
+    chosen[i]->path = elements[i]->getFullPath();
+    if (elements[i]->getGroup() != group->getGroup()) // which the group has told users
+      chosen[i]->target = chosen[i]->source;
+  }
 }
 }

@@ -9,7 +9,7 @@
 
 namespace lirka::proc::undoRedo::commands
 {
-/// Moves items to other places, and their elements perhaps to another group.
+/// Moves items to other places, and their elements, which may come from several groups, perhaps to another group.
 class MoveElement : public UndoCommand
 {
 public:
@@ -22,7 +22,8 @@ private:
   struct Moved
   {
     std::string path;
-    std::string name; // which another one in the new group may have, too
+    std::string name;           // which another one in the new group may have, too
+    std::string source, target; // the paths of the groups
     QPointF before;
     QPointF after;
     std::set<std::string> linesWithDraggedNodes;
@@ -34,11 +35,11 @@ private:
   lirka::aux::ConfigurationNode describeLines() const override;
   void place(const Moved& moved, gui::Element& item, const QPointF& position) const;
   void putAll(QPointF Moved::*place) const;
-  void moveTo(const std::string& groupPath);
+  bool changesGroups() const;
+  void moveTo(std::string Moved::*group);
+  void moveTo(const std::string& groupPath, const std::vector<Moved*>& chosen) const;
 
   std::vector<Moved> mMoved;
-  std::string mSourcePath;
-  std::string mTargetPath;
   bool mIsFirst = true;
 };
 }

@@ -150,16 +150,26 @@ public:
         chosen.push_back(item);
     scene()->deleteElements(chosen, true);
   }
+  /// Some at once, perhaps from several groups
   void move()
   {
-    gui::StepItem* const item = oneOf(items<gui::StepItem>());
-    if (!item)
-      return;
-    const QPointF before = item->pos();
-    item->moveBy(10, 10);
-    const GroupPtr target = random(2) ? someGroup() : GroupPtr();
-    undoRedo::push(std::make_unique<MoveElement>(std::vector<std::pair<gui::GraphicsBase*, QPointF>>{{item, before}},
-                                                 target, scene()));
+    scene()->selectNone();
+    for (size_t i = 0; i < 1 + random(3); ++i)
+      if (gui::Element* const item = oneOf(items<gui::Element>()))
+        item->setSelected(true);
+    GroupPtr target = random(2) ? someGroup() : GroupPtr();
+    std::vector<std::pair<gui::GraphicsBase*, QPointF>> moved;
+    for (QGraphicsItem* item : scene()->getSelectedParents())
+      if (auto* const element = dynamic_cast<gui::Element*>(item))
+      {
+        moved.emplace_back(element, element->pos());
+        element->moveBy(10, 10);
+        const gui::Element* const targetItem = target ? scene()->getGraphicsItemFor(target) : nullptr;
+        if (targetItem && (element == targetItem || element->isAncestorOf(targetItem)))
+          target.reset();
+      }
+    if (!moved.empty())
+      undoRedo::push(std::make_unique<MoveElement>(moved, target, scene()));
   }
 
   /// With that, stacks get and lose inputs, and fields another convolution.
@@ -541,6 +551,21 @@ TEST_F(FollowerUndoTest, bringsLinksBackToTheGroupWhoseStepsMovedBack) // else a
   EXPECT_EQ(0, root()->getParameterLinks().size());
   ASSERT_EQ(2, group->getParameterLinks().size());
   EXPECT_EQ("cue", group->getParameterLinks().front().getSourceElementPath());
+}
+
+TEST_F(FollowerUndoTest, bringsStepsOfSeveralGroupsBackToTheirOwnOnes)
+{
+  root()->create("lirka.processing.Group", "group");
+  const auto group = root()->getElementAs<Group>(GroupPath("group"));
+  group->create("lirka.processing.steps.Sum", "inner");
+  std::vector<std::pair<gui::GraphicsBase*, QPointF>> moved;
+  for (const std::string path : {"source", "group.inner"})
+    moved.emplace_back(item(path), item(path)->pos());
+  undoRedo::push(std::make_unique<MoveElement>(moved, root(), scene()));
+  ASSERT_TRUE(root()->contains("inner"));
+  stack.undo();
+  EXPECT_TRUE(root()->contains("source"));
+  EXPECT_TRUE(group->contains("inner"));
 }
 
 TEST_F(FollowerUndoTest, bringsBackWhatStepsHaveLostByALink)
