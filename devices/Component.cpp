@@ -266,11 +266,9 @@ void Component::clearUserSideCommand()
   mStepsToObey = 0;
 }
 
-void Component::forgetCommandersSoon()
+void Component::forgetCommandSoon()
 {
-  for (const ComponentPtr& component : RunningComponents::getInstance().list())
-    if (component->getCommander())
-      component->mStepsToObey = 3; // The first may be under way, with an older command.
+  mStepsToObey = 3; // The first may be under way, with an older command.
 }
 
 void Component::clearAll()

@@ -38,7 +38,7 @@ namespace lirka::dev
 ///   lasts until it is cleared.
 /// - Otherwise it obeys the user side, where an architecture and people by hand replace each other's commands. These
 ///   count until they are cleared, which whoever gives them does when they stop, or until the device has been out of
-///   reach for a second.
+///   reach for a second. Architectures see where a device is that comes back before it obeys them again.
 /// - Once it is braked, architectures leave it alone until a reset clears all. People may drive it by hand before.
 ///
 /// For classes derived from it:
@@ -124,9 +124,8 @@ public:
     return mCommander.exchange(commander);
   }
   const void* getCommander() const { return mCommander; }
-  /// For single steps of an architecture, after which no step lets go of its robot: once the components have obeyed,
-  /// they forget what steps have told them.
-  static void forgetCommandersSoon();
+  /// For whoever gives a command and may not be there to clear it: the component obeys it and forgets it then.
+  void forgetCommandSoon();
   /// Ends a running controller as well.
   void clearAll();
 
@@ -163,6 +162,9 @@ public:
   virtual bool isReadyForCommands() const;
   virtual bool isReadyForMeasurements() const { return Component::isReadyForCommands(); }
   bool isReadyForEverything() const { return isReadyForMeasurements() && isReadyForCommands(); }
+  /// Grows when it has measured for the first time, or again after it could not for a while. The device may have been
+  /// moved meanwhile: a command that follows from earlier measurements would lead it back. Never 0.
+  unsigned int countReunions() const { return mReunions; }
   bool getSuppressUserSideInteraction() const { return mSuppressUserSideInteraction; }
   void setSuppressUserSideInteraction(bool suppress) { mSuppressUserSideInteraction = suppress; }
 
@@ -326,6 +328,8 @@ private:
   void communicate(const unit::Time& time);
   void callAfterCommandBeforeMeasurementHook() const;
   bool runHalf(DataCollection& side, const Hook& half);
+  void runMeasurementHalf();
+  void measureAgain();
   void forgetWhatIsOld();
   void reportFailure(const std::string& fault, Throttle& counter) const;
   void warnIfSlow(const unit::Time& time);
@@ -370,6 +374,7 @@ private:
   std::atomic<bool> mDestructing{false};
   std::atomic<bool> mSuppressUserSideInteraction{false};
   std::atomic<bool> mHasMeasured{false};
+  std::atomic<unsigned int> mReunions{1};
   std::atomic<const void*> mCommander{nullptr};
   std::atomic<int> mStepsToObey{0}; // before it forgets the commands; 0 if it does not
   std::atomic<bool> mIsBraked{false};

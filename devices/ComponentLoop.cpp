@@ -194,17 +194,36 @@ void Component::communicate(const unit::Time& time)
 {
   mTimeSinceCommand += time;
   mTimeSinceMeasurement += time; // Those that fail leave their time to the next one, whose change took all of it.
+  const bool isReunion = !mHasMeasured;
+  if (isReunion)
+    measureAgain();
   if (runHalf(*mCommandData,
               [&] {
                 stepCommandCommunication(time);
                 mTimeSinceCommand = {};
               })
-      && runHalf(*mCommandData, [this] { callAfterCommandBeforeMeasurementHook(); }))
-    runHalf(*mMeasurementData, [this] {
-      stepMeasurementCommunication(mTimeSinceMeasurement);
-      mTimeSinceMeasurement = {};
-    });
+      && runHalf(*mCommandData, [this] { callAfterCommandBeforeMeasurementHook(); }) && !isReunion)
+    runMeasurementHalf();
   forgetWhatIsOld();
+}
+
+void Component::runMeasurementHalf()
+{
+  runHalf(*mMeasurementData, [this] {
+    stepMeasurementCommunication(mTimeSinceMeasurement);
+    mTimeSinceMeasurement = {};
+  });
+}
+
+/// Architectures have to see where the device is before it obeys them.
+void Component::measureAgain()
+{
+  runMeasurementHalf();
+  if (!mHasMeasured)
+    return;
+  ++mReunions;
+  if (getCommander())
+    clearUserSideCommand();
 }
 
 /// A device that is found again may have been moved or switched off meanwhile. It must neither jump back to where it

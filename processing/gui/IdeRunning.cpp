@@ -4,7 +4,6 @@
 #include "auxiliaries/Recorder.h"
 #include "auxiliaries/gui/DecimalSpinBox.h"
 #include "auxiliaries/gui/Log.h"
-#include "devices/Component.h"
 #include "devices/RobotManager.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Ide.h"
@@ -146,11 +145,7 @@ void Ide::resetSimulationClicked()
   globalClock()->reset();
 }
 
-void Ide::stepThreads()
-{
-  mGroup->getGroup()->stepTriggers();
-  lirka::dev::Component::forgetCommandersSoon();
-}
+void Ide::stepThreads() { mGroup->getGroup()->stepTriggers(); }
 
 void Ide::setRunning(bool isRunning)
 {

@@ -3,7 +3,6 @@
 #include "auxiliaries/CallFunctionInThread.h"
 #include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/LoopMode.h"
-#include "devices/Component.h"
 #include "processing/Group.h"
 #include "processing/LoopedTrigger.h"
 #include "processing/gui/sharedIcon.h"
@@ -55,7 +54,6 @@ void TriggerControlWidget::singleStep() const
   if (!clock->isRunning())
     clock->addTime(time); // Steps do not compute twice for the same time.
   mTrigger->step(time);
-  lirka::dev::Component::forgetCommandersSoon();
 }
 
 void TriggerControlWidget::triggerChangingState()

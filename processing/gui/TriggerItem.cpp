@@ -2,7 +2,6 @@
 
 #include "auxiliaries/CallFunctionInThread.h"
 #include "auxiliaries/GlobalClock.h"
-#include "devices/Component.h"
 #include "processing/Group.h"
 #include "processing/LoopedTrigger.h"
 #include "processing/gui/Connectable.h"
@@ -126,7 +125,6 @@ void TriggerItem::singleStep() const
   const unit::Time time = mLoopedTrigger->getSimulatedTimeParameter();
   lirka::aux::globalClock()->addTime(time); // Steps do not compute twice for the same time.
   mLoopedTrigger->step(time);
-  lirka::dev::Component::forgetCommandersSoon();
 }
 
 void TriggerItem::writeConfiguration(lirka::aux::ConfigurationNode& node) const

@@ -71,14 +71,13 @@ void waitForWholeStep(const dev::Component& component)
 }
 
 /// A robot that the editor has only connected measures nothing yet and shows zeros. An architecture that leads it on
-/// from there would send an arm to them. Returns whether the robot was such a one.
-bool beginInteraction(dev::Component& component)
+/// from there would send an arm to them.
+void beginInteraction(dev::Component& component)
 {
   if (!component.getSuppressUserSideInteraction())
-    return false;
+    return;
   component.setSuppressUserSideInteraction(false);
   waitForWholeStep(component);
-  return true;
 }
 }
 
@@ -86,11 +85,12 @@ void Component::onStart()
 {
   mComponent->setConstant(true);
   mHasToldOfRivals = false;
+  mReunion = 0; // People may have moved the robot by hand meanwhile.
   const dev::ComponentPtr component = getComponent();
   if (!component)
     return;
   component->clearUserSideCommand();
-  mShowsFirst = beginInteraction(*component);
+  beginInteraction(*component);
   const auto log = aux::Singleton<aux::Log>::getInstance();
   const char* const source = "virtual void lirka::proc::steps::Component::onStart()";
   const bool wasForAMendedFault = component->countBrakes() == mBrake && getState() != STATE_FAULT;
@@ -302,10 +302,20 @@ void Component::exchangeDataWith(const dev::ComponentPtr& component)
   testStates(component, true);
   showDurationsOf(*component);
   beginInteraction(*component);
-  for (const auto& [name, measurement] : measurementsOf(*component))
+  const unsigned int reunion = component->countReunions();
+  showMeasurementsOf(*component);
+  const bool isNew = mReunion.exchange(reunion) != reunion;
+  if (isNew && isStarted()) // The commands still follow from where the robot was before.
+    return;
+  sendCommandsTo(*component);
+  if (component->countReunions() != reunion) // since a moment ago
+    component->clearUserSideCommand();
+}
+
+void Component::showMeasurementsOf(const dev::Component& component)
+{
+  for (const auto& [name, measurement] : measurementsOf(component))
     show(name, measurement);
-  if (!mShowsFirst.exchange(false))
-    sendCommandsTo(*component);
 }
 
 void Component::showDurationsOf(dev::Component& component)
@@ -344,6 +354,8 @@ void Component::sendCommandsTo(dev::Component& component)
     }
   if (component.isBraked()) // since a moment ago
     component.clearUserSideCommand();
+  else if (!isStarted() && component.getCommander() == this) // After a single step nobody lets go of the robot.
+    component.forgetCommandSoon();
 }
 
 void Component::lookForRivalsAt(dev::Component& component)

@@ -43,6 +43,7 @@ private:
 
   void compute(const Arguments&) override;
   void exchangeDataWith(const dev::ComponentPtr& component);
+  void showMeasurementsOf(const dev::Component& component);
   void sendCommandsTo(dev::Component& component);
   /// A robot to which two steps give commands would flutter between them.
   void lookForRivalsAt(dev::Component& component);
@@ -57,8 +58,7 @@ private:
   const unsigned int mCommandsTime;
   std::atomic<bool> mHasInitialConfiguration{false};
   std::atomic<bool> mHasToldOfRivals{false};
-  /// What it is given at first still follows from where the robot was when the architecture ran last.
-  std::atomic<bool> mShowsFirst{false};
+  std::atomic<unsigned int> mReunion{0}; // the last one with the robot after which its measurements have been shown
   // What it has braked because of a fault, and by which brake
   dev::ComponentWeakPtr mBraked; // for compute() alone
   std::atomic<unsigned int> mBrake{0};

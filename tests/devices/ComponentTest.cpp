@@ -191,7 +191,7 @@ TEST(Component, obeysASingleStepOfAnArchitectureHoweverSlowItIs)
   joints->waitUntilCommunicated();
   joints->setUserSideCommandBuffer(VELOCITY, column({1, 2}));
   joints->exchangeCommander(&joints);
-  dev::Component::forgetCommandersSoon();
+  joints->forgetCommandSoon();
   EXPECT_TRUE(waitFor([&] { return !joints->getCommander(); }));
   EXPECT_TRUE(joints->hasSent({1, 2}));
   joints->waitUntilCommunicated();

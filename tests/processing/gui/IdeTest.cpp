@@ -861,7 +861,9 @@ TEST_F(IdeTest, letsRobotsStandStillAfterASingleStep)
                                 "'arm.Joint Velocities'}], 'loop mode': 'fake deltaT'}")));
   const auto arm = boost::dynamic_pointer_cast<lirka::dev::KinematicChain>(
     lirka::dev::robotManager()->getRobot("r")->getComponent("arm"));
+  const unsigned int before = arm->countReunions();
   arm->startCommunication(false);
+  EXPECT_TRUE(waitWithEvents([&] { return arm->countReunions() > before; }));
   trigger("Single-step each thread");
   EXPECT_TRUE(waitWithEvents([&] { return arm->getJointAngle(0) > 0; }));
   EXPECT_TRUE(waitWithEvents([&] { return !arm->getCommander(); }));

@@ -154,7 +154,8 @@ TEST_F(ComponentTest, tellsWhyABrakedRobotDoesNotMove)
   step->callReset();
   step->callOnStart();
   EXPECT_EQ(log.warnings().size(), 1u);
-  step.input("Wheel Velocities", row({1, 2})).input("Wheel Accelerations", column({1, 1})).advance(0.01);
+  step.input("Wheel Velocities", row({1, 2})).input("Wheel Accelerations", column({1, 1}));
+  EXPECT_TRUE(waitFor([&] { return step.advance(0.01)->getState() == Triggerable::STATE_FAULT; }));
   step->callOnStop();
   step.disconnect("Wheel Accelerations");
   EXPECT_TRUE(base->isBraked());
@@ -213,6 +214,36 @@ TEST_F(ComponentTest, beginsWithWhatAJustConnectedRobotMeasures)
   EXPECT_TRUE(waitFor([&] { return arm->getJointAngle(0) == 0.5f; }));
 }
 
+TEST_F(ComponentTest, leavesARobotThatWasMovedMeanwhileWhereItIs)
+{
+  const auto arm = robot.start<dev::KinematicChain>("arm");
+  const auto isAt = [&](float angle) { return waitFor([&] { return arm->getJointAngle(0) == angle; }); };
+  step.set("component", "r.arm").input("Joint Angles", column({0.5f}));
+  const std::function<void()> returns[]{[&] { step->callOnStart(); },
+                                        [&] {
+                                          arm->stopCommunication();
+                                          step->callOnStart();
+                                          step.advance(0.01);
+                                          step->callAction("connect");
+                                        }};
+  for (const auto& comeBack : returns)
+  {
+    arm->setJointAngles(column({1.5f})); // by hand
+    EXPECT_TRUE(isAt(1.5f));
+    arm->clearUserSideCommand();
+    comeBack();
+    for (int i = 0; i < 5; ++i)
+      arm->waitUntilCommunicated();
+    EXPECT_TRUE(equalMatrices(column({1.5f}), step.advance(0.01).output("Joint Angles")));
+    arm->waitUntilCommunicated();
+    arm->waitUntilCommunicated();
+    EXPECT_EQ(arm->getJointAngle(0), 1.5f);
+    step.advance(0.01); // By now its commands follow from that.
+    EXPECT_TRUE(isAt(0.5f));
+    step->callOnStop();
+  }
+}
+
 TEST_F(ComponentTest, tellsOfOthersThatCommandTheSameComponent)
 {
   robot.start("base");
@@ -256,8 +287,10 @@ TEST_F(ComponentTest, letsGoOfTheComponentWhenItStopsOrTurnsToAnotherOrIsDisconn
   {
     step.set("component", "r.hand").input("pull", column({1}));
     step->callOnStart();
-    step.advance(0.01);
-    EXPECT_TRUE(hand->isCommanded(2));
+    EXPECT_TRUE(waitFor([&] {
+      step.advance(0.01);
+      return hand->isCommanded(2);
+    }));
     end();
     EXPECT_FALSE(hand->isCommanded(2));
   }
