@@ -1,5 +1,6 @@
 #include "auxiliaries/MatData.h"
 #include "processing/ElementDeclarationTemplate.h"
+#include "processing/matrices.h"
 #include "processing/matrixSnapshot.h"
 #include "processing/steps/MatrixFunction.h"
 
@@ -24,20 +25,21 @@ private:
 
   cv::Mat calculate(const Matrices& inputs) override
   {
-    const int size = inputs[0].rows;
-    if (size < 1 || inputs[1].rows != size) // A row beside a column, or more than two dimensions.
+    const cv::Mat first = asColumn(inputs[0]), second = asColumn(inputs[1]);
+    const int size = first.rows;
+    if (size < 1 || second.rows != size) // They have more than two dimensions.
       return getLastResult();
-    const cv::Mat first = inputs[0].col(0).clone(); // lies together
+    const cv::Mat values = first.col(0).clone(); // lies together
     cv::Mat result = cv::Mat::zeros(2 * size - 1, 1, CV_32F);
     for (int i = 0; i < size; ++i)
-      addAbove1(first.ptr<float>(), inputs[1].at<float>(i, 0), size, result.ptr<float>(i));
+      addAbove1(values.ptr<float>(), second.at<float>(i, 0), size, result.ptr<float>(i));
     return result;
   }
 
   void inputConnectionChanged(const std::string& name) override
   {
     if (const aux::ConstMatDataPtr input = snapshotOf(getInput(name)); input && !input->isEmpty())
-      changeData([&] { resizeResult(2 * input->getData().rows - 1); });
+      changeData([&] { resizeResult(2 * asColumn(input->getData()).rows - 1); });
     MatrixFunction::inputConnectionChanged(name);
   }
 

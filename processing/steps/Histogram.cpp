@@ -50,16 +50,19 @@ private:
   cv::Mat calculate(const Matrices& inputs) override
   {
     aux::math::checkTotalSize({mBins->getValue()});
+    cv::Mat image = inputs[0];
+    if (image.depth() != CV_8U && image.depth() != CV_16U && image.depth() != CV_32F) // The library counts no others.
+      image.convertTo(image, CV_32F);
     const int bins = static_cast<int>(mBins->getValue()), channel = 0;
     const float limits[] = {static_cast<float>(mLower->getValue()), static_cast<float>(mUpper->getValue())};
     const float* ranges[] = {limits};
     cv::Mat mask = inputs[1].empty() || inputs[1].type() == CV_8U ? inputs[1] : cv::Mat(inputs[1] != 0);
-    if (!mask.empty() && mask.size() != inputs[0].size()) // A row may stand beside a column.
+    if (!mask.empty() && mask.size() != image.size()) // A row may stand beside a column.
       mask = mask.t();
     cv::Mat counts;
-    cv::calcHist(&inputs[0], 1, &channel, mask, counts, 1, &bins, ranges);
+    cv::calcHist(&image, 1, &channel, mask, counts, 1, &bins, ranges);
     mCounts->setData(counts);
-    return counts / getDivisor(inputs[0], counts);
+    return counts / getDivisor(image, counts);
   }
 
   double getDivisor(const cv::Mat& image, const cv::Mat& counts) const

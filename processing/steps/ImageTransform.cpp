@@ -51,14 +51,18 @@ private:
 
   cv::Mat calculate(const Matrices& inputs) override
   {
-    const cv::Mat& image = inputs[0];
+    cv::Mat image = inputs[0], transformed;
+    const int depth = image.depth();
+    if (depth == CV_8S || depth == CV_32S) // The library turns neither.
+      image.convertTo(image, CV_64F);
     const cv::Point2f center(image.cols * 0.5f, image.rows * 0.5f);
     cv::Mat_<double> transformation = cv::getRotationMatrix2D(center, mRotation->getValue(), mScale->getValue());
     transformation(0, 2) += mTranslation->getValue().at(0);
     transformation(1, 2) += mTranslation->getValue().at(1);
-    cv::Mat transformed;
     cv::warpAffine(image, transformed, transformation, image.size(), mInterpolation->getValue(),
                    BorderType::toCvConstant(mBorderType->getValue()));
+    if (transformed.depth() != depth)
+      transformed.convertTo(transformed, depth);
     return transformed;
   }
 

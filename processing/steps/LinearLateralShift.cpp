@@ -19,7 +19,7 @@ private:
   {
     if (inputs[0].dims > 2)
       return cv::Mat();
-    const cv::Mat_<float> input = asFloats(inputs[0]);
+    const cv::Mat_<float> input = asFloats(asColumn(inputs[0]));
     const double offset = mOffset->getValue(), factor = numberOr(inputs[1], *mFactor);
     cv::Mat_<float> shifted(input.rows, 1);
     double lastSource = -1;

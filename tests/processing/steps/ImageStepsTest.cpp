@@ -157,6 +157,7 @@ TEST(Histogram, countsValuesWhereTheMaskAllows)
              {{"counts", "{}", {image}, bins(2, 1)},
               {"shares", R"({ "normalization type": "ImageSize" })", {image}, bins(0.5, 0.25)},
               {"relative to the largest", R"({ "normalization type": "Maximum" })", {image}, bins(1, 0.5)},
+              {"counts of whole numbers", "{}", {cv::Mat_<int>(image)}, bins(2, 1)},
               {"masked shares", R"({ "normalization type": "ImageSize" })", {image, mask}, bins(0, 0.25)},
               {"a mask of floats", "{}", {image, (cv::Mat_<float>(2, 2) << 0, 0, 0.5, 0)}, bins(0, 1)},
               {"a mask that stands for an image that lies", "{}", {row({0, 100}), column({0, 1})}, bins(0, 1)},
@@ -212,6 +213,7 @@ TEST(ImageTransform, movesTurnsAndScalesAnImage)
     "lirka.processing.steps.ImageTransform",
     {{"nothing", "{}", {image}, image},
      {"to the right", R"({ "translation": [10, 0] })", {image}, moved},
+     {"whole numbers", R"({ "translation": [10, 0] })", {cv::Mat_<cv::Vec3i>(image)}, cv::Mat_<cv::Vec3i>(moved)},
      {"with copies of the border", R"({ "translation": [10, 0], "border type": "Replicate" })", {image}, repeated}});
 
   StepTester step("lirka.processing.steps.ImageTransform");

@@ -116,6 +116,7 @@ const std::vector<Row> ROWS{
    cv::Mat(2, 3, CV_32FC3, cv::Scalar(1, 2, 3))},
 
   {"DiagonalReadout", {}, {{"input1", column({2, 2})}, {"input2", column({0, 1})}}, "result", column({1, 3, 2})},
+  {"DiagonalReadout", {}, {{"input1", row({2, 2})}, {"input2", column({0, 1})}}, "result", column({1, 3, 2})},
   {"DiagonalReadout",
    {},
    {{"input1", column({2, NOT_A_NUMBER})}, {"input2", column({2, 2})}},
@@ -128,6 +129,7 @@ const std::vector<Row> ROWS{
    column({0, 0, 0, 0, 0})},
 
   {"steps.LinearLateralShift", {{"offset a", "2"}}, {{"input", ONE_TO_FIVE}}, "output", column({1, 1, 1, 2, 3})},
+  {"steps.LinearLateralShift", {{"offset a", "2"}}, {{"input", ONE_TO_FIVE.t()}}, "output", column({1, 1, 1, 2, 3})},
   {"steps.LinearLateralShift", {{"offset a", "-2"}}, {{"input", ONE_TO_FIVE}}, "output", column({3, 4, 5, 5, 5})},
   {"steps.LinearLateralShift", {{"factor b", "2"}}, {{"input", ONE_TO_FIVE}}, "output", column({1, 2, 2, 3, 3})},
   {"steps.LinearLateralShift",
