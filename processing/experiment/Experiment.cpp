@@ -263,12 +263,14 @@ void Experiment::stopTrial(unsigned int resetType, bool stopTriggers)
   recorder()->stop();
   LIRKA_ASSERT(resetType != ResetType::Wait
                && "The reset type Wait (value 1) is not supported anymore. Please fix your configuration file.");
+  ++mCurrentTrial;
+  aux::FirstFailure failure;
+  failure.attempt([this] { postExperiment(); }); // Steps begin anew with what their parameters say then.
   if (resetType == ResetType::Reload)
     resetGroupState();
   else if (resetType != ResetType::None)
     mGroup->reset();
-  ++mCurrentTrial;
-  postExperiment();
+  failure.rethrow();
   mTrialIsRunning = false;
 }
 
@@ -296,12 +298,19 @@ bool hasChanges(const ElementPtr& element)
   return std::any_of(paths.begin(), paths.end(),
                      [&](const std::string& path) { return element->getParameter(path)->isChanged(); });
 }
+
+aux::ConfigurationNode configurationOf(const ElementPtr& element)
+{
+  const aux::Configurable::CopyingScope copying; // The user's changes are still in no file.
+  aux::ConfigurationNode configuration;
+  element->writeConfiguration(configuration);
+  return configuration;
+}
 }
 
 void Experiment::saveGroupState()
 {
   LIRKA_ASSERT(mGroup);
-  const aux::Configurable::CopyingScope copying; // The user's changes are still in no file.
   mSavedGroupState.clear();
   mChangedElements.clear();
   const auto isNoGroup = [](const ConstElementPtr& element) {
@@ -310,7 +319,7 @@ void Experiment::saveGroupState()
   for (const GroupPath& path : mGroup->listElementPaths(isNoGroup, GroupPath()))
   {
     const ElementPtr element = mGroup->getElement(path);
-    element->writeConfiguration(mSavedGroupState[path.toString()]);
+    mSavedGroupState[path.toString()] = configurationOf(element);
     if (hasChanges(element))
       mChangedElements.insert(path.toString());
   }
@@ -320,17 +329,18 @@ void Experiment::resetGroupState()
 {
   const bool goesOn = mGroup->isAnyTriggerRunning();
   mGroup->stopTriggers(true);
-  mGroup->reset();
   keepParameterLinks(mGroup, [this] {
     for (const auto& [path, configuration] : mSavedGroupState)
       if (mGroup->nameExists(GroupPath(path)))
       {
         const ElementPtr element = mGroup->getElement(GroupPath(path));
-        element->readConfiguration(configuration);
+        if (configurationOf(element) != configuration) // Reading replaces what grabbers record with, for one.
+          element->readConfiguration(configuration);
         if (mChangedElements.count(path) == 0)
           element->resetChangedStates(false);
       }
   });
+  mGroup->reset();
   if (goesOn)
     mGroup->startTriggers(false);
 }

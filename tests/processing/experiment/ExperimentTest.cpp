@@ -1,6 +1,7 @@
 #include "processing/experiment/Experiment.h"
 
 #include "auxiliaries/DirectParameterLink.h"
+#include "auxiliaries/MatData.h"
 #include "auxiliaries/Recorder.h"
 #include "auxiliaries/Settings.h"
 #include "tests/LogRecorder.h"
@@ -164,6 +165,33 @@ TEST_F(ExperimentTest, treatsTheArchitectureAsTheResetTypeSays)
   }
 }
 
+TEST(ExperimentRunTest, beginsNoTrialWithWhatTheLastOneHasSet)
+{
+  const proc::GroupPtr group = read(FIELD);
+  const proc::StepPtr field = stepOf(group, "field");
+  for (const std::string type : {"Reset", "Reload"})
+  {
+    ExperimentTester experiment(group);
+    experiment.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter":
+      {"element path": "field", "parameter path": "resting level", "PropertyParameter": "0"}})");
+    experiment.sequence(AT_ONCE, R"("action.EndTrial": {"Reset type": ")" + type + "\"}");
+    experiment->startExperiment();
+    EXPECT_TRUE(waitWithEvents([&] { return !experiment->isRunning(); }));
+    const auto activation = boost::dynamic_pointer_cast<const aux::MatData>(field->getBuffer("activation"));
+    EXPECT_EQ(-5, activation->getData().at<float>(0)) << type;
+  }
+}
+
+TEST_F(ExperimentTest, leavesAloneWhatNeedsNoReload)
+{
+  group->create("lirka.processing.sources.Picture", "picture");
+  const std::string path = "PictureGrabber.channels[0].filename";
+  const aux::ParameterPtr file = stepOf(group, "picture")->getParameter(path);
+  experiment.sequence(AT_ONCE, R"("action.EndTrial": {"Reset type": "Reload"})");
+  EXPECT_TRUE(runToItsEnd());
+  EXPECT_EQ(file, stepOf(group, "picture")->getParameter(path)) << "A new channel records no more.";
+}
+
 TEST_F(ExperimentTest, marksOnlyTheParametersThatUsersHaveChanged)
 {
   const proc::StepPtr untouched = addValue(group, "untouched"), edited = addValue(group, "edited");
@@ -184,6 +212,7 @@ TEST_F(ExperimentTest, keepsLinksToFunctionsInStepsThatAreReloaded)
   const auto link = boost::make_shared<aux::DirectParameterLink>();
   link->setLinkedParameters(value->getParameter("amplitude"), function->getParameter("function.beta"));
   group->addParameterLink(value, function, link);
+  experiment.sequence(AT_START, [&] { value->getParameterAs<aux::DoubleParameter>("amplitude")->setValue(5); });
   experiment.sequence(AT_ONCE, R"("action.EndTrial": {"Reset type": "Reload"})");
   EXPECT_TRUE(runToItsEnd());
   EXPECT_TRUE(waitWithEvents([&] { return link->getTarget() == function->getParameter("function.beta"); }));
