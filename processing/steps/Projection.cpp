@@ -3,6 +3,7 @@
 #include "auxiliaries/MatData.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/ExternalData.h"
+#include "processing/matrices.h"
 #include "processing/matrixSnapshot.h"
 #include "processing/typecheck/typecheck.h"
 
@@ -28,7 +29,7 @@ Projection::Projection()
   reconfigure(false);
 }
 
-void Projection::compute(const Arguments&) { project(getMatrixInput("input")->getData()); }
+void Projection::compute(const Arguments&) { project(asColumn(getMatrixInput("input")->getData())); }
 
 void Projection::inputConnectionChanged(const std::string&)
 {
@@ -48,7 +49,7 @@ void Projection::reconfigure(bool triggerSubsequent)
     return;
   if (mMapping->getCopy().getNumberOfMappings() != input->getDimensionality())
     mMapping->initialize(input->getDimensionality());
-  prepareProjection(input->getData());
+  prepareProjection(asColumn(input->getData()));
   computeUnlessInFault(triggerSubsequent);
 }
 

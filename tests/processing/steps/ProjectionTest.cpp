@@ -121,6 +121,15 @@ TEST(Projection, projectsMatricesOfAllDimensionalities)
     }
 }
 
+TEST(Projection, copiesRowsLikeColumns)
+{
+  StepTester tester("lirka.processing.Projection");
+  setUp(tester, {"", {5, 1}, {1}, {2, 5}}, CV_32F);
+  const cv::Mat expected = tester.output("output");
+  tester.input("input", makeInput({1, 5}, CV_32F));
+  EXPECT_TRUE(equalMatrices(expected, tester.output("output")));
+}
+
 TEST(Projection, waitsForAnInputAndAValidMapping)
 {
   StepTester tester("lirka.processing.Projection");
