@@ -27,7 +27,9 @@ private:
     const bool counts = step >= std::max(mShortestStep->getValue(), 1e-8) && step <= mLongestStep->getValue();
     if (!counts && !mValues.empty())
       mValues.pop_front();
-    mValues.push_front(inputs[0].clone());
+    cv::Mat value; // Differences of whole numbers may be negative and broken.
+    inputs[0].convertTo(value, std::max(inputs[0].depth(), CV_32F));
+    mValues.push_front(value);
     if (!counts)
       return getLastResult();
     mValues.resize(std::min<size_t>(mValues.size(), MOST_VALUES));

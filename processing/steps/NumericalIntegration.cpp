@@ -23,9 +23,12 @@ private:
     const double step = getTimeStep(inputs[2]);
     if (!(step > 0)) // The clock has been reset, or another trigger has come at the same moment.
       return state;
+    cv::Mat slope = inputs[0];
+    if (slope.depth() != state.depth())
+      slope.convertTo(slope, state.depth());
     const cv::Mat next = mUsesBDF5->getValue() && mFormerStates.size() == MOST_FORMER_STATES
-                           ? stepByBDF5(inputs[0], step)
-                           : cv::Mat(state + step * inputs[0]);
+                           ? stepByBDF5(slope, step)
+                           : cv::Mat(state + step * slope);
     mFormerStates.push_front(state);
     mFormerStates.resize(std::min<size_t>(mFormerStates.size(), MOST_FORMER_STATES));
     return next;

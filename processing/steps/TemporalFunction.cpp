@@ -27,7 +27,7 @@ double TemporalFunction::getTimeStep(const cv::Mat& given)
 
 cv::Mat TemporalFunction::floatZerosLike(const cv::Mat& input)
 {
-  return input.empty() ? cv::Mat() : cv::Mat(input.dims, input.size.p, CV_32F, cv::Scalar(0));
+  return input.empty() ? cv::Mat() : cv::Mat(input.dims, input.size.p, CV_32FC(input.channels()), cv::Scalar::all(0));
 }
 
 void TemporalFunction::startAnew() { setResult(restart(getMatrices())); }

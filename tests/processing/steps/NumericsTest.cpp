@@ -273,3 +273,17 @@ TEST(NumericalDifferentiation, startsAnewWhenTheClockIsReset)
   expectNext(7, 0);
   expectNext(8, 2);
 }
+
+TEST(NumericsSteps, takePicturesOfBytes)
+{
+  cv::Mat picture(2, 3, CV_8UC3, cv::Scalar::all(9));
+  StepTester differentiation("lirka.processing.steps.NumericalDifferentiation");
+  differentiation.input("delay (optional)", single(0.5)).input("input", picture).trigger();
+  picture = cv::Scalar::all(4);
+  EXPECT_TRUE(equalMatrices(cv::Mat(2, 3, CV_32FC3, cv::Scalar::all(-10)),
+                            differentiation.trigger().output("differentiated result")));
+  StepTester integration("lirka.processing.steps.NumericalIntegration");
+  integration.input("delay (optional)", single(0.1)).input("input", picture);
+  EXPECT_TRUE(equalMatrices(cv::Mat(2, 3, CV_32FC3, cv::Scalar::all(0.4)),
+                            integration.trigger().output("integration result"), 1e-6));
+}
