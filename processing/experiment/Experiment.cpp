@@ -354,6 +354,10 @@ bool Experiment::checkValidity(Messages& errors, Messages& warnings) const
   bool isValid = true;
   for (const ActionSequencePtr& sequence : getActionSequences())
     isValid = sequence->checkValidity(errors, warnings) && isValid;
+  const auto clock = aux::globalClock();
+  if (clock->isBatchMode() && clock->getLoopMode() == aux::LoopMode::FakeDT)
+    warnings.push_back("In batch mode, simulated time runs ahead of the experiment: trials end late, and their "
+                       "recordings lack values. Turn it off for exact times.");
   if (!recorder()->isRunning())
     return isValid;
   errors.push_back("Please stop recording data manually first.");

@@ -1,6 +1,7 @@
 #include "processing/experiment/Experiment.h"
 
 #include "auxiliaries/DirectParameterLink.h"
+#include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/Recorder.h"
 #include "auxiliaries/Settings.h"
@@ -180,6 +181,21 @@ TEST(ExperimentRunTest, beginsNoTrialWithWhatTheLastOneHasSet)
     const auto activation = boost::dynamic_pointer_cast<const aux::MatData>(field->getBuffer("activation"));
     EXPECT_EQ(-5, activation->getData().at<float>(0)) << type;
   }
+}
+
+TEST_F(ExperimentTest, warnsOfTimeThatRunsAheadOfIt)
+{
+  const auto clock = aux::globalClock();
+  const unsigned int formerMode = clock->getLoopMode();
+  clock->setLoopMode(aux::LoopMode::FakeDT);
+  for (const bool isBatchMode : {true, false})
+  {
+    clock->setBatchMode(isBatchMode);
+    std::vector<std::string> errors, warnings;
+    EXPECT_TRUE(experiment->checkValidity(errors, warnings));
+    EXPECT_EQ(isBatchMode, warnings.size() == 1);
+  }
+  clock->setLoopMode(formerMode);
 }
 
 TEST_F(ExperimentTest, leavesAloneWhatNeedsNoReload)
