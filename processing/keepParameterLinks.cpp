@@ -6,12 +6,6 @@
 
 namespace lirka::proc
 {
-namespace
-{
-using aux::ParameterLink;
-using SetEnd = void (ParameterLink::*)(const aux::ParameterPtr&);
-
-/// Null when there is none any more.
 aux::ParameterPtr findParameter(const ElementPtr& element, const std::string& path)
 try
 {
@@ -21,6 +15,11 @@ catch (const aux::ExceptionBase&)
 {
   return {};
 }
+
+namespace
+{
+using aux::ParameterLink;
+using SetEnd = void (ParameterLink::*)(const aux::ParameterPtr&);
 
 /// One end of a link, and the way to its parameter.
 struct End

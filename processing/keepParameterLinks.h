@@ -1,5 +1,6 @@
 #pragma once
 
+#include "auxiliaries/Parameter.h"
 #include "processing/pointers.h"
 
 #include <functional>
@@ -9,4 +10,7 @@ namespace lirka::proc
 /// For changes that read elements anew and so exchange the objects in their parameters, such as kernels. What links a
 /// parameter of such an object goes on with the one that has taken its place.
 void keepParameterLinks(const GroupPtr& group, const std::function<void()>& change);
+
+/// Null where users had not chosen one yet, or have taken it away since.
+aux::ParameterPtr findParameter(const ElementPtr& element, const std::string& path);
 }

@@ -9,6 +9,7 @@
 #include "processing/Group.h"
 #include "processing/LoopedTrigger.h"
 #include "processing/OwnedData.h"
+#include "processing/keepParameterLinks.h"
 
 namespace lirka::proc::undoRedo
 {
@@ -285,10 +286,11 @@ void Wiring::restoreLinks(const GroupPtr& root) const
     moveLink(entry.link, root, group);
     const auto restoreEnd = [&](const LinkEnd& end, ElementPtr& present, const auto& link) {
       const ElementPtr element = end.exists ? find<Element>(root, end.element) : nullptr;
-      if (!element)
+      const lirka::aux::ParameterPtr parameter = element ? findParameter(element, end.parameter) : nullptr;
+      if (!parameter)
         return;
       present = element == group ? ElementPtr() : element;
-      link(element->getParameter(end.parameter));
+      link(parameter);
     };
     for (Group::ParameterLinkInfo& info : group->getParameterLinks())
       if (info.link == entry.link)

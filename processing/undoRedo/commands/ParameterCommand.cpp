@@ -95,13 +95,8 @@ gui::Element* ParameterCommand::findOwner() const
 }
 
 lirka::aux::ParameterPtr ParameterCommand::findParameterOf(const gui::Element* owner) const
-try
 {
-  return owner ? owner->getElement()->getParameter(mParameterPath) : nullptr;
-}
-catch (const lirka::aux::ExceptionBase&) // A pasted configuration or the user has taken it away since.
-{
-  return nullptr;
+  return owner ? findParameter(owner->getElement(), mParameterPath) : nullptr;
 }
 
 void ParameterCommand::redoAction()

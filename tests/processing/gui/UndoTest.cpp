@@ -466,11 +466,12 @@ class FollowerUndoTest : public SceneFixture
 protected:
   using Number = lirka::aux::ParameterTemplate<unsigned int>;
 
-  static void link(const GroupPtr& group, const ElementPtr& source, const ElementPtr& target, const std::string& name)
+  static void link(const GroupPtr& group, const ElementPtr& source, const ElementPtr& target, const std::string& name,
+                   const std::string& targetName = "")
   {
     const auto link = boost::make_shared<lirka::aux::DirectParameterLink>();
     link->postConstructor();
-    link->setLinkedParameters(source->getParameter(name), target->getParameter(name));
+    link->setLinkedParameters(source->getParameter(name), target->getParameter(targetName.empty() ? name : targetName));
     group->addParameterLink(source, target, link);
   }
   void setDimensionality(const std::string& element, unsigned int value)
@@ -531,6 +532,22 @@ TEST_F(FollowerUndoTest, linksParametersAgainOnlyWithThoseThatWereLinked)
   const Group::ParameterLinkInfo& info = root()->getParameterLinks().front();
   EXPECT_EQ("source", info.getSourceElementPath());
   EXPECT_EQ("(not set)", info.getTargetElementPath());
+}
+
+TEST_F(FollowerUndoTest, bringsStepsBackWhoseLinksLackAnEnd)
+{
+  const ElementPtr source = root()->getElement(GroupPath("source"));
+  const auto unfinished = boost::make_shared<lirka::aux::DirectParameterLink>(); // as users have just added it
+  unfinished->postConstructor();
+  unfinished->setSource(source->getParameter("amplitude"));
+  root()->addParameterLink(source, ElementPtr(), unfinished);
+  root()->addCustomParameter("lirka.aux.DoubleParameter", "width");
+  link(root(), root(), source, "width", "amplitude");
+  scene()->deleteElements({item("source")}, true);
+  root()->removeCustomParameter("width");
+  EXPECT_NO_THROW(stack.undo());
+  EXPECT_EQ("amplitude", root()->getParameterLinks().front().getSourceParameterPath());
+  EXPECT_EQ("amplitude", root()->getParameterLinks().back().getTargetParameterPath());
 }
 
 TEST_F(FollowerUndoTest, bringsLinksBackToTheGroupWhoseStepsMovedBack) // else a copy of it would lack them
