@@ -20,10 +20,10 @@ void Settings::DockSettings::storeDockWidget(QDockWidget* widget)
 
 void Settings::DockSettings::restoreDockWidget(QDockWidget* widget) const
 {
+  widget->setFloating(mFloating->getValue()); // first, since the desktop chooses a new place for windows after it
   const std::string& geometry = mGeometry->getValue();
   if (!geometry.empty() && !widget->restoreGeometry(QByteArray::fromHex(QByteArray::fromStdString(geometry))))
     std::cout << "Could not restore geometry of dock widget." << std::endl;
   widget->setVisible(mVisible->getValue());
-  widget->setFloating(mFloating->getValue());
 }
 }

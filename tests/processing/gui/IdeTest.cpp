@@ -297,6 +297,30 @@ TEST_F(IdeTest, opensToolsInTheMiddleOfTheWindow)
   }
 }
 
+TEST(Ide, opensAClosedToolWhereItWasBefore)
+{
+  const lirka::aux::CommandLineParser parser;
+  for (const bool isSecond : {false, true})
+  {
+    gui::Ide window(parser);
+    window.show();
+    const auto actions = window.findChildren<QAction*>();
+    (*std::find_if(actions.begin(), actions.end(), [](auto* action) { return action->text() == "Boost control..."; }))
+      ->trigger();
+    const auto docks = window.findChildren<QDockWidget*>();
+    QDockWidget* const tool =
+      *std::find_if(docks.begin(), docks.end(), [](auto* dock) { return dock->windowTitle() == "Boost control"; });
+    if (isSecond)
+    {
+      EXPECT_EQ(QPoint(70, 50), tool->pos());
+      EXPECT_TRUE(tool->testAttribute(Qt::WA_Moved)) << "The desktop would choose another place.";
+    }
+    tool->move(70, 50);
+    tool->close();
+    window.close();
+  }
+}
+
 namespace
 {
 class ShownWindows : public QObject
