@@ -4,6 +4,7 @@
 #include "processing/Connectable.h"
 #include "processing/DataPath.h"
 #include "processing/DataSlot.h"
+#include "processing/auxiliaries/gui/editors.h"
 #include "processing/gui/headline.h"
 
 #include <QCheckBox>
@@ -27,6 +28,7 @@ unit::Time toTime(int milliseconds) { return unit::Time::from_value(milliseconds
 QSpinBox* makeIntervalBox(const std::string& path)
 {
   auto* const box = new QSpinBox;
+  lirka::proc::aux::gui::ignoreAccidentalInput(box);
   box->setRange(0, 100000);
   box->setSuffix(" ms");
   const bool isRecorded = recorder()->isRegistered(path);

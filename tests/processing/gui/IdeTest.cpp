@@ -810,6 +810,19 @@ TEST_F(IdeTest, recordsStepsUnderTheirPresentNames)
   recorder->clear();
 }
 
+TEST_F(IdeTest, keepsTheIntervalsOfRecordingsWhileUsersScroll)
+{
+  scene()->getElementByFullPath("decision")->setSelected(true);
+  const auto* const widget = window.findChild<gui::RecorderWidget*>();
+  widget->findChild<QCheckBox*>()->click();
+  auto* const interval = widget->findChild<QSpinBox*>();
+  QWheelEvent wheel(QPointF(5, 5), interval->mapToGlobal(QPoint(5, 5)), QPoint(), QPoint(0, -120), Qt::NoButton,
+                    Qt::NoModifier, Qt::NoScrollPhase, false);
+  QApplication::sendEvent(interval, &wheel);
+  EXPECT_EQ(200, interval->value());
+  lirka::aux::Singleton<lirka::aux::Recorder>::getInstance()->clear();
+}
+
 TEST_F(IdeTest, saysThatTheRecordingToolCannotStart)
 {
   const auto interpreter =
