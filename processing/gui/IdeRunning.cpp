@@ -5,6 +5,7 @@
 #include "auxiliaries/gui/DecimalSpinBox.h"
 #include "auxiliaries/gui/Log.h"
 #include "devices/RobotManager.h"
+#include "processing/auxiliaries/gui/editors.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Ide.h"
 #include "processing/gui/RecorderWidget.h"
@@ -82,6 +83,7 @@ void Ide::buildSimulationControls(QToolBar* bar)
   mpSimulatedTimeStepSpinBox->setRange(0.1, 100);
   mpSimulatedTimeStepSpinBox->setDecimals(1);
   mpSimulatedTimeStepSpinBox->setSuffix("ms");
+  lirka::proc::aux::gui::ignoreAccidentalInput(mpSimulatedTimeStepSpinBox);
   for (QWidget* control : std::initializer_list<QWidget*>{mpSimulationModeComboBox, mpSimulationModeCheckBox,
                                                           mpSimulatedTimeStepSlider, mpSimulatedTimeStepSpinBox})
     bar->addWidget(control);

@@ -44,7 +44,8 @@ QDoubleSpinBox* makeTimeBox(double minimum, double maximum, const QString& toolT
   box->setDecimals(4);
   box->setRange(minimum, maximum);
   box->setSingleStep(0.01);
-  lirka::proc::aux::gui::tellFinishedNumbersOnly(*box);
+  box->setKeyboardTracking(false);
+  lirka::proc::aux::gui::ignoreAccidentalInput(box);
   box->setToolTip(toolTip);
   return box;
 }

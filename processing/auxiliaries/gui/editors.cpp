@@ -33,13 +33,14 @@ bool isUnchangedNumber(const QObject& control)
   return text && !text->isModified();
 }
 
-/// Who has just changed a number must be able to pause, with a robot above all. Only units stand behind a blank.
+/// Who has just changed a number must be able to pause, with a robot above all. Only units that users write stand
+/// behind a blank.
 bool isBlankInNumber(const QEvent& event, const QObject& control)
 {
   if (event.type() != QEvent::ShortcutOverride || static_cast<const QKeyEvent&>(event).key() != Qt::Key_Space)
     return false;
   const QLineEdit* const text = findNumber(control);
-  return text && !text->text().contains(' ');
+  return text && (!text->isModified() || !text->text().contains(' '));
 }
 
 /// Every key that users press in an editor is an edit of the parameter already, which the editor's window takes back.
@@ -121,12 +122,6 @@ QPushButton* makeRemoveButton(const boost::intrusive_ptr<lirka::aux::ObjectListP
   QObject::connect(button, &QPushButton::clicked, button,
                    [=] { undoRedo::commands::removeObject(*list, index, button); });
   return button;
-}
-
-void tellFinishedNumbersOnly(QAbstractSpinBox& box)
-{
-  box.setKeyboardTracking(false);
-  new NumberFinisher(box);
 }
 
 void ignoreAccidentalInput(QWidget* control)

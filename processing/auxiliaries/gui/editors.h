@@ -32,9 +32,6 @@ QPushButton* makeRemoveButton(const boost::intrusive_ptr<lirka::aux::ObjectListP
 /// Whoever saves or starts while a number is being written gets that number.
 void ignoreAccidentalInput(QWidget* control);
 
-/// Lets a box tell of a number only when the user has written it to its end.
-void tellFinishedNumbersOnly(QAbstractSpinBox& box);
-
 template<class Control> Control* addControl(QWidget* editor, Control* control)
 {
   if (!editor->layout())

@@ -532,6 +532,26 @@ TEST_F(IdeTest, takesEachDigitOfTheStepSize)
   EXPECT_DOUBLE_EQ(0.0206, root()->getSimulationTimeStep().value()) << "The box shows " << box->text().toStdString();
 }
 
+TEST_F(IdeTest, startsWhenSpaceFollowsANewPace)
+{
+  scene()->getRootGroup()->getGroup()->setLoopMode(lirka::aux::LoopMode::FakeDT);
+  trigger("Thread control...");
+  int boxes = 0;
+  for (QDoubleSpinBox* box : window.findChildren<QDoubleSpinBox*>())
+  {
+    if (!box->isEnabled())
+      continue;
+    box->selectAll();
+    typeKeys(box, "1\r");
+    QKeyEvent space(QEvent::ShortcutOverride, Qt::Key_Space, Qt::NoModifier, " ");
+    space.ignore();
+    QApplication::sendEvent(box, &space);
+    EXPECT_FALSE(space.isAccepted()) << "This box takes the key for itself: " << box->toolTip().toStdString();
+    ++boxes;
+  }
+  EXPECT_EQ(2, boxes) << "the size of steps and the time for each";
+}
+
 TEST_F(IdeTest, switchesShowTheStateOfTheArchitectureThatIsOpened)
 {
   const QString hidden = "Toggle visibility of plots", positioning = "Enable data slot positioning (experimental)";

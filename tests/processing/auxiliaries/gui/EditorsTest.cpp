@@ -193,6 +193,25 @@ TEST(Editors, leaveItToTheirWindowToTakeBackEditsAndToPause)
   }
 }
 
+TEST(Editors, takeBlanksOnlyInFrontOfAUnitThatUsersWrite)
+{
+  const boost::intrusive_ptr<aux::TimeParameter> time(
+    new aux::TimeParameter(nullptr, "time", unit::Time::from_value(3)));
+  QWidget parent;
+  auto* const box = proc::aux::gui::makeEditorFor(time, false, &parent)->findChild<QAbstractSpinBox*>();
+  const auto takesBlank = [box] {
+    QKeyEvent event(QEvent::ShortcutOverride, Qt::Key_Space, Qt::NoModifier, " ");
+    event.ignore();
+    QApplication::sendEvent(box, &event);
+    return event.isAccepted();
+  };
+  box->selectAll();
+  typeKeys(box, "2");
+  EXPECT_TRUE(takesBlank());
+  typeKeys(box, "\r");
+  EXPECT_FALSE(takesBlank()) << "Who has finished a number wants to start or pause.";
+}
+
 TEST(Editors, showNoDirectoryWhereNoFileHasBeenChosen)
 {
   const boost::intrusive_ptr<aux::FileParameter> file(
