@@ -62,6 +62,8 @@ bool isIgnored(int signal)
 
 void brakeBefore(int signal)
 {
+  if (isIgnored(signal))
+    return;
   struct sigaction action = {};
   action.sa_sigaction = &handleCrash;
   action.sa_flags = static_cast<int>(SA_SIGINFO | SA_ONSTACK | SA_RESETHAND);
@@ -81,8 +83,7 @@ void handleCrashes()
 {
   handleFaults();
   for (const int signal : REQUESTS)
-    if (!isIgnored(signal))
-      brakeBefore(signal);
+    brakeBefore(signal);
   std::signal(SIGPIPE, SIG_IGN); // Nobody may read any more what is written while robots are braked.
 }
 }

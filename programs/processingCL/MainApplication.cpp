@@ -63,6 +63,7 @@ void endOnInterruption()
 {
   interruptionEvent = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
   proc::handleFaults();
+  proc::brakeBefore(SIGQUIT); // Whoever types Ctrl-\ does not want to wait for steps.
   endOn(SIGINT, 0);
   endOn(SIGTERM, 0);
   // These come again while the steps stop: with every line that they write, or from the shell beside the terminal.

@@ -192,7 +192,7 @@ TEST_F(processingCLTest, stopsRobotsHoweverItEnds)
         return *command == "D,0,0";
     return true;
   };
-  for (const std::vector<int>& signals : {std::vector{SIGSEGV}, {SIGINT, SIGINT}, {SIGTERM}})
+  for (const std::vector<int>& signals : {std::vector{SIGSEGV}, {SIGINT, SIGINT}, {SIGTERM}, {SIGQUIT}})
   {
     start({"-p", "-r", "-l", QString::fromStdString(file)});
     EXPECT_TRUE(waitFor([&] { return !standsStill(); }));
