@@ -305,6 +305,9 @@ std::vector<Component::Type> Component::getCommandsInUserSelectableCommandTypeSu
 namespace
 {
 cv::Mat zerosFor(const cv::Mat& data, int type) { return cv::Mat::zeros(data.size(), type); }
+
+/// A matrix of its own before it is scaled, so that what rests has a velocity of exactly 0.
+cv::Mat changeBetween(const cv::Mat& previous, const cv::Mat& current) { return current - previous; }
 }
 
 cv::Mat Component::differentiateComponentData(const unit::Time& timeStep, const cv::Mat& data, Type type) const
@@ -313,7 +316,7 @@ cv::Mat Component::differentiateComponentData(const unit::Time& timeStep, const 
   if (seconds == 0 || !mHasMeasured) // The first values are no change.
     return zerosFor(data, getMeasurementMatrixType());
   const cv::Mat previous = getUserSideMeasurementBuffer(type);
-  return ((data.empty() ? zerosFor(previous, getMeasurementMatrixType()) : data) - previous) / seconds;
+  return changeBetween(previous, data.empty() ? zerosFor(previous, getMeasurementMatrixType()) : data) / seconds;
 }
 
 cv::Mat Component::differentiateComponentDataTwice(const unit::Time& timeStep, const cv::Mat& data, Type type,
@@ -323,7 +326,7 @@ cv::Mat Component::differentiateComponentDataTwice(const unit::Time& timeStep, c
   const cv::Mat derivative = differentiateComponentData(timeStep, data, type);
   if (seconds == 0 || !mHasMeasured)
     return derivative;
-  return (derivative - getUserSideMeasurementBuffer(derivativeType)) / seconds;
+  return changeBetween(getUserSideMeasurementBuffer(derivativeType), derivative) / seconds;
 }
 
 cv::Mat Component::integrateComponentData(const unit::Time& timeStep, const cv::Mat& data, Type type) const

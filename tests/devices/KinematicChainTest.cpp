@@ -212,6 +212,7 @@ TEST(KinematicChain, holdsItsPostureWhileItIsConfiguredAnew)
 TEST(KinematicChain, standsStillWhenItIsSwitchedOn)
 {
   const auto arm = boost::make_shared<Arm>();
+  arm->bendByHand(0.7f); // which leaves a remainder when it is divided by the time of a step
   std::atomic<float> fastest{0};
   QObject::connect(
     arm.get(), &dev::Component::updatedUserSideMeasurementSignal, arm.get(),
@@ -222,8 +223,8 @@ TEST(KinematicChain, standsStillWhenItIsSwitchedOn)
   arm->startCommunication(false);
   while (arm->getJointAngle(0) == 0)
     arm->waitUntilCommunicated();
-  arm->waitUntilCommunicated();
-  arm->waitUntilCommunicated();
+  for (int step = 0; step < 5; ++step)
+    arm->waitUntilCommunicated();
   EXPECT_EQ(fastest, 0);
 }
 
