@@ -52,6 +52,12 @@ private:
 
   bool isThere(const std::string& name) const { return mNames.count(name) || mGroup.contains(name); }
 
+  /// Whether nobody could find an element that files still name.
+  bool isMissing(const std::string& path) const
+  {
+    return isThere(path.substr(0, path.find('.'))) && !mGroup.nameExists(GroupPath(path));
+  }
+
   void addPlaces()
   {
     for (const auto& entry : partOf(mRead, "ui"))
@@ -101,7 +107,7 @@ private:
     {
       const std::string element = end + " element", parameter = end + " parameter";
       if (link.count(element) == 0 && link.get(parameter, "") == "(not set)")
-        lacksEnd |= isThere(ownerOf(read, element));
+        lacksEnd |= isMissing(read.get(element, ""));
       else if (link.get(element, "") != read.get(element, "") || link.get(parameter, "") != read.get(parameter, ""))
         return false;
     }

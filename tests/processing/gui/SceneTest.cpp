@@ -1,5 +1,6 @@
 #include "processing/gui/Scene.h"
 
+#include "auxiliaries/DirectParameterLink.h"
 #include "auxiliaries/EnumParameter.h"
 #include "processing/LoopedTrigger.h"
 #include "processing/Step.h"
@@ -1371,6 +1372,27 @@ TEST_F(SceneTest, keepsWhatBelongsToGroupsWhoseFilesAreMissing)
     std::ofstream(file.toString()) << text.str();
     QFile::remove(QString::fromStdString(file.toString() + ".data"));
   }
+}
+
+TEST_F(SceneTest, savesLinksThatUsersHaveBegun)
+{
+  std::istringstream text(R"({"meta": {"format": "1"}, "name": "root",
+    "steps": {"lirka.processing.sources.GaussInput": {"name": "cue"},
+              "lirka.processing.steps.LinearFunction": {"name": "line"}},
+    "parameter links": {"": {"type": "lirka.aux.DirectParameterLink", "source element": "cue", "target element": "line",
+      "source parameter": "amplitude", "target parameter": "slope"}}})");
+  lirka::aux::ConfigurationNode file;
+  read_json(text, file);
+  root()->readConfiguration(file);
+  const auto begun = boost::make_shared<lirka::aux::DirectParameterLink>();
+  begun->postConstructor();
+  const ElementPtr cue = root()->getElement(GroupPath("cue"));
+  begun->setSource(cue->getParameter("amplitude"));
+  root()->addParameterLink(cue, ElementPtr(), begun);
+  const lirka::aux::ConfigurationNode links = rootItem->describeArchitecture().get_child("parameter links");
+  ASSERT_EQ(2, links.size());
+  EXPECT_EQ("slope", links.front().second.get("target parameter", ""));
+  EXPECT_EQ("(not set)", links.back().second.get("target parameter", ""));
 }
 
 TEST_F(SceneTest, keepsStepsWhoseClassesAreMissing)
