@@ -132,14 +132,21 @@ void Wiring::noteListeners(const GroupPtr& group, const Elements& elements, cons
 
 void Wiring::noteLinks(const GroupPtr& group, const Elements& elements)
 {
-  const auto endOf = [&](const ElementPtr& element, const std::string& parameter) -> LinkEnd {
-    const bool exists = !element || group->contains(element);
-    return {exists, exists ? pathOf(element ? element : group) : "", parameter};
-  };
   for (const Group::ParameterLinkInfo& info : group->getParameterLinks())
     if (elements.count(info.sourceElement.get()) || elements.count(info.targetElement.get()))
-      mLinks.push_back({pathOf(group), endOf(info.sourceElement, info.getSourceParameterPath()),
-                        endOf(info.targetElement, info.getTargetParameterPath()), info.link});
+      mLinks.push_back(describe(info));
+}
+
+Wiring::Link Wiring::describe(const Group::ParameterLinkInfo& info)
+{
+  const GroupPtr group = info.group.lock();
+  const auto describeEnd = [&](const ElementPtr& element, const auto& parameter, const std::string& path) -> LinkEnd {
+    const bool exists = parameter && (!element || group->contains(element));
+    return {exists, exists ? pathOf(element ? element : group) : "", path};
+  };
+  return {pathOf(group), describeEnd(info.sourceElement, info.link->getSource(), info.getSourceParameterPath()),
+          describeEnd(info.targetElement, info.link->getTarget(), info.getTargetParameterPath()), info.link,
+          info.group};
 }
 
 void Wiring::noteRecordings(const std::vector<std::string>& elementPaths)
@@ -256,11 +263,21 @@ bool Wiring::restoreListeners(const GroupPtr& root) const
 
 namespace
 {
+/// The group that holds a link; null when it has gone with its group.
+GroupPtr findHolder(const GroupPtr& group, const boost::shared_ptr<lirka::aux::ParameterLink>& link)
+{
+  for (const Group::ParameterLinkInfo& info : group->getParameterLinks())
+    if (info.link == link)
+      return group;
+  for (const GroupPtr& inner : group->findAll<Group>())
+    if (const GroupPtr holder = findHolder(inner, link))
+      return holder;
+  return nullptr;
+}
+
 /// A link goes to a group further out with an element that leaves its own, but does not come back with it.
 void moveLink(const boost::shared_ptr<lirka::aux::ParameterLink>& link, const GroupPtr& from, const GroupPtr& to)
 {
-  if (from == to)
-    return;
   const auto holds = [&](const ElementPtr& end) { return end && (end == to || to->contains(end)); };
   for (const Group::ParameterLinkInfo& info : from->getParameterLinks())
     if (info.link == link)
@@ -271,9 +288,31 @@ void moveLink(const boost::shared_ptr<lirka::aux::ParameterLink>& link, const Gr
       from->removeParameterLink(link);
       return to->addParameterLink(source, target, link);
     }
-  for (const GroupPtr& inner : from->findAll<Group>())
-    moveLink(link, inner, to);
 }
+}
+
+/// Null when there is none.
+Group::ParameterLinkInfo* Wiring::findLink(const GroupPtr& root, Group& group, const Link& entry)
+{
+  const GroupPtr holder = findHolder(root, entry.link);
+  if (holder && holder.get() != &group)
+    moveLink(entry.link, holder, boost::dynamic_pointer_cast<Group>(group.shared_from_this()));
+  const bool isNewGroup = !holder && entry.formerGroup.lock().get() != &group;
+  const auto isSame = [&](const Group::ParameterLinkInfo& info) {
+    return isNewGroup ? describe(info).isRestOf(entry) : info.link == entry.link;
+  };
+  auto& links = group.getParameterLinks();
+  const auto link = std::find_if(links.begin(), links.end(), isSame);
+  return link == links.end() ? nullptr : &*link;
+}
+
+/// Groups that were deleted have come back with links of their own, which lack what had been deleted before.
+bool Wiring::Link::isRestOf(const Link& whole) const
+{
+  const auto fits = [](const LinkEnd& end, const LinkEnd& wholeEnd) {
+    return !end.exists || (end.element == wholeEnd.element && end.parameter == wholeEnd.parameter);
+  };
+  return typeid(*link) == typeid(*whole.link) && fits(source, whole.source) && fits(target, whole.target);
 }
 
 void Wiring::restoreLinks(const GroupPtr& root) const
@@ -281,9 +320,9 @@ void Wiring::restoreLinks(const GroupPtr& root) const
   for (const Link& entry : mLinks)
   {
     const auto group = find<Group>(root, entry.group);
-    if (!group)
+    Group::ParameterLinkInfo* const info = group ? findLink(root, *group, entry) : nullptr;
+    if (!info)
       continue;
-    moveLink(entry.link, root, group);
     const auto restoreEnd = [&](const LinkEnd& end, ElementPtr& present, const auto& link) {
       const ElementPtr element = end.exists ? find<Element>(root, end.element) : nullptr;
       const lirka::aux::ParameterPtr parameter = element ? findParameter(element, end.parameter) : nullptr;
@@ -292,12 +331,8 @@ void Wiring::restoreLinks(const GroupPtr& root) const
       present = element == group ? ElementPtr() : element;
       link(parameter);
     };
-    for (Group::ParameterLinkInfo& info : group->getParameterLinks())
-      if (info.link == entry.link)
-      {
-        restoreEnd(entry.source, info.sourceElement, [&](const auto& parameter) { info.link->setSource(parameter); });
-        restoreEnd(entry.target, info.targetElement, [&](const auto& parameter) { info.link->setTarget(parameter); });
-      }
+    restoreEnd(entry.source, info->sourceElement, [&](const auto& parameter) { info->link->setSource(parameter); });
+    restoreEnd(entry.target, info->targetElement, [&](const auto& parameter) { info->link->setTarget(parameter); });
   }
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "processing/pointers.h"
+#include "processing/Group.h"
 #include "units/Units.h"
 
 #include <map>
@@ -56,12 +56,16 @@ private:
     std::string group;
     LinkEnd source, target;
     boost::shared_ptr<lirka::aux::ParameterLink> link;
+    GroupWeakPtr formerGroup; // which may have been deleted and come back since
+
+    bool isRestOf(const Link& whole) const;
   };
 
   void collect(const ElementPtr& element, Elements& elements, std::set<GroupPtr>& groups);
   void noteLines(const GroupPtr& group, const std::set<DataConnectionPtr>& chosen);
   void noteListeners(const GroupPtr& group, const Elements& elements, const std::set<const Triggerable*>& chosen);
   void noteLinks(const GroupPtr& group, const Elements& elements);
+  static Link describe(const Group::ParameterLinkInfo& info);
   void noteRecordings(const std::vector<std::string>& elementPaths);
 
   void restoreConnectors(const GroupPtr& root) const;
@@ -70,6 +74,7 @@ private:
   bool restoreLines(const GroupPtr& root) const;
   bool restoreListeners(const GroupPtr& root) const;
   void restoreLinks(const GroupPtr& root) const;
+  static Group::ParameterLinkInfo* findLink(const GroupPtr& root, Group& group, const Link& entry);
   void restoreRecordings(const GroupPtr& root) const;
 
   std::vector<std::string> mElementPaths;

@@ -550,6 +550,22 @@ TEST_F(FollowerUndoTest, bringsStepsBackWhoseLinksLackAnEnd)
   EXPECT_EQ("amplitude", root()->getParameterLinks().back().getTargetParameterPath());
 }
 
+TEST_F(FollowerUndoTest, linksParametersAgainInAGroupThatHasComeBack)
+{
+  root()->create("lirka.processing.Group", "group");
+  const auto group = [this] { return root()->getElementAs<Group>(GroupPath("group")); };
+  for (const std::string name : {"cue", "copy"})
+    group()->create("lirka.processing.sources.GaussInput", name);
+  link(group(), group()->getElement(GroupPath("cue")), group()->getElement(GroupPath("copy")), "amplitude");
+  for (const std::string path : {"group.copy", "group"})
+    scene()->deleteElements({item(path)}, true);
+  stack.undo();
+  stack.undo();
+  const Group::ParameterLinkInfo& info = group()->getParameterLinks().front();
+  EXPECT_EQ("copy", info.getTargetElementPath());
+  EXPECT_EQ(group()->getElement(GroupPath("copy"))->getParameter("amplitude"), info.link->getTarget());
+}
+
 TEST_F(FollowerUndoTest, bringsLinksBackToTheGroupWhoseStepsMovedBack) // else a copy of it would lack them
 {
   root()->create("lirka.processing.Group", "group");
