@@ -115,6 +115,7 @@ void KinematicChainCommandWidget::addInitialConfigurations(int row)
   addButton("Save above values as initial configuration", row + 2, 1, 2,
             &KinematicChainCommandWidget::saveInitialConfiguration);
   loadInitialConfigurations();
+  changeInitialConfig();
   connect(mInitialConfigurations, QOverload<int>::of(&QComboBox::currentIndexChanged), this,
           &KinematicChainCommandWidget::changeInitialConfig);
   mLayout->addWidget(mInitialConfigurations, row + 3, 0);
@@ -238,29 +239,22 @@ bool KinematicChainCommandWidget::checkSelectedConfiguration(const std::string& 
 
 void KinematicChainCommandWidget::loadInitialConfigurations()
 {
-  {
-    const QSignalBlocker blocker(mInitialConfigurations);
-    mInitialConfigurations->clear();
-    for (const std::string& name : mChain->getInitialConfigurationNames())
-      mInitialConfigurations->addItem(QString::fromStdString(name));
-    mInitialConfigurations->setCurrentIndex(
-      mInitialConfigurations->findText(QString::fromStdString(mChain->getCurrentInitialConfigurationName())));
-  }
-  if (mInitialConfigurations->currentIndex() >= 0)
-    changeInitialConfig();
+  const QSignalBlocker blocker(mInitialConfigurations);
+  mInitialConfigurations->clear();
+  for (const std::string& name : mChain->getInitialConfigurationNames())
+    mInitialConfigurations->addItem(QString::fromStdString(name));
+  mInitialConfigurations->setCurrentIndex(
+    mInitialConfigurations->findText(QString::fromStdString(mChain->getCurrentInitialConfigurationName())));
 }
 
 void KinematicChainCommandWidget::changeInitialConfig()
 {
-  if (!checkSelectedConfiguration("changeInitialConfig()"))
+  if (mInitialConfigurations->currentIndex() < 0 || !checkSelectedConfiguration("changeInitialConfig()"))
     return;
   const std::string name = getSelectedConfiguration();
   mChain->setCurrentInitialConfiguration(name);
-  if (mWorkingMode->currentIndex() != 0) // The numbers would be sent as velocities.
-  {
-    mKeepSending->setChecked(false);
-    mWorkingMode->setCurrentIndex(0);
-  }
+  mKeepSending->setChecked(false); // Users also choose a posture to delete it. "apply" moves the arm there.
+  mWorkingMode->setCurrentIndex(0);
   const cv::Mat angles = mChain->getInitialConfiguration(name);
   for (int i = 0; i < std::min(angles.rows, static_cast<int>(mJoints.size())); ++i)
     mJoints[i]->setValue(angles.at<float>(i));
@@ -286,8 +280,10 @@ try
     configurations.push_back({name, values});
   });
   mChain->readInitialConfigurations();
-  mChain->setCurrentInitialConfiguration(name); // Another one's angles would replace those that are being sent.
+  mChain->setCurrentInitialConfiguration(name);
   loadInitialConfigurations();
+  if (mWorkingMode->currentIndex() != 0)
+    changeInitialConfig(); // Users see that their velocities are angles there.
 }
 catch (const std::exception& error)
 {
@@ -315,6 +311,7 @@ void KinematicChainCommandWidget::deleteInitialConfig()
                 SOURCE + "deleteInitialConfig()");
   }
   loadInitialConfigurations();
+  changeInitialConfig();
 }
 }
 

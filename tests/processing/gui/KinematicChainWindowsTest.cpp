@@ -182,6 +182,10 @@ TEST_F(KinematicChainWindowsTest, keepsPostures)
   save(0.75);
   EXPECT_EQ("up.right, zeros", postures(window));
   EXPECT_EQ(0.75, window.findChild<QDoubleSpinBox*>()->value()) << "The arm may be following these numbers.";
+  auto* const keepSending = window.findChild<QCheckBox*>();
+  keepSending->setChecked(true);
+  save(0.75);
+  EXPECT_TRUE(keepSending->isChecked());
   EXPECT_EQ(0.75f, chain->getInitialConfiguration("up.right").at<float>(0));
   choose("apply up.right");
   EXPECT_TRUE(waitWithEvents([&] { return chain->getJointAngle(0) == 0.75f; }));
@@ -197,12 +201,17 @@ TEST_F(KinematicChainWindowsTest, keepsPostures)
     aux::readJsonFile(file, node);
     return node.size();
   };
-  window.findChildren<QComboBox*>().back()->setCurrentText("up.right");
+  auto* const list = window.findChildren<QComboBox*>().back();
+  list->setCurrentText("zeros");
+  EXPECT_FALSE(keepSending->isChecked()) << "Nobody has sent the arm there.";
+  list->setCurrentText("up.right");
+  keepSending->setChecked(true);
   answer(QMessageBox::No);
   EXPECT_EQ(1, stored());
   answer(QMessageBox::Yes);
   EXPECT_EQ(0, stored());
   EXPECT_EQ("zeros", postures(window));
+  EXPECT_FALSE(keepSending->isChecked()) << "The arm does not go to the next one.";
   EXPECT_TRUE(messages.errors().empty());
 
   std::ofstream(file) << "{ my postures";
