@@ -258,6 +258,7 @@ void KinematicChainCommandWidget::changeInitialConfig()
   const cv::Mat angles = mChain->getInitialConfiguration(name);
   for (int i = 0; i < std::min(angles.rows, static_cast<int>(mJoints.size())); ++i)
     mJoints[i]->setValue(angles.at<float>(i));
+  Q_EMIT initialConfigurationsChanged();
 }
 
 void KinematicChainCommandWidget::applyInitialConfig()
@@ -284,6 +285,7 @@ try
   loadInitialConfigurations();
   if (mWorkingMode->currentIndex() != 0)
     changeInitialConfig(); // Users see that their velocities are angles there.
+  Q_EMIT initialConfigurationsChanged();
 }
 catch (const std::exception& error)
 {

@@ -31,6 +31,10 @@ public Q_SLOTS:
   /// Takes over what the chain has measured.
   void update();
 
+Q_SIGNALS:
+  /// Architectures keep them, and which one is the current.
+  void initialConfigurationsChanged();
+
 protected:
   void timerEvent(QTimerEvent*) override;
   void hideEvent(QHideEvent* event) override;

@@ -6,8 +6,10 @@
 #include "devices/KinematicChain.h"
 #include "devices/Robot.h"
 #include "devices/RobotManager.h"
+#include "devices/gui/KinematicChainCommandWidget.h"
 #include "devices/gui/KinematicChainWidget.h"
 #include "processing/gui/Group.h"
+#include "processing/gui/PlotDockWidget.h"
 #include "processing/steps/RobotStep.h"
 
 namespace lirka::proc::gui
@@ -20,13 +22,22 @@ using lirka::aux::ConfigurationNode;
 
 namespace
 {
+KinematicChainWidget* makeWidget(const KinematicChainPtr& chain, Scene& scene)
+{
+  auto* const widget = new KinematicChainWidget(chain);
+  QObject::connect(widget->getCommandWidget(), &dev::gui::KinematicChainCommandWidget::initialConfigurationsChanged,
+                   &scene, &Scene::emitSceneChanged);
+  return widget;
+}
+
 /// Lets a window command the chain that its robot has now: each choice of a configuration makes new ones.
 class RobotFollower : public QObject
 {
 public:
-  RobotFollower(QDockWidget* window, const KinematicChainPtr& chain, const dev::ComponentSlot& slot)
+  RobotFollower(PlotDockWidget* window, Scene& scene, const KinematicChainPtr& chain, const dev::ComponentSlot& slot)
     : QObject(window),
       mWindow(window),
+      mScene(scene),
       mChain(chain),
       mRobot(slot.getRobot()),
       mSlotName(slot.getName())
@@ -34,6 +45,7 @@ public:
     const auto update = mRelay.latest([this] { showPresentChain(); });
     mRelay.keep(robotManager()->connectToRobotConfigurationChangedSignal(update));
     mRelay.keep(robotManager()->connectToRobotRemovedSignal(update));
+    mRelay.keep(robotManager()->connectToRobotNameChangedSignal(mRelay.latest([this] { showName(); })));
   }
 
 private:
@@ -59,22 +71,30 @@ private:
       return;
     }
     delete mWindow->widget();
-    mWindow->setWidget(new KinematicChainWidget(mChain));
+    mWindow->setWidget(makeWidget(mChain, mScene));
   }
 
-  QDockWidget* const mWindow;
+  void showName()
+  {
+    const std::string path = static_cast<const KinematicChainWidget*>(mWindow->widget())->getPath();
+    mWindow->setTitleLabelText(QString::fromStdString(path));
+  }
+
+  PlotDockWidget* const mWindow;
+  Scene& mScene;
   KinematicChainPtr mChain;
   const dev::RobotWeakPtr mRobot;
   const std::string mSlotName;
   Relay mRelay;
 };
 
-void openKinematicChainWidget(Connectable& item, const KinematicChainPtr& chain, const QRect& geometry = {})
+void openKinematicChainWidget(Connectable& item, Scene& scene, const KinematicChainPtr& chain,
+                              const QRect& geometry = {})
 {
-  auto* const widget = new KinematicChainWidget(chain);
+  KinematicChainWidget* const widget = makeWidget(chain, scene);
   QWidget* const window = item.createDockWidget(QString::fromStdString(widget->getPath()), widget);
   if (const dev::ComponentSlotPtr slot = chain->getSlot().lock())
-    new RobotFollower(static_cast<QDockWidget*>(window), chain, *slot);
+    new RobotFollower(static_cast<PlotDockWidget*>(window), scene, chain, *slot);
   if (geometry.isValid())
     window->setGeometry(geometry);
   window->show();
@@ -86,7 +106,7 @@ try
   const auto slot = robotManager()->findComponentSlot(stored.get<std::string>("component"));
   const QRect geometry = lirka::aux::gui::readGeometry(stored, QSize());
   if (const auto chain = boost::dynamic_pointer_cast<KinematicChain>(slot->getComponent()))
-    openKinematicChainWidget(root, chain, geometry);
+    openKinematicChainWidget(root, *root.getScene(), chain, geometry);
 }
 catch (const std::exception&)
 {
@@ -119,8 +139,9 @@ void fillKinematicChainMenu(QMenu* menu, Connectable& item)
   if (!chain)
     return;
   menu->addAction("open Kinematic Chain Widget", [&item, chain] {
-    openKinematicChainWidget(item, chain);
-    item.getGuiGroup()->getScene()->emitSceneChanged(); // The file keeps the window.
+    Scene& scene = *item.getGuiGroup()->getScene()->getMainScene();
+    openKinematicChainWidget(item, scene, chain);
+    scene.emitSceneChanged(); // The file keeps the window.
   });
   menu->addSeparator();
   for (const std::string& name : chain->getInitialConfigurationNames())

@@ -164,6 +164,14 @@ TEST_F(KinematicChainWindowsTest, commandsTheArmThatTheRobotHasNow)
   press(*window, "send");
   EXPECT_TRUE(waitWithEvents([&] { return present->getJointAngle(0) == 0.5f; }));
   EXPECT_EQ("r.arm", window->getPath());
+  const auto manager = aux::Singleton<dev::RobotManager>::getInstance();
+  const auto hasTitle = [&](const QString& title) {
+    const auto labels = window->parentWidget()->findChildren<QLabel*>();
+    return std::any_of(labels.begin(), labels.end(), [&](const QLabel* label) { return label->text() == title; });
+  };
+  manager->renameRobot("r", "left");
+  EXPECT_TRUE(hasTitle("left.arm"));
+  manager->renameRobot("left", "r");
   robot.load({{"other arm", "'test.Arm': {}"}});
   EXPECT_FALSE(windowOf(*item("arm")));
 }
@@ -179,7 +187,10 @@ TEST_F(KinematicChainWindowsTest, keepsPostures)
     press(window, "Save above values as initial configuration");
   };
   save(1);
+  int changes = 0;
+  QObject::connect(scene(), &proc::gui::Scene::sceneChanged, &window, [&] { ++changes; });
   save(0.75);
+  EXPECT_EQ(1, changes) << "The architecture has a copy of its own.";
   EXPECT_EQ("up.right, zeros", postures(window));
   EXPECT_EQ(0.75, window.findChild<QDoubleSpinBox*>()->value()) << "The arm may be following these numbers.";
   auto* const keepSending = window.findChild<QCheckBox*>();
