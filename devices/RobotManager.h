@@ -55,6 +55,8 @@ public:
   const std::string* findRobotName(const ConstRobotPtr& robot) const;
   std::vector<std::string> getRobotNames() const;
   std::string getNewRobotName() const;
+  /// Whether nobody has said yet what the robot is.
+  bool isBlank(const std::string& name) const;
   /// Finds "<robot>.<slot>".
   ComponentSlotPtr findComponentSlot(const std::string& path) const;
 
@@ -126,8 +128,6 @@ private:
   void addBuiltInTemplates();
   void checkRobotName(const std::string& name) const;
   bool doesRobotExist(const std::string& name) const { return mRobots.count(name) > 0; }
-  /// Whether nobody has said yet what the robot is.
-  bool isBlank(const std::string& name) const;
   RobotInfo& retrieveRobotInfo(const std::string& name) { return mRobotInfos[name]; }
   template<class Exception> const RobotInfo& getRobotInfo(const std::string& name, const std::string& missing) const;
   void connectRobot(const std::string& name) const;

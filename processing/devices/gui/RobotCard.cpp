@@ -129,15 +129,29 @@ void RobotCard::showTemplate()
     const QSignalBlocker blocker(mConnectOnPlay);
     mConnectOnPlay->setChecked(robotManager()->isAutomaticallyConnecting(mRobotName));
     setRobotTemplate(templateName); // Those from users' own files have none.
-    updateConnectionIcon();
   }
   catch (const lirka::dev::TemplateNotFoundException&)
-  {} // The card stays blank.
+  {
+    if (robotManager()->isBlank(mRobotName))
+      return;
+    mIcon->setIcon(ICONS + "generic_hardware_icon.svg");
+    endBlankness();
+  }
+  updateConnectionIcon();
+}
+
+void RobotCard::endBlankness()
+{
+  const bool wasBlank = !mName->isEnabled();
+  mRemove->setEnabled(true);
+  mName->setEnabled(true);
+  setStyleSheet("");
+  if (wasBlank)
+    Q_EMIT addBlankCard();
 }
 
 void RobotCard::robotDropped(const QString& templateName)
 {
-  const bool wasBlank = mConfigurations->count() == 0;
   robotManager()->setRobotTemplateName(mRobotName, templateName.toStdString());
   setRobotTemplate(templateName.toStdString());
   // Else a robot of the former kind would be shown, connected and saved as one of the new kind.
@@ -145,17 +159,14 @@ void RobotCard::robotDropped(const QString& templateName)
     selectedConfigurationChanged(mConfigurations->currentIndex());
   else
     robotManager()->unloadRobotConfiguration(mRobotName);
-  if (wasBlank)
-    Q_EMIT addBlankCard();
 }
 
 void RobotCard::setRobotTemplate(const std::string& templateName)
 {
   listConfigurations(templateName);
   mIcon->setIconFromTemplate(templateName);
-  for (QWidget* const widget : std::initializer_list<QWidget*>{mRemove, mConfigurations, mName})
-    widget->setEnabled(true);
-  setStyleSheet("");
+  mConfigurations->setEnabled(true);
+  endBlankness();
 }
 
 void RobotCard::listConfigurations(const std::string& templateName)

@@ -16,7 +16,7 @@ namespace lirka::proc::dev::gui
 class RobotCardIconHolder;
 
 /// Shows a robot of the robot manager and lets users choose what it is, connect, rename and remove it. The card stays
-/// blank until a template is dropped on it, and ends with its robot.
+/// blank until a template is dropped on it or a file loaded, and ends with its robot.
 class RobotCard : public QFrame
 {
   Q_OBJECT
@@ -41,6 +41,7 @@ private:
   void showTemplate();
   void robotDropped(const QString& templateName);
   void setRobotTemplate(const std::string& templateName);
+  void endBlankness();
   void listConfigurations(const std::string& templateName);
   void selectedConfigurationChanged(int index);
   void connectClicked();

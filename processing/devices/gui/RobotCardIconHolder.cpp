@@ -37,9 +37,10 @@ RobotCardIconHolder::RobotCardIconHolder()
 
 void RobotCardIconHolder::setIconFromTemplate(const std::string& templateName)
 {
-  const std::string path = robotManager()->getTemplate(templateName).getIconPath();
-  setPixmap(QIcon(QString::fromStdString(path)).pixmap(200, 200));
+  setIcon(QString::fromStdString(robotManager()->getTemplate(templateName).getIconPath()));
 }
+
+void RobotCardIconHolder::setIcon(const QString& path) { setPixmap(QIcon(path).pixmap(200, 200)); }
 
 void RobotCardIconHolder::dragEnterEvent(QDragEnterEvent* event)
 {

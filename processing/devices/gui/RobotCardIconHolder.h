@@ -14,6 +14,7 @@ class RobotCardIconHolder : public QLabel
 public:
   RobotCardIconHolder();
   void setIconFromTemplate(const std::string& templateName);
+  void setIcon(const QString& path);
 
 Q_SIGNALS:
   void robotDropped(const QString& templateName);

@@ -2,7 +2,6 @@
 
 #include "auxiliaries/gui/boxAround.h"
 #include "devices/RobotManager.h"
-#include "devices/exceptions.h"
 #include "processing/devices/gui/RobotCard.h"
 #include "processing/devices/gui/RobotParts.h"
 
@@ -31,19 +30,6 @@ QListWidget* listTemplates()
     (new QListWidgetItem(QIcon(icon), name, list))->setData(Qt::UserRole, name);
   }
   return list;
-}
-
-bool isBlank(const std::string& robot)
-{
-  try
-  {
-    robotManager()->getTemplate(robotManager()->getRobotTemplateName(robot));
-    return false;
-  }
-  catch (const lirka::dev::TemplateNotFoundException&)
-  {
-    return true;
-  }
 }
 }
 
@@ -98,7 +84,7 @@ QWidget* RobotManager::buildVisualTab()
   area->setWidgetResizable(true);
   area->setWidget(cards);
   QGroupBox* const setUp = lirka::aux::gui::boxAround("Setup Area", area);
-  setUp->setMinimumHeight(450);
+  setUp->setMinimumHeight(470); // also for whole cards above a scroll bar
 
   auto* const tab = new QWidget;
   tab->setMinimumWidth(800);
@@ -119,7 +105,7 @@ void RobotManager::addRobotName(const std::string& name)
 void RobotManager::addBlankRobotIfNeeded()
 {
   const std::vector<std::string> names = robotManager()->getRobotNames();
-  if (std::none_of(names.begin(), names.end(), isBlank))
+  if (std::none_of(names.begin(), names.end(), [](const std::string& name) { return robotManager()->isBlank(name); }))
     robotManager()->addRobotName(robotManager()->getNewRobotName());
 }
 }

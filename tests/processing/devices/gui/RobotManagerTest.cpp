@@ -166,7 +166,7 @@ TEST_F(RobotManagerTest, cardsShowRobotsOfArchitecturesThatAreOpenedMeanwhile)
   EXPECT_TRUE(connectButton(card("a")).isEnabled());
 }
 
-TEST_F(RobotManagerTest, cardsShowWhetherRobotsFromUsersOwnFilesConnectOnPlay)
+TEST_F(RobotManagerTest, cardsOfRobotsFromUsersOwnFilesAreNotBlank)
 {
   const robots::Files files;
   aux::ConfigurationNode robot, robots;
@@ -175,7 +175,14 @@ TEST_F(RobotManagerTest, cardsShowWhetherRobotsFromUsersOwnFilesConnectOnPlay)
   robot.put("automatic connect", true);
   robots.push_back({"robot", robot});
   manager->readRobotConfigurations(robots);
-  EXPECT_TRUE(waitWithEvents([&] { return card("a").findChild<QCheckBox*>()->isChecked(); }));
+  EXPECT_TRUE(waitWithEvents([&] { return card("a").findChild<QCheckBox*>()->isChecked(); })) << "connects on play";
+  EXPECT_TRUE(card("a").findChild<QLineEdit*>()->isEnabled());
+  EXPECT_TRUE(button(card("a"), 24).isEnabled());
+  EXPECT_EQ((Names{"a", "new robot"}), cards());
+
+  robots.front().second.put("name", "new robot"); // Users would drop a template onto their own one.
+  manager->readRobotConfigurations(robots);
+  EXPECT_TRUE(waitWithEvents([&] { return cards().size() == 3; }));
 }
 
 TEST_F(RobotManagerTest, cardsConnectAndFollowTheirRobots)
