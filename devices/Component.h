@@ -330,7 +330,7 @@ private:
   bool runHalf(DataCollection& side, const Hook& half);
   void runMeasurementHalf();
   void measureAgain();
-  void forgetWhatIsOld();
+  void forgetWhatIsOld(const unit::Time& time);
   void reportFailure(const std::string& fault, Throttle& counter) const;
   void warnIfSlow(const unit::Time& time);
 

@@ -192,8 +192,7 @@ void Component::stepCommunication(const unit::Time& time)
 
 void Component::communicate(const unit::Time& time)
 {
-  mTimeSinceCommand += time;
-  mTimeSinceMeasurement += time; // Those that fail leave their time to the next one, whose change took all of it.
+  forgetWhatIsOld(time);
   const bool isReunion = !mHasMeasured;
   if (isReunion)
     measureAgain();
@@ -204,7 +203,23 @@ void Component::communicate(const unit::Time& time)
               })
       && runHalf(*mCommandData, [this] { callAfterCommandBeforeMeasurementHook(); }) && !isReunion)
     runMeasurementHalf();
-  forgetWhatIsOld();
+  if (mStepsToObey > 0 && --mStepsToObey == 0)
+    clearUserSideCommand();
+}
+
+/// A device that is found again may have been moved or switched off meanwhile. It must neither jump back to where it
+/// was nor set off because of a command that nobody has repeated since.
+void Component::forgetWhatIsOld(const unit::Time& time)
+{
+  const auto isOutOfReach = [&](unit::Time& timeSinceSuccess) {
+    const bool hasFailed = timeSinceSuccess > unit::Time{}; // else it is slow
+    timeSinceSuccess += time; // Steps that fail leave their time to the next one, whose change took all of it.
+    return hasFailed && timeSinceSuccess > unit::Time::from_value(1);
+  };
+  if (isOutOfReach(mTimeSinceCommand))
+    clearUserSideCommand();
+  if (isOutOfReach(mTimeSinceMeasurement))
+    mHasMeasured = false;
 }
 
 void Component::runMeasurementHalf()
@@ -215,27 +230,15 @@ void Component::runMeasurementHalf()
   });
 }
 
-/// Architectures have to see where the device is before it obeys them.
+/// Architectures have to see where the device is before it obeys them. One that wakes up may miss the question and hear
+/// the command behind it.
 void Component::measureAgain()
 {
   runMeasurementHalf();
-  if (!mHasMeasured)
-    return;
-  ++mReunions;
+  if (mHasMeasured)
+    ++mReunions;
   if (getCommander())
     clearUserSideCommand();
-}
-
-/// A device that is found again may have been moved or switched off meanwhile. It must neither jump back to where it
-/// was nor set off because of a command that nobody has repeated since.
-void Component::forgetWhatIsOld()
-{
-  const unit::Time old = unit::Time::from_value(1);
-  const bool hasObeyed = mStepsToObey > 0 && --mStepsToObey == 0;
-  if (hasObeyed || mTimeSinceCommand > old)
-    clearUserSideCommand();
-  if (mTimeSinceMeasurement > old)
-    mHasMeasured = false;
 }
 
 bool Component::runHalf(DataCollection& side, const Hook& half)

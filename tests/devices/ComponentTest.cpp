@@ -200,6 +200,38 @@ TEST(Component, obeysASingleStepOfAnArchitectureHoweverSlowItIs)
   EXPECT_EQ(joints->commands().size(), sent);
 }
 
+TEST(Component, obeysArchitecturesOnlyOnceTheyCanSeeWhereItIs)
+{
+  const LogRecorder log;
+  const JointsPtr joints = makeJoints();
+  std::atomic<bool> isAsleep{true}, isAway{false};
+  size_t sentBefore = 0;
+  joints->fault = [&] {
+    if (isAway)
+      std::this_thread::sleep_for(1100ms);
+    if (!isAsleep && !isAway)
+      return;
+    sentBefore = joints->commands().size();
+    isAway = false;
+    LIRKA_THROW(dev::TimeoutException, "late");
+  };
+  const auto command = [&] {
+    joints->setUserSideCommandBuffer(VELOCITY, column({1, 2}));
+    joints->exchangeCommander(&joints);
+    joints->waitUntilCommunicated();
+    return joints->hasSent({1, 2});
+  };
+  joints->start();
+  for (int i = 0; i < 5; ++i)
+    EXPECT_FALSE(command());
+  isAsleep = false;
+  EXPECT_TRUE(waitFor(command));
+  const unsigned int before = joints->countReunions();
+  isAway = true;
+  EXPECT_TRUE(waitFor([&] { return joints->countReunions() > before; }));
+  EXPECT_EQ(joints->commands().size(), sentBefore);
+}
+
 TEST(Component, bringsCommandsToTheTypeThatTheDeviceTakes)
 {
   const JointsPtr joints = makeJoints();
