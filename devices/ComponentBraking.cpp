@@ -17,8 +17,7 @@ bool Component::brake(bool (Component::*applyController)())
   clearAll();
   mIsBraked = true;
   clearUserSideCommand(); // An architecture may have given another one before it noticed.
-  mIsBraked = (this->*applyController)();
-  return mIsBraked;
+  return (this->*applyController)();
 }
 
 void Component::startBrakingNow()

@@ -280,7 +280,9 @@ TEST(Component, brakesUntilItIsReleased)
   joints->startBrakingNow();
   EXPECT_TRUE(waitFor([&] { return joints->hasSent({0, 0}); }));
   joints->canBrake = false;
+  joints->clearController();
   joints->startBrakingNow();
+  EXPECT_TRUE(joints->isBraked()) << "An architecture would move it on.";
   EXPECT_EQ(log.warnings().back(), "Could not brake joints (quickly)");
 }
 
