@@ -103,6 +103,7 @@ void Component::onStart()
 void Component::onStop()
 {
   mComponent->setConstant(false);
+  mReunion = 0; // Single steps may follow once people have moved the robot by hand.
   if (const dev::ComponentPtr component = getComponent())
     component->clearUserSideCommand();
 }
@@ -194,6 +195,7 @@ void Component::followComponent(const dev::ComponentPtr& component)
   {
     const std::lock_guard computing(getComputeMutex()); // which may be sending it one
     former->clearUserSideCommand();
+    mReunion = 0;
   }
   if (!component) // The slots stay, and with them their connections.
     return;
@@ -299,14 +301,17 @@ void Component::exchangeDataWith(const dev::ComponentPtr& component)
 {
   if (!mHasInitialConfiguration)
     applyCurrentInitialConfiguration();
+  beginInteraction(*component);
   testStates(component, true);
   showDurationsOf(*component);
-  beginInteraction(*component);
   const unsigned int reunion = component->countReunions();
   showMeasurementsOf(*component);
-  const bool isNew = mReunion.exchange(reunion) != reunion;
-  if (isNew && isStarted()) // The commands still follow from where the robot was before.
+  if (mReunion != reunion) // The commands still follow from where the robot was before.
+  {
+    if (getState() != STATE_CAUTION) // else those behind this step do not hear of it
+      mReunion = reunion;
     return;
+  }
   sendCommandsTo(*component);
   if (component->countReunions() != reunion) // since a moment ago
     component->clearUserSideCommand();

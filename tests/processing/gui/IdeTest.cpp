@@ -921,6 +921,7 @@ TEST_F(IdeTest, letsRobotsStandStillAfterASingleStep)
   const unsigned int before = arm->countReunions();
   arm->startCommunication(false);
   EXPECT_TRUE(waitWithEvents([&] { return arm->countReunions() > before; }));
+  trigger("Single-step each thread"); // by which the architecture sees where the robot is
   trigger("Single-step each thread");
   EXPECT_TRUE(waitWithEvents([&] { return arm->getJointAngle(0) > 0; }));
   EXPECT_TRUE(waitWithEvents([&] { return !arm->getCommander(); }));

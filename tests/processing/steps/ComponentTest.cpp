@@ -116,6 +116,7 @@ TEST_F(ComponentTest, drivesTheRobotAndBrakesItWhenItFails)
   step->callAction("connect");
   const auto base = robot.get<dev::Vehicle>("base");
   base->setSuppressUserSideInteraction(true); // as after connecting in the editor
+  step.advance(0.01);                         // by which it sees where the robot is
   const auto rollsAt = [&](float left, float right) {
     return waitFor([&] { return equalMatrices(column({left, right}), base->getWheelVelocities()); });
   };
@@ -225,7 +226,14 @@ TEST_F(ComponentTest, leavesARobotThatWasMovedMeanwhileWhereItIs)
                                           step->callOnStart();
                                           step.advance(0.01);
                                           step->callAction("connect");
-                                        }};
+                                        },
+                                        [&] {
+                                          arm->stopCommunication();
+                                          step->callOnStart();
+                                          step.advance(0.01);
+                                          arm->startCommunication(true); // in the editor
+                                        },
+                                        [] {}}; // Users take single steps.
   for (const auto& comeBack : returns)
   {
     arm->setJointAngles(column({1.5f})); // by hand
@@ -235,6 +243,7 @@ TEST_F(ComponentTest, leavesARobotThatWasMovedMeanwhileWhereItIs)
     for (int i = 0; i < 5; ++i)
       arm->waitUntilCommunicated();
     EXPECT_TRUE(equalMatrices(column({1.5f}), step.advance(0.01).output("Joint Angles")));
+    EXPECT_EQ("", step->getStateAnnotation()) << "Steps behind this one would not hear of it.";
     arm->waitUntilCommunicated();
     arm->waitUntilCommunicated();
     EXPECT_EQ(arm->getJointAngle(0), 1.5f);
