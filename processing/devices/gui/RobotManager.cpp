@@ -7,6 +7,7 @@
 
 #include <QKeyEvent>
 #include <QListWidget>
+#include <QTimer>
 
 namespace lirka::proc::dev::gui
 {
@@ -68,7 +69,8 @@ void RobotManager::followManager()
   mRelay.keep(robotManager()->connectToRobotNameChangedSignal(changed));
   mRelay.keep(robotManager()->connectToRobotRemovedSignal(changed));
   mRelay.keep(robotManager()->connectToRobotConfigurationChangedSignal(mRelay.each([this](const std::string&) {
-    robotManager()->emitConfigurationChanged();
+    // Afterwards, or steps of an architecture that is being replaced would miss robots that the file is yet to name.
+    QTimer::singleShot(0, [] { robotManager()->emitConfigurationChanged(); });
     Q_EMIT robotsChanged();
   })));
 }

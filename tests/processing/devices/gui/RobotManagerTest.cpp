@@ -256,6 +256,26 @@ TEST_F(RobotManagerTest, editorsOfStepsFollowTheNamesOfRobots)
   EXPECT_EQ("", shown->text().toStdString());
 }
 
+TEST_F(RobotManagerTest, stepsMissNoRobotThatTheSameFileIsYetToName)
+{
+  build("b");
+  aux::Configurable step;
+  const boost::intrusive_ptr<dev::ComponentParameter> part(new dev::ComponentParameter(&step, "component"));
+  part->setValue("b.arm");
+  aux::ConfigurationNode robots;
+  for (const std::string name : {"a", "b"})
+  {
+    aux::ConfigurationNode& robot = robots.push_back({"robot", {}})->second;
+    robot.put("name", name);
+    robot.put("template name", "toy");
+    robot.put("loaded template configuration", "simulator");
+  }
+  manager->removeRobotsOfArchitecture();
+  manager->readRobotConfigurations(robots);
+  EXPECT_TRUE(waitWithEvents([&] { return part->getValue() == manager->getRobot("b")->getComponent("arm"); }));
+  EXPECT_EQ(Names{}, log.warnings());
+}
+
 TEST_F(RobotManagerTest, returnEndsAnEntryAndPressesNoButton)
 {
   build("a");
