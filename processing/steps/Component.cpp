@@ -77,7 +77,8 @@ void beginInteraction(dev::Component& component)
   if (!component.getSuppressUserSideInteraction())
     return;
   component.setSuppressUserSideInteraction(false);
-  waitForWholeStep(component);
+  if (component.isCommunicating())
+    waitForWholeStep(component);
 }
 }
 

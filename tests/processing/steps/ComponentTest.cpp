@@ -215,6 +215,13 @@ TEST_F(ComponentTest, beginsWithWhatAJustConnectedRobotMeasures)
   EXPECT_TRUE(waitFor([&] { return arm->getJointAngle(0) == 0.5f; }));
 }
 
+TEST_F(ComponentTest, startsWithoutARobotThatCannotBeReached)
+{
+  robot.get("base")->setSuppressUserSideInteraction(true); // as after the editor has failed to connect it
+  step.set("component", "r.base")->callOnStart();
+  EXPECT_TRUE(step->isStarted()) << step->getStateAnnotation();
+}
+
 TEST_F(ComponentTest, leavesARobotThatWasMovedMeanwhileWhereItIs)
 {
   const auto arm = robot.start<dev::KinematicChain>("arm");
