@@ -315,11 +315,14 @@ void Group::addElements(const std::list<QGraphicsItem*>& items)
   }
   mHoldFitToContents = true;
   const lirka::aux::CallOnScopeExit release([this] { mHoldFitToContents = false; });
-  makeNamesFree(elements);
+  const std::map<ElementPtr, std::string> formerNames = makeNamesFree(elements);
   const auto restoreDragNodes = keepDragNodes(*mpScene);
   {
     const lirka::aux::CallOnScopeExit bringWindows(keepWindows(moved));
     mGroup->add(elements);
+    for (const auto& [element, name] : formerNames)
+      if (element->getGroup() != mGroup) // It was refused.
+        element->setName(name);
   }
   for (auto element = moved.rbegin(); element != moved.rend(); ++element) // outer items before those inside them
     putBack(*element);
@@ -328,11 +331,16 @@ void Group::addElements(const std::list<QGraphicsItem*>& items)
     updateCollapsedness(); // hides what has come
 }
 
-void Group::makeNamesFree(const std::list<ElementPtr>& elements)
+std::map<ElementPtr, std::string> Group::makeNamesFree(const std::list<ElementPtr>& elements) const
 {
+  std::map<ElementPtr, std::string> formerNames;
   for (const ElementPtr& element : elements)
     if (mGroup->nameExists(GroupPath(element->getName())) && element->getGroup() != mGroup)
+    {
+      formerNames.emplace(element, element->getName());
       element->setName(mGroup->getUniqueIdentifier(element->getName()));
+    }
+  return formerNames;
 }
 
 void Group::putBack(const MovedElement& moved)

@@ -186,7 +186,8 @@ private:
   /// Notes the windows of the elements and their places in plot groups. The result brings them to where the elements
   /// are.
   std::function<void()> keepWindows(std::list<MovedElement>& moved) const;
-  void makeNamesFree(const std::list<ElementPtr>& elements);
+  /// Returns the names that elements had before they got others.
+  std::map<ElementPtr, std::string> makeNamesFree(const std::list<ElementPtr>& elements) const;
   void putBack(const MovedElement& moved);
 
   // Menu and palette

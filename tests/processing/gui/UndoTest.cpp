@@ -601,6 +601,22 @@ TEST_F(FollowerUndoTest, bringsStepsOfSeveralGroupsBackToTheirOwnOnes)
   EXPECT_TRUE(group->contains("inner"));
 }
 
+TEST_F(FollowerUndoTest, keepsTheNamesOfStepsThatCannotMove)
+{
+  std::vector<std::pair<gui::GraphicsBase*, QPointF>> moved;
+  for (const std::string name : {"first", "second", "third"})
+  {
+    root()->create("lirka.processing.Group", name);
+    root()->getElementAs<Group>(GroupPath(name))->create("lirka.processing.steps.Sum", "sum");
+    if (name != "third")
+      moved.emplace_back(item(name + ".sum"), QPointF());
+  }
+  const auto third = root()->getElementAs<Group>(GroupPath("third"));
+  undoRedo::push(std::make_unique<MoveElement>(moved, third, scene()));
+  EXPECT_EQ(1, third->getElements().size()) << "Only those of one group move at once.";
+  EXPECT_TRUE(item("first.sum") && item("second.sum"));
+}
+
 TEST_F(FollowerUndoTest, bringsBackWhatStepsHaveLostByALink)
 {
   root()->create("lirka.processing.sources.GaussInput", "second");
