@@ -119,9 +119,10 @@ void Log::printMessage(int type, const QString& title, const QString& message)
   const auto* const level =
     std::find_if(std::begin(LEVELS), std::end(LEVELS), [&](const Level& candidate) { return candidate.level == type; });
   const bool hasPane = level != std::end(LEVELS);
-  const QIcon icon = hasPane ? level->icon() : QIcon();
+  const int index = FIRST_LEVEL + (level - LEVELS);
+  const QIcon icon = hasPane ? tabIcon(index) : QIcon(); // A new one would be drawn anew for each message.
   if (hasPane)
-    postMessage(pane(FIRST_LEVEL + (level - LEVELS)), icon, title, message);
+    postMessage(pane(index), icon, title, message);
   postMessage(pane(ALL), icon, title, message);
   updateMessageCounts();
 }

@@ -3,6 +3,7 @@
 #include "auxiliaries/Path.h"
 #include "processing/gui/Relay.h"
 #include "processing/gui/classes.h"
+#include "processing/gui/sharedIcon.h"
 
 #include <QElapsedTimer>
 #include <QMainWindow>
@@ -233,6 +234,8 @@ private:
   QCheckBox* mpSimulationModeCheckBox;
   QSlider* mpSimulatedTimeStepSlider;
   QDoubleSpinBox* mpSimulatedTimeStepSpinBox;
+  // Kept, since states change often, and a new icon would be read and drawn anew each time.
+  const QIcon mWarningIcon = sharedIcon("warning"), mErrorIcon = sharedIcon("error");
   QLabel *mpWarningStateIcon, *mpWarningStateCount, *mpErrorStateIcon, *mpErrorStateCount;
   QLabel *mpRunningComponentsLabel, *mpGlobalTimeLabel;
 

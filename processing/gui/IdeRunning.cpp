@@ -203,14 +203,14 @@ void Ide::updateTimeStepSpinBoxColor()
 
 void Ide::triggerableStateCountsChanged()
 {
-  const auto show = [](QLabel* picture, QLabel* number, const char* name, unsigned int count) {
-    picture->setPixmap(count > 0 ? sharedIcon(name).pixmap(16, 16) : QPixmap());
+  const auto show = [](QLabel* picture, QLabel* number, const QIcon& icon, unsigned int count) {
+    picture->setPixmap(count > 0 ? icon.pixmap(16, 16) : QPixmap());
     number->setVisible(count > 0);
     number->setText(QString::number(count));
   };
   const GroupPtr group = mGroup->getGroup();
-  show(mpWarningStateIcon, mpWarningStateCount, "warning", group->getTriggerablesInWarningStateCount());
-  show(mpErrorStateIcon, mpErrorStateCount, "error", group->getTriggerablesInErrorStateCount());
+  show(mpWarningStateIcon, mpWarningStateCount, mWarningIcon, group->getTriggerablesInWarningStateCount());
+  show(mpErrorStateIcon, mpErrorStateCount, mErrorIcon, group->getTriggerablesInErrorStateCount());
 }
 
 // Recording

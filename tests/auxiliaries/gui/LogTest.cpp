@@ -5,6 +5,7 @@
 #include "tests/waitWithEvents.h"
 
 #include <QMenu>
+#include <QPixmapCache>
 #include <QScrollBar>
 #include <QTableWidget>
 #include <QTimerEvent>
@@ -112,6 +113,17 @@ TEST_F(LogTest, followsNewMessagesUnlessUsersReadOldOnes)
   pane(ALL).verticalScrollBar()->setValue(2);
   fill();
   EXPECT_EQ(2, bar.value());
+}
+
+TEST_F(LogTest, leavesRoomForThePicturesOfOthers)
+{
+  const int limit = QPixmapCache::cacheLimit();
+  QPixmapCache::setCacheLimit(100); // KiB; an icon takes one
+  const auto picture = QPixmapCache::insert(QPixmap(16, 16));
+  for (int i = 0; i < 200; ++i)
+    log.error("a fault", "source");
+  EXPECT_TRUE(picture.isValid());
+  QPixmapCache::setCacheLimit(limit);
 }
 
 TEST_F(LogTest, deletesMessagesOnRequest)

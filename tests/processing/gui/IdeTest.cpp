@@ -48,6 +48,7 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QMessageBox>
+#include <QPixmapCache>
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QScreen>
@@ -459,6 +460,7 @@ class Diary : public Step
 {
 public:
   Diary() : Step(true) {}
+  using Step::setState;
   std::vector<double> times;
 
 private:
@@ -901,6 +903,22 @@ TEST_F(IdeTest, endsARunningExperimentBeforeItSavesAndCloses)
   EXPECT_FALSE(saved.readAll().contains("-77"));
   for (const QWidget* widget : QApplication::topLevelWidgets())
     EXPECT_FALSE(widget->isVisible() && !widget->parentWidget()) << "The editor would run on.";
+}
+
+TEST_F(IdeTest, leavesRoomForPicturesWhenStatesChangeOften)
+{
+  const auto step = boost::make_shared<Diary>();
+  scene()->getRootGroup()->getGroup()->add(step, "diary");
+  const int limit = QPixmapCache::cacheLimit();
+  QPixmapCache::setCacheLimit(1000); // KiB; an icon takes one
+  const auto picture = QPixmapCache::insert(QPixmap(16, 16));
+  for (int i = 0; i < 1100; ++i)
+  {
+    step->setState(i % 2 ? Step::STATE_CAUTION : Step::STATE_FAULT, "");
+    QCoreApplication::processEvents();
+  }
+  EXPECT_TRUE(picture.isValid());
+  QPixmapCache::setCacheLimit(limit);
 }
 
 TEST_F(IdeTest, letsRobotsStandStillAfterASingleStep)
