@@ -405,13 +405,14 @@ void KinematicChain::applyInitialConfigurationController(cv::Mat target)
   cv::Mat reachable = target.clone();
   for (int i = 0; i < reachable.rows; ++i)
     reachable.at<float>(i) = clamp(reachable.at<float>(i), i, ANGLE);
-  startController(JOINT_VELOCITIES, [=, hasSetOff = false]() mutable {
-    if (!hasMeasured())
-      mControllerFinished = hasSetOff; // A chain that is found again after a while must not go on by itself.
+  startController(JOINT_VELOCITIES, [=, reunion = 0u]() mutable {
+    // A chain that is found again after a while must not go on by itself.
+    const bool hasBeenAway = reunion != 0 && (!hasMeasured() || countReunions() != reunion);
+    mControllerFinished = hasBeenAway;
     requireMeasurements();
-    hasSetOff = true;
+    reunion = countReunions();
     const cv::Mat angles = getJointAngles();
-    if (angles.rows != reachable.rows) // The chain has got other joints, and nowhere to go.
+    if (hasBeenAway || angles.rows != reachable.rows) // Other joints have nowhere to go.
     {
       mControllerFinished = true;
       return zeros();

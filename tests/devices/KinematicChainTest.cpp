@@ -171,6 +171,16 @@ TEST(KinematicChain, staysWhereItsLineFindsItAgain)
   arm->waitUntilCommunicated();
   arm->waitUntilCommunicated();
   EXPECT_EQ(arm->commands().size(), 0u);
+
+  arm->applyInitialConfiguration("raised");
+  EXPECT_TRUE(waitFor([&] { return arm->getJointAngle(0) > 3; }));
+  arm->stopCommunication();
+  arm->bendByHand(4);
+  arm->startCommunication(false);
+  EXPECT_TRUE(waitFor([&] { return arm->getJointAngle(0) >= 4; }));
+  arm->waitUntilCommunicated();
+  arm->waitUntilCommunicated();
+  EXPECT_EQ(arm->getJointAngle(0), 4);
 }
 
 TEST(KinematicChain, staysBrakedBeyondLimitsThatUsersNarrow)
