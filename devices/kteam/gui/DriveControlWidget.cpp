@@ -27,6 +27,7 @@ DriveControlWidget::~DriveControlWidget() = default;
 void DriveControlWidget::drive()
 {
   command([this] {
+    mDrive->endController(); // a brake, by which the wheels would stand still
     mDrive->setForwardVelocityAndTurningRate(mForm->spinBoxForwardVelocity->value() * unit::DEFAULT_VELOCITY_UNIT,
                                              mForm->spinBoxTurningRate->value() * unit::DEFAULT_ANGULAR_VELOCITY_UNIT);
   });

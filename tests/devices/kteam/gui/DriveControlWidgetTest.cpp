@@ -2,6 +2,7 @@
 
 #include "devices/kteam/Drive.h"
 #include "tests/LogRecorder.h"
+#include "tests/waitFor.h"
 
 #include <QApplication>
 #include <QDoubleSpinBox>
@@ -20,11 +21,15 @@ class Robot : public dev::kteam::Drive
 public:
   Robot()
   {
-    registerCommandHook(WHEEL_SPEED, [](const cv::Mat&) {});
+    registerCommandHook(WHEEL_SPEED, [this](const cv::Mat& speeds) { mSent = speeds.at<float>(0); });
     registerMeasurementHook(ENCODERS, [] { return cv::Mat(cv::Mat_<float>({2, 1}, {-42, 12345})); });
     setStepSize(unit::Time::from_value(0.001));
   }
   ~Robot() override { prepareComponentDestructAbsolutelyRequired(); }
+  bool hasBeenSent(float speed) const { return std::abs(mSent - speed) < 1e-6; }
+
+private:
+  std::atomic<float> mSent{0}; // to the left wheel
 };
 
 class DriveControlWidgetTest : public testing::Test
@@ -60,6 +65,11 @@ TEST_F(DriveControlWidgetTest, drivesAndStops)
   EXPECT_EQ(part<QDoubleSpinBox>("spinBoxForwardVelocity")->value(), -0.1);
 
   const LogRecorder log;
+  robot->startCommunication(false);
+  robot->startBrakingNow();
+  press("pushButtonStart");
+  EXPECT_TRUE(waitFor([&] { return robot->hasBeenSent(-0.1625f); })) << "Users may move a braked robot by hand.";
+  robot->stopCommunication();
   robot->clearAll();
   robot->setEncoders({0, 0});
   press("pushButtonStart");
