@@ -42,6 +42,14 @@ void editFile(const aux::Path& file, const std::function<void(aux::Configuration
   file.createDirectories();
   aux::writeJsonFile(file, configurations);
 }
+
+cv::Mat valuesIn(const std::vector<QDoubleSpinBox*>& joints)
+{
+  cv::Mat values(static_cast<int>(joints.size()), 1, CV_32F);
+  for (int i = 0; i < values.rows; ++i)
+    values.at<float>(i) = static_cast<float>(joints[i]->value());
+  return values;
+}
 }
 
 KinematicChainCommandWidget::KinematicChainCommandWidget(const KinematicChainPtr& chain, QWidget* parent,
@@ -184,9 +192,7 @@ void KinematicChainCommandWidget::timerEvent(QTimerEvent*)
 void KinematicChainCommandWidget::sendCommand()
 {
   mChain->setSuppressUserSideInteraction(false);
-  cv::Mat values(static_cast<int>(mJoints.size()), 1, CV_32F);
-  for (int i = 0; i < values.rows; ++i)
-    values.at<float>(i) = static_cast<float>(mJoints[i]->value());
+  const cv::Mat values = valuesIn(mJoints);
   const auto type = mChain->getCommandTypeForName(mWorkingMode->currentText().toStdString());
   mChain->clearUserSideCommand(); // at the last moment, since an architecture may be giving others
   mChain->setUserSideCommandBuffer(type, values);
@@ -271,16 +277,16 @@ void KinematicChainCommandWidget::applyInitialConfig()
 void KinematicChainCommandWidget::saveInitialConfiguration()
 try
 {
+  const cv::Mat angles = valuesIn(mJoints);
   aux::ConfigurationNode values;
-  for (size_t i = 0; i < mJoints.size(); ++i)
-    values.push_back(
-      {std::to_string(i), aux::ConfigurationNode(aux::numberToText(static_cast<float>(mJoints[i]->value())))});
+  for (int i = 0; i < angles.rows; ++i)
+    values.push_back({std::to_string(i), aux::ConfigurationNode(aux::numberToText(angles.at<float>(i)))});
   const std::string name = mConfigurationName->text().toStdString();
   editFile(fileOf(*mChain), [&](aux::ConfigurationNode& configurations) {
     configurations.erase(name);
     configurations.push_back({name, values});
   });
-  mChain->readInitialConfigurations();
+  mChain->addInitialConfiguration(name, angles); // The others may be the architecture's own, and not those in the file.
   mChain->setCurrentInitialConfiguration(name);
   loadInitialConfigurations();
   if (mWorkingMode->currentIndex() != 0)

@@ -67,6 +67,15 @@ protected:
     FAIL() << text.toStdString();
   }
 
+  static void save(const QWidget& window, const QString& name, double angle)
+  {
+    window.findChild<QDoubleSpinBox*>()->setValue(angle);
+    for (QLineEdit* edit : window.findChildren<QLineEdit*>())
+      if (!qobject_cast<QAbstractSpinBox*>(edit->parent()))
+        edit->setText(name);
+    press(window, "Save above values as initial configuration");
+  }
+
   test::RobotSet robot{{"arm", "'test.Arm': {'name': 'gripping arm'}"}};
   const boost::shared_ptr<dev::KinematicChain> chain = robot.start<dev::KinematicChain>("arm");
   const LogRecorder messages;
@@ -179,23 +188,16 @@ TEST_F(KinematicChainWindowsTest, commandsTheArmThatTheRobotHasNow)
 TEST_F(KinematicChainWindowsTest, keepsPostures)
 {
   const KinematicChainWidget& window = open();
-  const auto save = [&](double angle) {
-    window.findChild<QDoubleSpinBox*>()->setValue(angle);
-    for (QLineEdit* edit : window.findChildren<QLineEdit*>())
-      if (edit->text() == "configuration name")
-        edit->setText("up.right");
-    press(window, "Save above values as initial configuration");
-  };
-  save(1);
+  save(window, "up.right", 1);
   int changes = 0;
   QObject::connect(scene(), &proc::gui::Scene::sceneChanged, &window, [&] { ++changes; });
-  save(0.75);
+  save(window, "up.right", 0.75);
   EXPECT_EQ(1, changes) << "The architecture has a copy of its own.";
   EXPECT_EQ("up.right, zeros", postures(window));
   EXPECT_EQ(0.75, window.findChild<QDoubleSpinBox*>()->value()) << "The arm may be following these numbers.";
   auto* const keepSending = window.findChild<QCheckBox*>();
   keepSending->setChecked(true);
-  save(0.75);
+  save(window, "up.right", 0.75);
   EXPECT_TRUE(keepSending->isChecked());
   EXPECT_EQ(0.75f, chain->getInitialConfiguration("up.right").at<float>(0));
   choose("apply up.right");
@@ -226,11 +228,20 @@ TEST_F(KinematicChainWindowsTest, keepsPostures)
   EXPECT_TRUE(messages.errors().empty());
 
   std::ofstream(file) << "{ my postures";
-  save(1);
+  save(window, "up.right", 1);
   std::string text;
   std::getline(std::ifstream(file), text);
   EXPECT_EQ("{ my postures", text) << "what cannot be read is not overwritten";
   EXPECT_EQ(1, messages.errors().size());
+}
+
+TEST_F(KinematicChainWindowsTest, leavesPosturesThatTheArchitectureHasOtherwiseThanTheUser)
+{
+  const KinematicChainWidget& window = open();
+  save(window, "up", 1);
+  chain->addInitialConfiguration("up", cv::Mat(1, 1, CV_32F, 0.5f));
+  save(window, "down", 0);
+  EXPECT_EQ(0.5f, chain->getInitialConfiguration("up").at<float>(0));
 }
 
 TEST_F(KinematicChainWindowsTest, comesBackWithTheFile)
