@@ -314,7 +314,14 @@ void Scene::finishMove()
     return;
   const undoRedo::Macro macro("Moved selected elements");
   undoRedo::push(std::make_unique<MoveElement>(pressed, target, this));
-  if (auto* const group = target ? dynamic_cast<Group*>(getGraphicsItemFor(target)) : nullptr)
+  std::set<Group*> groups; // that hold now what was moved
+  if (target)
+    groups.insert(dynamic_cast<Group*>(getGraphicsItemFor(target)));
+  else
+    for (const auto& item : pressed)
+      groups.insert(dynamic_cast<Group*>(item.first->parentItem()));
+  groups.erase(nullptr);
+  for (Group* group : groups)
     group->makeRoom();
 }
 }

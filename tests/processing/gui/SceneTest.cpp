@@ -454,6 +454,9 @@ TEST_F(SceneTest, widensGroupsAroundWhatIsDroppedAtTheirBorder)
   EXPECT_EQ(QPointF(200, 100), item("sum")->pos());
   stack.redo();
   check();
+  item("outer.inner.sum")->setSelected(true);
+  drag(areaOf("outer.inner.sum").center(), areaOf("outer.inner").bottomRight() - QPointF(5, 5)); // within the group
+  check();
 }
 
 TEST_F(SceneTest, undoesMovesOfLinesWithTheirNodes)
