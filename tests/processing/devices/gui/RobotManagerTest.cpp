@@ -24,6 +24,7 @@
 #include <QTabWidget>
 #include <QTimer>
 #include <QTreeWidget>
+#include <QWheelEvent>
 #include <gtest/gtest.h>
 #include <thread>
 
@@ -152,6 +153,15 @@ TEST_F(RobotManagerTest, robotsBecomeWhatIsDroppedOnThem)
   manager->writeRobotConfigurations(file);
   EXPECT_EQ("other", file.get("robots.robot.template name", ""));
   EXPECT_EQ("", file.get("robots.robot.loaded template configuration", "none"));
+}
+
+TEST_F(RobotManagerTest, robotsStayAsTheyAreWhileUsersScroll)
+{
+  auto* const configurations = build("a").findChild<QComboBox*>();
+  QWheelEvent wheel(QPointF(5, 5), configurations->mapToGlobal(QPoint(5, 5)), QPoint(), QPoint(0, 120), Qt::NoButton,
+                    Qt::NoModifier, Qt::NoScrollPhase, false);
+  QApplication::sendEvent(configurations, &wheel);
+  EXPECT_EQ("simulator", configurations->currentText());
 }
 
 TEST_F(RobotManagerTest, cardsShowRobotsOfArchitecturesThatAreOpenedMeanwhile)
