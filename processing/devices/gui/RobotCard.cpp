@@ -154,6 +154,9 @@ void RobotCard::endBlankness()
 
 void RobotCard::robotDropped(const QString& templateName)
 {
+  const bool hasTemplate = mConfigurations->count() > 0;
+  if (hasTemplate && robotManager()->getRobotTemplateName(mRobotName) == templateName.toStdString())
+    return; // It would lose its settings.
   robotManager()->setRobotTemplateName(mRobotName, templateName.toStdString());
   setRobotTemplate(templateName.toStdString());
   // Else a robot of the former kind would be shown, connected and saved as one of the new kind.

@@ -143,7 +143,10 @@ TEST_F(RobotManagerTest, thereIsAlwaysABlankRobot)
 TEST_F(RobotManagerTest, robotsBecomeWhatIsDroppedOnThem)
 {
   const RobotCard& a = build("a");
-  EXPECT_EQ(2, manager->getRobot("a")->getPresentComponents().size());
+  const std::vector<dev::ComponentPtr> parts = manager->getRobot("a")->getPresentComponents();
+  EXPECT_EQ(2, parts.size());
+  drop("toy", a);
+  EXPECT_EQ(parts, manager->getRobot("a")->getPresentComponents()) << "with the settings that users have given them";
   drop("bodiless", a);
   EXPECT_EQ("simulator", a.findChild<QComboBox*>()->currentText());
   EXPECT_EQ(1, manager->getRobot("a")->getPresentComponents().size());
