@@ -74,7 +74,7 @@ void RobotCard::connectWidgets()
   connect(mIcon, &RobotCardIconHolder::robotDropped, this, &RobotCard::robotDropped);
   connect(mConfigurations, qOverload<int>(&QComboBox::currentIndexChanged), this,
           &RobotCard::selectedConfigurationChanged);
-  connect(mRemove, &QPushButton::clicked, this, &RobotCard::deleteClicked);
+  connect(mRemove, &QPushButton::clicked, this, [this] { removeRobot(mRobotName, this); });
   connect(mName, &QLineEdit::editingFinished, this, &RobotCard::robotNameEditValueChanged);
   connect(mConnectOnPlay, &QCheckBox::toggled, this, [this](bool isChecked) {
     robotManager()->setAutomaticallyConnect(mRobotName, isChecked);
@@ -253,11 +253,11 @@ void RobotCard::updateConnectionIcon()
 
 // The robot as a whole
 
-void RobotCard::deleteClicked()
+void removeRobot(const std::string& name, QWidget* asking)
 {
-  const QString question = "Are you sure you want to delete the robot \"" + QString::fromStdString(mRobotName) + "\"?";
-  if (QMessageBox::question(this, "Delete robot?", question) == QMessageBox::Yes)
-    robotManager()->removeRobot(mRobotName);
+  const QString question = "Are you sure you want to delete the robot \"" + QString::fromStdString(name) + "\"?";
+  if (QMessageBox::question(asking, "Delete robot?", question) == QMessageBox::Yes)
+    robotManager()->removeRobot(name);
 }
 
 void RobotCard::robotNameEditValueChanged()

@@ -15,6 +15,9 @@ namespace lirka::proc::dev::gui
 {
 class RobotCardIconHolder;
 
+/// Asks first, since the settings of the robot go with it.
+void removeRobot(const std::string& name, QWidget* asking);
+
 /// Shows a robot of the robot manager and lets users choose what it is, connect, rename and remove it. The card stays
 /// blank until a template is dropped on it or a file loaded, and ends with its robot.
 class RobotCard : public QFrame
@@ -48,7 +51,6 @@ private:
   void startOrStop();
   void showState(const QString& icon, const QString& toolTip, const QString& style);
   void updateConnectionIcon();
-  void deleteClicked();
   void robotNameEditValueChanged();
 
   const lirka::dev::RobotPtr mRobot;

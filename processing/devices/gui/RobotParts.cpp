@@ -11,6 +11,7 @@
 #include "devices/RobotManager.h"
 #include "devices/exceptions.h"
 #include "processing/auxiliaries/gui/PropertyPane.h"
+#include "processing/devices/gui/RobotCard.h"
 
 #include <QInputDialog>
 
@@ -63,7 +64,7 @@ RobotParts::RobotParts()
   mpRobotTree->setHeaderLabels({"Part", "Info"});
   buildLayout();
 
-  connect(mpRemoveButton, &QPushButton::clicked, this, [this] { robotManager()->removeRobot(getSelectedRobot()); });
+  connect(mpRemoveButton, &QPushButton::clicked, this, [this] { removeRobot(getSelectedRobot(), this); });
   connect(mpRobotSelector, qOverload<int>(&QComboBox::currentIndexChanged), this, &RobotParts::showSelectedRobot);
   connect(mpRobotTree, &QTreeWidget::currentItemChanged, this, &RobotParts::showSelectedPart);
   connect(mpPropertyPane, &proc::aux::gui::PropertyPane::settingsChanged, this, &RobotParts::parametersChanged);

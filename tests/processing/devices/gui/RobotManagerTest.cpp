@@ -346,7 +346,15 @@ TEST_F(RobotManagerTest, partsAreThoseOfTheSelectedRobot)
 
   manager->renameRobot("a", "b");
   EXPECT_EQ("b", selector->currentText());
-  manager->removeRobot("b");
+  const auto remove = [&](QMessageBox::StandardButton reply) {
+    answer(reply);
+    for (QPushButton* const button : parts->findChildren<QPushButton*>())
+      if (button->text() == "remove")
+        button->click();
+  };
+  remove(QMessageBox::No);
+  EXPECT_EQ("b", selector->currentText());
+  remove(QMessageBox::Yes);
   EXPECT_EQ("new robot 2", selector->currentText());
   EXPECT_EQ(0, shownSlots());
   EXPECT_EQ(1, pane->rowCount());
