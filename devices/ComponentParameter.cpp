@@ -23,6 +23,8 @@ ComponentParameter::ComponentParameter(aux::Configurable* owner, const std::stri
       robotManager()->connectToRobotNameChangedSignal([this](const std::string& oldName, const std::string& newName) {
         if (mRobotName == oldName)
           mRobotName = newName;
+        else if (mRobotName == newName && !hasComponentSlot()) // It has been waiting for this one.
+          doReselect();
       }))
 {}
 

@@ -88,6 +88,11 @@ TEST_F(ComponentParameterTest, keepsTheNameOfAComponentThatComesLater)
   manager->removeRobot("later");
   EXPECT_FALSE(parameter->hasComponentSlot());
   EXPECT_EQ(written(), "later.arm");
+
+  addRobot("new robot 2");
+  manager->renameRobot("new robot 2", "later");
+  EXPECT_TRUE(parameter->getValue());
+  manager->removeRobot("later");
 }
 
 TEST_F(ComponentParameterTest, followsItsRobot)
