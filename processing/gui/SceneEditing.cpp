@@ -130,6 +130,8 @@ std::vector<const Element*> Scene::listOutermost(const Items& items)
 
 void Scene::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)
 {
+  if (auto* const pressed = dynamic_cast<GraphicsBase*>(mouseGrabberItem()))
+    pressed->ungrabMouse(); // The menu takes the release, without which the next press would clear the selection.
   if (selectedItems().size() > 1)
     return multiItemContextMenuEvent(event);
   event->ignore();

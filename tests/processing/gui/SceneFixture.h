@@ -42,7 +42,10 @@ protected:
   {
     const QPoint place = view.mapFromScene(scenePosition);
     QMouseEvent event(type, place, view.viewport()->mapToGlobal(place),
-                      type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton, buttons, Qt::NoModifier);
+                      type == QEvent::MouseMove   ? Qt::NoButton
+                      : buttons & Qt::RightButton ? Qt::RightButton
+                                                  : Qt::LeftButton,
+                      buttons, Qt::NoModifier);
     QApplication::sendEvent(view.viewport(), &event);
   }
   void drag(const QPointF& from, const QPointF& to)

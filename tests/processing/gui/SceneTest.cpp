@@ -575,6 +575,19 @@ TEST_F(SceneTest, letsUsersMoveAGroupAfterAMenuAtItsCorner)
   EXPECT_EQ(QPointF(60, 240), item("inner")->pos());
 }
 
+TEST_F(SceneTest, keepsTheSelectionWhileItsMenuOpensAgain)
+{
+  item("source")->setSelected(true);
+  item("sum")->setSelected(true);
+  const QPointF place = item("sum")->sceneBoundingRect().center();
+  for (const char* const time : {"first", "second"})
+  {
+    mouse(QEvent::MouseButtonPress, place, Qt::RightButton);
+    openMenu(place, [](const QMenu&) {}); // It also takes the release.
+    EXPECT_EQ(2, scene()->selectedItems().size()) << time;
+  }
+}
+
 TEST_F(SceneTest, takesBackWhatUsersChooseForTheLookOfAGroup)
 {
   root()->create("lirka.processing.Group", "inner");
