@@ -34,6 +34,7 @@ void askForLimits(QWidget* plot, const math::Limits<double>& present,
 {
   auto* const dialog = new QDialog(plot);
   dialog->setAttribute(Qt::WA_DeleteOnClose);
+  dialog->setWindowTitle("fixed scaling");
   auto* const layout = new QFormLayout(dialog);
   auto* const lower = new LimitBox(present.lower);
   auto* const upper = new LimitBox(present.upper);
