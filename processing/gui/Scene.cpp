@@ -32,6 +32,9 @@ Scene::Scene(View* view, QObject* parent, QMainWindow* mainWindow)
 {
   connect(this, &QGraphicsScene::selectionChanged, this, &Scene::itemSelected);
   resetBackgroundColor();
+  // By default the toolkit cuts a large scene into tens of thousands of areas, and enters a long line in each that it
+  // crosses, again whenever it moves.
+  setBspTreeDepth(7);
 }
 
 Scene::~Scene()
