@@ -1,4 +1,5 @@
 #include "processing/Group.h"
+#include "processing/gui/Connection.h"
 #include "processing/gui/DataSlotItem.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/View.h"
@@ -76,6 +77,12 @@ public:
       view->getScene()->getElementByFullPath("step " + std::to_string(i))->setPos(i % 50 * 160, i / 50 * 90);
   }
 
+  gui::DataSlotItem& outputOf(int step) const
+  {
+    gui::Element* const item = view->getScene()->getElementByFullPath("step " + std::to_string(step));
+    return *dynamic_cast<gui::Connectable*>(item)->getSlotItem(DataRole::OUTPUT, "sum");
+  }
+
   undoRedo::UndoStack stack{nullptr};
   GroupPtr architecture;
   std::unique_ptr<gui::View> view;
@@ -148,6 +155,18 @@ BENCHMARK_DEFINE_F(Scene, deleteHundredAndUndo)(benchmark::State& state)
   }
 }
 
+BENCHMARK_DEFINE_F(Scene, deleteHundredLinesAndUndo)(benchmark::State& state)
+{
+  for (auto _ : state)
+  {
+    QList<QGraphicsItem*> lines;
+    for (int i = 0; i < 100; ++i)
+      lines.push_back(outputOf(i * 10).getConnections().front());
+    view->getScene()->deleteElements(lines, true);
+    undoRedo::UndoStack::current()->undo();
+  }
+}
+
 /// Of a step that all others in the first chain follow
 BENCHMARK_DEFINE_F(Scene, switchFlag)(benchmark::State& state)
 {
@@ -202,8 +221,16 @@ BENCHMARK_DEFINE_F(Scene, dragStepWithMouse)(benchmark::State& state)
 
 BENCHMARK_DEFINE_F(Scene, dragLineWithMouse)(benchmark::State& state)
 {
-  auto* const step = dynamic_cast<gui::Connectable*>(view->getScene()->getElementByFullPath("step 0"));
-  dragByPixels(state, *view, step->getSlotItem(DataRole::OUTPUT, "sum")->sceneBoundingRect().center());
+  dragByPixels(state, *view, outputOf(0).sceneBoundingRect().center());
+}
+
+/// With one that a fifth of the others follow, whose lines cross the whole scene
+BENCHMARK_DEFINE_F(Scene, dragAllWithMouse)(benchmark::State& state)
+{
+  for (int i = 5; i < state.range(0); i += 5)
+    architecture->connectSlots("step 0.sum", "step " + std::to_string(i) + ".terms");
+  view->getScene()->selectAll();
+  dragByPixels(state, *view, view->getScene()->getElementByFullPath("step 0")->sceneBoundingRect().center());
 }
 
 #define FOR_SIZES(name) BENCHMARK_REGISTER_F(Scene, name)->Arg(1000)->Arg(5000)->Unit(benchmark::kMillisecond)
@@ -213,10 +240,12 @@ FOR_SIZES(zoom);
 FOR_SIZES(drawAtFullSize);
 FOR_SIZES(dragOneByAPixel);
 FOR_SIZES(deleteHundredAndUndo);
+FOR_SIZES(deleteHundredLinesAndUndo);
 FOR_SIZES(switchFlag);
 FOR_SIZES(selectAll);
 FOR_SIZES(dragStepWithMouse);
 FOR_SIZES(dragLineWithMouse);
+FOR_SIZES(dragAllWithMouse);
 
 int main(int argc, char** argv)
 {

@@ -81,12 +81,15 @@ makeDeletions(const QList<QGraphicsItem*>& items, const std::vector<const Elemen
 {
   const std::set<const QGraphicsItem*> elementItems(elements.begin(), elements.end());
   std::vector<std::unique_ptr<undoRedo::UndoCommand>> commands;
+  std::vector<const Connection*> lines;
   for (QGraphicsItem* item : items)
     if (const auto* const missing = dynamic_cast<const MissingStepItem*>(item))
       commands.push_back(std::make_unique<DeleteMissingStep>(*missing, scene));
-    else if (auto* const line = dynamic_cast<Connection*>(item);
+    else if (const auto* const line = dynamic_cast<const Connection*>(item);
              line && line->isDeleteable() && !endsAtAny(*line, elementItems))
-      commands.push_back(std::make_unique<CreateDeleteConnection>(line, false, false));
+      lines.push_back(line);
+  if (!lines.empty())
+    commands.push_back(std::make_unique<CreateDeleteConnection>(lines));
   if (!elements.empty())
     commands.push_back(std::make_unique<CreateDeleteElement>(elements, scene));
   return commands;

@@ -57,34 +57,45 @@ CreateDeleteConnection::CreateDeleteConnection(const gui::Connection* line, bool
 CreateDeleteConnection::CreateDeleteConnection(GraphicsBase* source, GraphicsBase* target, bool create,
                                                bool withConnector)
   : UndoCommand(dynamic_cast<Scene*>(target->scene())),
-    mSource(source),
-    mTarget(target),
+    mLines{{End(source), End(target)}},
     mCreates(create),
     mWithConnector(withConnector)
 {
-  setText(QString::fromStdString((create ? "Added connection: " : "Removed connection: ") + mSource.path + "-> "
-                                 + mTarget.path));
+  setText(QString::fromStdString((create ? "Added connection: " : "Removed connection: ") + mLines[0].source.path
+                                 + "-> " + mLines[0].target.path));
+}
+
+CreateDeleteConnection::CreateDeleteConnection(const std::vector<const gui::Connection*>& lines)
+  : CreateDeleteConnection(lines.front(), false, false)
+{
+  for (size_t i = 1; i < lines.size(); ++i)
+    mLines.push_back({End(lines[i]->getSource()), End(lines[i]->getTarget())});
+  if (lines.size() > 1)
+    setText(QString("Removed %1 connections").arg(lines.size()));
 }
 
 std::vector<std::string> CreateDeleteConnection::listRewired() const
 {
-  std::vector<std::string> paths = {mSource.path, mTarget.path};
+  std::set<std::string> paths;
+  for (const Ends& line : mLines)
+    paths.insert({line.source.path, line.target.path});
   if (!mConnectorPath.empty())
-    paths.push_back(mConnectorPath);
-  return paths;
+    paths.insert(mConnectorPath);
+  return {paths.begin(), paths.end()};
 }
 
 void CreateDeleteConnection::apply(bool create)
 {
-  Scene* const scene = this->scene();
-  GraphicsBase* const source = scene ? mSource.findIn(*scene) : nullptr;
-  GraphicsBase* const target = scene ? mTarget.findIn(*scene) : nullptr;
-  if (!source || !target)
+  const Scene* const scene = this->scene();
+  if (!scene)
     return;
-  if (create)
-    connect(source, target);
-  else
-    disconnect(source, target);
+  for (const Ends& line : mLines)
+  {
+    GraphicsBase* const source = line.source.findIn(*scene);
+    GraphicsBase* const target = line.target.findIn(*scene);
+    if (source && target)
+      create ? connect(source, target) : disconnect(source, target);
+  }
 }
 
 void CreateDeleteConnection::connect(GraphicsBase* source, GraphicsBase* target)

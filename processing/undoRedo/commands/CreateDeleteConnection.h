@@ -5,12 +5,14 @@
 
 namespace lirka::proc::undoRedo::commands
 {
-/// Connects two slots, or a trigger with what it triggers, or takes such a connection away.
+/// Connects two slots, or a trigger with what it triggers, or takes such connections away.
 class CreateDeleteConnection : public UndoCommand
 {
 public:
   CreateDeleteConnection(const gui::Connection* line, bool create, bool withConnector);
   CreateDeleteConnection(gui::GraphicsBase* source, gui::GraphicsBase* target, bool create, bool withConnector);
+  /// Deletes lines, of which there is at least one, all at once: each edit looks at the whole architecture.
+  explicit CreateDeleteConnection(const std::vector<const gui::Connection*>& lines);
 
 private:
   /// How to find an item again.
@@ -25,6 +27,11 @@ private:
     unsigned int role = 0;
   };
 
+  struct Ends
+  {
+    End source, target;
+  };
+
   void redoAction() override { apply(mCreates); }
   void undoAction() override { apply(!mCreates); }
   std::vector<std::string> listRewired() const override;
@@ -32,8 +39,7 @@ private:
   void connect(gui::GraphicsBase* source, gui::GraphicsBase* target);
   static void disconnect(gui::GraphicsBase* source, gui::GraphicsBase* target);
 
-  const End mSource;
-  const End mTarget;
+  std::vector<Ends> mLines;
   const bool mCreates;
   const bool mWithConnector;
   std::string mConnectorPath; // of the group between the slots, which stays when the edit is undone

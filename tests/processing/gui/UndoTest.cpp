@@ -133,9 +133,11 @@ public:
   }
   void disconnect()
   {
-    const gui::Connection* const line = oneOf(items<gui::Connection>());
-    if (line && line->isDeleteable())
-      undoRedo::push(std::make_unique<CreateDeleteConnection>(line, false, false));
+    QList<QGraphicsItem*> lines;
+    for (size_t i = 0; i < 1 + random(3); ++i)
+      if (auto* const line = oneOf(items<gui::Connection>()); line && !lines.contains(line))
+        lines.push_back(line);
+    scene()->deleteElements(lines, true);
   }
   void remove()
   {
