@@ -28,11 +28,19 @@ private:
     if (text == mLine->text()) // else the cursor would jump while the user writes
       return;
     mLine->setText(text);
-    setStyleSheet(""); // which told that the former text is refused
+    accept();
+  }
+  /// Takes back what told that the former text was refused. Its reason would hide the parameter below.
+  void accept()
+  {
+    if (styleSheet().isEmpty())
+      return;
+    setStyleSheet("");
+    QToolTip::hideText();
   }
   void edited(const QString& text)
   {
-    setStyleSheet("");
+    accept();
     try
     {
       undoRedo::commands::changeValue<std::string, lirka::aux::ParameterTemplate<std::string>>(

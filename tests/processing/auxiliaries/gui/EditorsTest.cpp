@@ -12,15 +12,18 @@
 #include "processing/auxiliaries/gui/Parameter.h"
 #include "tests/LogRecorder.h"
 #include "tests/typeKeys.h"
+#include "tests/waitWithEvents.h"
 
 #include <QAction>
 #include <QClipboard>
 #include <QComboBox>
 #include <QDoubleSpinBox>
+#include <QElapsedTimer>
 #include <QLabel>
 #include <QLineEdit>
 #include <QSpinBox>
 #include <QToolButton>
+#include <QToolTip>
 #include <gtest/gtest.h>
 
 using namespace lirka;
@@ -328,6 +331,14 @@ TEST(Editors, callATextRefusedOnlyWhileItIsShown)
   auto* const line = editor->findChild<QLineEdit*>();
   typeKeys(line, "b");
   EXPECT_NE("", editor->styleSheet().toStdString());
+  EXPECT_TRUE(QToolTip::isVisible());
+  typeKeys(line, "c");
+  EXPECT_EQ("", editor->styleSheet().toStdString());
+  QElapsedTimer time;
+  time.start();
+  waitWithEvents([] { return !QToolTip::isVisible(); });
+  EXPECT_LT(time.elapsed(), 5000) << "It would cover the next parameter until it ends by itself.";
+  typeKeys(line, "\b");
   text->setValue("c");
   EXPECT_EQ("c", line->text().toStdString());
   EXPECT_EQ("", editor->styleSheet().toStdString());
