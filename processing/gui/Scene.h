@@ -4,6 +4,7 @@
 
 #include <QGraphicsScene>
 #include <QPointer>
+#include <functional>
 #include <map>
 #include <set>
 
@@ -192,6 +193,7 @@ private:
   /// Lets users choose one of the elements in a file; empty when they choose none.
   QString chooseFile(const QString& title) const;
   std::string chooseElement(const QString& fileName, const std::string& kind) const;
+  void importElement(const QString& text, const std::function<ElementPtr(const GroupPtr&)>& add);
 
   MODE mMode = MODE_SELECT;
   TRIGGER_CONNECTION_MODE mTriggerDisplayMode = TRIGGER_CONNECTIONS_SHOWN;

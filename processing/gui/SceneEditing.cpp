@@ -11,6 +11,7 @@
 #include "processing/gui/Settings.h"
 #include "processing/gui/View.h"
 #include "processing/gui/showException.h"
+#include "processing/undoRedo/commands/AddElement.h"
 #include "processing/undoRedo/commands/CreateDeleteConnection.h"
 #include "processing/undoRedo/commands/CreateDeleteElement.h"
 #include "processing/undoRedo/commands/DeleteMissingStep.h"
@@ -210,6 +211,11 @@ std::string Scene::chooseElement(const QString& fileName, const std::string& kin
   return isChosen ? name.toStdString() : "";
 }
 
+void Scene::importElement(const QString& text, const std::function<ElementPtr(const GroupPtr&)>& add)
+{
+  undoRedo::push(std::make_unique<AddElement>(text, add, mRootGroup->getGroup(), this, mLastMousePosition));
+}
+
 void Scene::importGroup(bool link)
 try
 {
@@ -217,10 +223,10 @@ try
   const std::string name = file.isEmpty() ? "" : chooseElement(file, "groups");
   if (name.empty())
     return;
-  const GroupPtr& root = mRootGroup->getGroup();
-  place(link ? root->createLinkedGroup(name, file.toStdString())
-             : root->importGroupFromFile(name, lirka::aux::Path(file.toStdString())),
-        mLastMousePosition);
+  importElement(link ? "Linked group" : "Imported group", [=](const GroupPtr& root) {
+    return link ? root->createLinkedGroup(name, file.toStdString())
+                : root->importGroupFromFile(name, lirka::aux::Path(file.toStdString()));
+  });
 }
 catch (...)
 {
@@ -233,7 +239,8 @@ try
   const QString file = chooseFile("Select from which file to load a step");
   const std::string name = file.isEmpty() ? "" : chooseElement(file, "steps");
   if (!name.empty())
-    place(mRootGroup->getGroup()->importStepFromFile(name, file.toStdString()), mLastMousePosition);
+    importElement("Imported step",
+                  [=](const GroupPtr& root) { return root->importStepFromFile(name, file.toStdString()); });
 }
 catch (...)
 {

@@ -30,6 +30,7 @@
 #include <QCheckBox>
 #include <QClipboard>
 #include <QContextMenuEvent>
+#include <QFileDialog>
 #include <QGraphicsProxyWidget>
 #include <QMenu>
 #include <QMimeData>
@@ -40,6 +41,7 @@
 #include <QSvgRenderer>
 #include <QTemporaryDir>
 #include <QTextDocumentFragment>
+#include <QTimer>
 #include <boost/property_tree/json_parser.hpp>
 #include <fstream>
 #include <gtest/gtest.h>
@@ -891,6 +893,34 @@ TEST_F(SceneTest, showsAnImportedGroupAsItsFileDoes)
   const auto linked = root()->createLinkedGroup("inner", file);
   EXPECT_EQ(234, scene()->getGraphicsItemFor(linked)->height());
   EXPECT_EQ(QPointF(), scene()->getGraphicsItemFor(linked)->pos()) << "where users have put it";
+}
+
+TEST_F(SceneTest, takesBackWhatUsersHaveImported)
+{
+  const QTemporaryDir folder;
+  const QString file = folder.path() + "/model.json";
+  root()->create("lirka.processing.Group", "inner");
+  rootItem->writeJson(file.toStdString());
+  QTimer answers;
+  QObject::connect(&answers, &QTimer::timeout, [&] {
+    auto* const dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+    if (auto* const files = qobject_cast<QFileDialog*>(dialog))
+      files->selectFile(file);
+    if (dialog)
+      dialog->accept();
+  });
+  answers.start(1);
+  for (const bool isLinked : {false, true})
+  {
+    scene()->importGroup(isLinked);
+    ASSERT_TRUE(item("inner 2"));
+    stack.undo();
+    EXPECT_FALSE(item("inner 2"));
+    stack.redo();
+    ASSERT_TRUE(item("inner 2"));
+    EXPECT_EQ(isLinked, root()->getElementAs<Group>(GroupPath("inner 2"))->isLinked());
+    stack.undo();
+  }
 }
 
 TEST_F(SceneTest, showsAGroupFromAFileWhereUsersWantIt)
