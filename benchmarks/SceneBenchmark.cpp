@@ -227,7 +227,7 @@ BENCHMARK_DEFINE_F(Scene, dragLineWithMouse)(benchmark::State& state)
 /// With one that a fifth of the others follow, whose lines cross the whole scene
 BENCHMARK_DEFINE_F(Scene, dragAllWithMouse)(benchmark::State& state)
 {
-  for (int i = 5; i < state.range(0); i += 5)
+  for (int i = 4; i < state.range(0); i += 5)
     architecture->connectSlots("step 0.sum", "step " + std::to_string(i) + ".terms");
   view->getScene()->selectAll();
   dragByPixels(state, *view, view->getScene()->getElementByFullPath("step 0")->sceneBoundingRect().center());
