@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QKeyEvent>
+#include <QWidget>
 
 /// What a user types into a control; "\r" is the Return key.
 inline void typeKeys(QWidget* control, const QString& keys)

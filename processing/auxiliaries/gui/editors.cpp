@@ -90,11 +90,7 @@ public:
 private:
   bool eventFilter(QObject* object, QEvent* event) override
   {
-    // Lists of choices keep the focus after a choice, when users scroll on.
-    const bool isScrolling = event->type() == QEvent::Wheel
-                             && (!static_cast<const QWidget*>(object)->hasFocus() || qobject_cast<QComboBox*>(object));
-    if (!isScrolling && !isUndoOrRedo(*event) && !isBlankInNumber(*event, *object)
-        && !(isReturn(*event) && isUnchangedNumber(*object)))
+    if (!isUndoOrRedo(*event) && !isBlankInNumber(*event, *object) && !(isReturn(*event) && isUnchangedNumber(*object)))
       return false;
     event->ignore();
     return true;
@@ -126,7 +122,6 @@ QPushButton* makeRemoveButton(const boost::intrusive_ptr<lirka::aux::ObjectListP
 
 void ignoreAccidentalInput(QWidget* control)
 {
-  control->setFocusPolicy(Qt::StrongFocus);
   control->installEventFilter(new Filter(control));
   if (auto* const box = qobject_cast<QAbstractSpinBox*>(control))
     new NumberFinisher(*box);

@@ -27,8 +27,8 @@ void offerTypes(QComboBox& box, const lirka::aux::ObjectHoldingParameter& parame
 /// Takes an object out of a list.
 QPushButton* makeRemoveButton(const boost::intrusive_ptr<lirka::aux::ObjectListParameter>& list, size_t index);
 
-/// Lets nothing change a control but what users mean for it: neither the wheel while they scroll a pane, nor Return in
-/// a number that they have not touched. Ctrl+Z takes back edits of the architecture there, too, and Space pauses it.
+/// Lets nothing change a control but what users mean for it, as Return would in a number that they have not touched.
+/// Ctrl+Z takes back edits of the architecture there, too, and Space pauses it.
 /// Whoever saves or starts while a number is being written gets that number.
 void ignoreAccidentalInput(QWidget* control);
 

@@ -7,7 +7,6 @@
 #include "devices/Robot.h"
 #include "devices/RobotManager.h"
 #include "devices/exceptions.h"
-#include "processing/auxiliaries/gui/editors.h"
 #include "processing/devices/gui/RobotCardIconHolder.h"
 
 namespace lirka::proc::dev::gui
@@ -43,7 +42,6 @@ RobotCard::RobotCard(const QString& robotName)
   setFrameShape(QFrame::StyledPanel);
   setStyleSheet("QFrame { background: rgba(156, 156, 156, 255) }");
   mConnectOnPlay->setToolTip("Disconnection has to be handled manually");
-  proc::aux::gui::ignoreAccidentalInput(mConfigurations); // Choosing one begins anew.
   for (QWidget* const widget : std::initializer_list<QWidget*>{mRemove, mConfigurations, mName, mConnect})
     widget->setEnabled(false);
   buildLayout();

@@ -104,7 +104,6 @@ QWidget* ActionListParameter::makeRow(size_t index)
   head->addWidget(removeButton);
 
   auto* const types = new QComboBox;
-  aux::gui::ignoreAccidentalInput(types);
   aux::gui::offerTypes(*types, edit());
   types->setCurrentIndex(types->findData(QString::fromStdString(edit().getTypeOfObject(edit().at(index)))));
   connect(types, QOverload<int>::of(&QComboBox::activated), this,

@@ -1,0 +1,92 @@
+#include <QAbstractSpinBox>
+#include <QApplication>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QPointer>
+#include <QSlider>
+#include <QWheelEvent>
+
+namespace lirka::aux::gui
+{
+namespace
+{
+/// Keeps input from changing what users do not look at, in all windows.
+class InputGuard : public QObject
+{
+public:
+  using QObject::QObject;
+
+private:
+  bool eventFilter(QObject* object, QEvent* event) override
+  {
+    switch (event->type())
+    {
+    case QEvent::Polish: keepFocusFromWheel(object); return false;
+    case QEvent::MouseButtonPress: mClicked = qobject_cast<QWidget*>(object); return false;
+    case QEvent::KeyPress: mClicked = nullptr; return redoText(object, static_cast<QKeyEvent&>(*event));
+    case QEvent::ShortcutOverride: return redoText(object, static_cast<QKeyEvent&>(*event));
+    case QEvent::Wheel: return scrollPast(object, *event);
+    case QEvent::FocusOut: endFocusOfDisabled(object); return false;
+    default: return false;
+    }
+  }
+
+  static bool isControl(const QObject* object)
+  {
+    return qobject_cast<const QAbstractSpinBox*>(object) || qobject_cast<const QComboBox*>(object)
+           || qobject_cast<const QSlider*>(object);
+  }
+
+  static void keepFocusFromWheel(QObject* object)
+  {
+    auto* const control = isControl(object) ? static_cast<QWidget*>(object) : nullptr;
+    if (control && control->focusPolicy() == Qt::WheelFocus)
+      control->setFocusPolicy(Qt::StrongFocus);
+  }
+
+  /// The wheel scrolls the window, and not the controls that pass under the mouse meanwhile.
+  bool scrollPast(const QObject* object, QEvent& event) const
+  {
+    if (!isControl(object) || isMeant(*static_cast<const QWidget*>(object)))
+      return false;
+    event.ignore();
+    return true;
+  }
+
+  /// Whoever has clicked a number turns it, but scrolls on after writing one or choosing from a list.
+  bool isMeant(const QWidget& control) const
+  {
+    const bool isClicked = mClicked && (mClicked == &control || control.isAncestorOf(mClicked));
+    const bool isPartOfAView = control.focusPolicy() == Qt::NoFocus;
+    return isPartOfAView || (isClicked && !qobject_cast<const QComboBox*>(&control));
+  }
+
+  /// Where nothing has the keyboard, what users type next is lost at most: it would change the control behind the one
+  /// that they have used last, such as a size that cannot change while the simulation runs.
+  static void endFocusOfDisabled(const QObject* object)
+  {
+    const bool isEditor = isControl(object) || qobject_cast<const QLineEdit*>(object);
+    QWidget* const next = QApplication::focusWidget();
+    if (isEditor && next && !static_cast<const QWidget*>(object)->isEnabled())
+      next->clearFocus();
+  }
+
+  /// Not every platform lets texts redo by Ctrl+Y, where the menu would bring back an edit of something else.
+  static bool redoText(QObject* object, QKeyEvent& event)
+  {
+    if (event.key() != Qt::Key_Y || event.modifiers() != Qt::ControlModifier || event.matches(QKeySequence::Redo))
+      return false;
+    QKeyEvent redo(event.type(), Qt::Key_Z, Qt::ControlModifier | Qt::ShiftModifier);
+    redo.setAccepted(event.isAccepted());
+    QApplication::sendEvent(object, &redo);
+    event.setAccepted(redo.isAccepted());
+    return redo.isAccepted();
+  }
+
+  QPointer<QWidget> mClicked;
+};
+
+void installInputGuard() { qApp->installEventFilter(new InputGuard(qApp)); }
+Q_COREAPP_STARTUP_FUNCTION(installInputGuard)
+}
+}

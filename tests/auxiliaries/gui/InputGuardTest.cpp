@@ -1,0 +1,96 @@
+#include "tests/typeKeys.h"
+
+#include <QBoxLayout>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QSlider>
+#include <QSpinBox>
+#include <QWheelEvent>
+#include <gtest/gtest.h>
+
+namespace
+{
+/// A window with something of each kind.
+class InputGuardTest : public testing::Test
+{
+protected:
+  InputGuardTest()
+  {
+    choice->addItems({"first", "second", "third"});
+    choice->setCurrentIndex(1);
+    number->setValue(5);
+    slider->setValue(5);
+    auto* const layout = new QVBoxLayout(&window);
+    for (QWidget* const control : std::initializer_list<QWidget*>{choice, number, slider, text})
+      layout->addWidget(control);
+    window.show();
+    QApplication::setActiveWindow(&window);
+  }
+
+  static void press(QWidget* control)
+  {
+    QMouseEvent press(QEvent::MouseButtonPress, QPointF(5, 5), Qt::LeftButton, Qt::LeftButton, Qt::NoModifier);
+    QApplication::sendEvent(control, &press);
+  }
+  static void turnWheel(QWidget* control)
+  {
+    QWheelEvent wheel(QPointF(5, 5), control->mapToGlobal(QPoint(5, 5)), QPoint(), QPoint(0, 120), Qt::NoButton,
+                      Qt::NoModifier, Qt::NoScrollPhase, false);
+    QApplication::sendEvent(control, &wheel);
+  }
+
+  QWidget window;
+  QComboBox* const choice = new QComboBox;
+  QSpinBox* const number = new QSpinBox;
+  QSlider* const slider = new QSlider(Qt::Horizontal);
+  QPlainTextEdit* const text = new QPlainTextEdit;
+};
+}
+
+TEST_F(InputGuardTest, scrollsPastControlsUnlessUsersHaveJustClickedThem)
+{
+  for (QWidget* const control : std::initializer_list<QWidget*>{choice, number, slider})
+  {
+    control->setFocus(); // as the first control of a window has it
+    turnWheel(control);
+    EXPECT_NE(Qt::WheelFocus, control->focusPolicy()) << control->metaObject()->className();
+  }
+  EXPECT_EQ(1, choice->currentIndex());
+  EXPECT_EQ(5, number->value());
+  EXPECT_EQ(5, slider->value());
+
+  press(number->findChild<QLineEdit*>());
+  turnWheel(number);
+  EXPECT_EQ(6, number->value());
+  number->selectAll();
+  typeKeys(number, "7\r");
+  turnWheel(number);
+  EXPECT_EQ(7, number->value()) << "Whoever has written a number scrolls on.";
+}
+
+TEST_F(InputGuardTest, writesNothingIntoTheControlBehindADisabledOne)
+{
+  for (QWidget* const control : std::initializer_list<QWidget*>{choice, number})
+  {
+    control->setFocus();
+    ASSERT_EQ(control, QApplication::focusWidget());
+    control->setEnabled(false);
+    EXPECT_EQ(nullptr, QApplication::focusWidget()) << control->metaObject()->className();
+  }
+}
+
+TEST_F(InputGuardTest, letsTextsRedoByTheKeyOfTheMenu)
+{
+  text->setFocus();
+  typeKeys(text, "word");
+  text->undo();
+  ASSERT_EQ("", text->toPlainText());
+  QKeyEvent shortcut(QEvent::ShortcutOverride, Qt::Key_Y, Qt::ControlModifier);
+  shortcut.ignore();
+  QApplication::sendEvent(text, &shortcut);
+  EXPECT_TRUE(shortcut.isAccepted()) << "The menu redoes something else.";
+  QKeyEvent key(QEvent::KeyPress, Qt::Key_Y, Qt::ControlModifier);
+  QApplication::sendEvent(text, &key);
+  EXPECT_EQ("word", text->toPlainText());
+}
