@@ -138,6 +138,11 @@ void Ide::buildDocks()
   mpProcessingDrawer->setCodeWidget(code, properties);
   properties->addTab(mpCommentWidget, "Comments");
   properties->addTab(scrolled(mpRecorderWidget), "Recorder");
+  connect(properties, &QTabWidget::currentChanged, this, [this, properties] {
+    QWidget* const focused = focusWidget();
+    if (properties->currentWidget()->isAncestorOf(focused))
+      focused->clearFocus(); // else Space would rename the element instead of starting the simulation
+  });
   mpItemsWidget = addDock("Steps", "mpItemsWidget", Qt::TopDockWidgetArea, new ElementList);
   mpLogWidget = addDock("Log", "mpLogWidget", Qt::BottomDockWidgetArea, mpLog);
   for (QDockWidget* dock : {mpItemsWidget, mpLogWidget}) // which are wide and low

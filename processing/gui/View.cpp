@@ -161,6 +161,8 @@ void View::buildZoomBar()
     button->setAutoRepeat(true);
     connect(button, &QPushButton::clicked, this, change);
   }
+  for (QWidget* const control : bar->findChildren<QWidget*>())
+    control->setFocusPolicy(Qt::NoFocus); // What is selected can be deleted also after zooming.
   for (const int width : {50, 40, 40})
   {
     layout->addWidget(mCoordinates.emplace_back(new QLabel));

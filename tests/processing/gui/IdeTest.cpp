@@ -845,6 +845,17 @@ TEST_F(IdeTest, keepsTheIntervalsOfRecordingsWhileUsersScroll)
   lirka::aux::Singleton<lirka::aux::Recorder>::getInstance()->clear();
 }
 
+TEST_F(IdeTest, startsWhenSpaceFollowsALookAtAnotherPageOfSettings)
+{
+  scene()->getElementByFullPath("decision")->setSelected(true);
+  auto* const comments = window.findChild<gui::CommentWidget*>();
+  auto* const pages = qobject_cast<QTabWidget*>(comments->parentWidget()->parentWidget());
+  pages->setCurrentWidget(comments);
+  comments->findChild<QPlainTextEdit*>()->setFocus();
+  pages->setCurrentIndex(0);
+  EXPECT_EQ(nullptr, qobject_cast<QLineEdit*>(window.focusWidget())) << "It would be written into the name.";
+}
+
 TEST_F(IdeTest, saysThatTheRecordingToolCannotStart)
 {
   const auto interpreter =
