@@ -4,6 +4,7 @@
 #include "auxiliaries/gui/Settings.h"
 
 #include <QHeaderView>
+#include <QKeyEvent>
 #include <QScrollBar>
 #include <QTableWidget>
 
@@ -36,6 +37,22 @@ QTableWidgetItem* createItem(const QIcon& icon, const QString& text)
   setCurrentness(*item, NEW);
   return item;
 }
+
+class Pane : public QTableWidget
+{
+public:
+  Pane() : QTableWidget(0, 2) {}
+
+private:
+  /// Users copy a message to ask somebody about it, where the menu would copy steps.
+  bool event(QEvent* event) override
+  {
+    if (event->type() != QEvent::ShortcutOverride || !static_cast<QKeyEvent*>(event)->matches(QKeySequence::Copy))
+      return QTableWidget::event(event);
+    event->accept();
+    return true;
+  }
+};
 
 /// Unless users have scrolled up to read something.
 void followNewMessages(QScrollBar* bar)
@@ -99,7 +116,7 @@ void Log::message(LOG_LEVEL level, const std::string& message, const std::string
 
 void Log::addPane(const QString& title, const QIcon& icon)
 {
-  auto* const pane = new QTableWidget(0, 2);
+  auto* const pane = new Pane;
   pane->setHorizontalHeaderLabels({"title", "message"});
   pane->horizontalHeader()->setStretchLastSection(true);
   pane->setColumnWidth(0, 160);

@@ -4,6 +4,9 @@
 #include "auxiliaries/gui/Settings.h"
 #include "tests/waitWithEvents.h"
 
+#include <QApplication>
+#include <QClipboard>
+#include <QKeyEvent>
 #include <QMenu>
 #include <QPixmapCache>
 #include <QScrollBar>
@@ -124,6 +127,19 @@ TEST_F(LogTest, leavesRoomForThePicturesOfOthers)
     log.error("a fault", "source");
   EXPECT_TRUE(picture.isValid());
   QPixmapCache::setCacheLimit(limit);
+}
+
+TEST_F(LogTest, letsUsersCopyAMessage)
+{
+  log.error("a fault", "source");
+  pane(ALL).setCurrentCell(0, 1);
+  QKeyEvent shortcut(QEvent::ShortcutOverride, Qt::Key_C, Qt::ControlModifier);
+  shortcut.ignore();
+  QApplication::sendEvent(&pane(ALL), &shortcut);
+  EXPECT_TRUE(shortcut.isAccepted()) << "The menu copies something else.";
+  QKeyEvent copy(QEvent::KeyPress, Qt::Key_C, Qt::ControlModifier);
+  QApplication::sendEvent(&pane(ALL), &copy);
+  EXPECT_EQ("a fault", QGuiApplication::clipboard()->text());
 }
 
 TEST_F(LogTest, deletesMessagesOnRequest)
