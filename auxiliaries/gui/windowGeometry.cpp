@@ -3,6 +3,7 @@
 #include "auxiliaries/numberText.h"
 
 #include <boost/property_tree/ptree.hpp>
+#include <cmath>
 
 namespace lirka::aux::gui
 {
@@ -23,6 +24,13 @@ void writeGeometry(boost::property_tree::ptree& node, const QRect& window, const
   putRelative("height_relative", window.height(), editor.height());
 }
 
+namespace
+{
+/// The whole pixels in a length that was a part of the editor's and has lost its last digit by that: without the rest,
+/// windows would get smaller by a pixel now and then when their file is opened.
+int wholePixels(double length) { return static_cast<int>(length + std::copysign(1e-6, length)); }
+}
+
 QRect readGeometry(const boost::property_tree::ptree& node, const QSize& editor)
 {
   const QRect window(node.get<int>("position_x"), node.get<int>("position_y"), node.get<int>("width"),
@@ -31,11 +39,11 @@ QRect readGeometry(const boost::property_tree::ptree& node, const QSize& editor)
              width = node.get_optional<double>("width_relative"), height = node.get_optional<double>("height_relative");
   if (!x || !y || !width || !height || editor.isEmpty() || window.isEmpty())
     return window;
-  const int newWidth = static_cast<int>(editor.width() * *width);
-  const int newHeight = static_cast<int>(editor.height() * *height);
+  const int newWidth = wholePixels(editor.width() * *width);
+  const int newHeight = wholePixels(editor.height() * *height);
   const double ratio = static_cast<double>(window.width()) / window.height();
-  const QSize size = newWidth < newHeight ? QSize(static_cast<int>(newHeight * ratio), newHeight)
-                                          : QSize(newWidth, static_cast<int>(newWidth / ratio));
-  return {QPoint(static_cast<int>(editor.width() * *x), static_cast<int>(editor.height() * *y)), size};
+  const QSize size = newWidth < newHeight ? QSize(wholePixels(newHeight * ratio), newHeight)
+                                          : QSize(newWidth, wholePixels(newWidth / ratio));
+  return {QPoint(wholePixels(editor.width() * *x), wholePixels(editor.height() * *y)), size};
 }
 }

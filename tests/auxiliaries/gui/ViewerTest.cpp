@@ -206,6 +206,18 @@ TEST(ViewerTest, storesWhereItIs)
   EXPECT_EQ(viewer->getViewerLabel(), node.get<std::string>("viewerLabel"));
 }
 
+TEST(ViewerTest, windowsStayWhereTheyAreHoweverOftenTheirFileIsOpened)
+{
+  const QSize editor(1370, 830);
+  for (int i = -100; i < 1000; ++i)
+  {
+    const QRect window(i, 2 * i, 200 + i, 150 + i % 300);
+    ConfigurationNode node;
+    writeGeometry(node, window, editor);
+    ASSERT_EQ(window, readGeometry(node, editor));
+  }
+}
+
 TEST(ViewerTest, windowsKeepTheirShapeInEditorsOfAnotherSize)
 {
   struct Row
