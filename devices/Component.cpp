@@ -259,6 +259,8 @@ void Component::applyDeviceSideCommandsAs(Type type)
   mDeviceSideCommandType = type;
 }
 
+bool Component::isCommandedByHand() const { return !getCommander() && !mCommandData->getTypesInUse().empty(); }
+
 void Component::clearUserSideCommand()
 {
   mCommandData->forgetTypesInUse();

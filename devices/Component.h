@@ -124,6 +124,8 @@ public:
     return mCommander.exchange(commander);
   }
   const void* getCommander() const { return mCommander; }
+  /// Whether the commands that count now are those of nobody who is noted, but of people.
+  bool isCommandedByHand() const;
   /// For whoever gives a command and may not be there to clear it: the component obeys it and forgets it then.
   void forgetCommandSoon();
   /// Ends a running controller as well.
@@ -162,8 +164,8 @@ public:
   virtual bool isReadyForCommands() const;
   virtual bool isReadyForMeasurements() const { return Component::isReadyForCommands(); }
   bool isReadyForEverything() const { return isReadyForMeasurements() && isReadyForCommands(); }
-  /// Grows when it has measured for the first time, or again after it could not for a while. The device may have been
-  /// moved meanwhile: a command that follows from earlier measurements would lead it back. Never 0.
+  /// Grows when the device may have been moved by others than an architecture, such as while it could not be reached:
+  /// a command that follows from earlier measurements would lead it back. Never 0.
   unsigned int countReunions() const { return mReunions; }
   bool getSuppressUserSideInteraction() const { return mSuppressUserSideInteraction; }
   void setSuppressUserSideInteraction(bool suppress) { mSuppressUserSideInteraction = suppress; }
@@ -329,7 +331,8 @@ private:
   void callAfterCommandBeforeMeasurementHook() const;
   bool runHalf(DataCollection& side, const Hook& half);
   void runMeasurementHalf();
-  void measureAgain();
+  /// Commands that they have given already would lead the device back.
+  void letArchitecturesLookFirst();
   void forgetWhatIsOld(const unit::Time& time);
   void reportFailure(const std::string& fault, Throttle& counter) const;
   void warnIfSlow(const unit::Time& time);

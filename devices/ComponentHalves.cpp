@@ -211,11 +211,13 @@ std::optional<Component::Command> Component::takeCommandOf(const InstalledContro
     else if (mController) // It was replaced during the call, whose end is not that of its successor.
       mControllerFinished = false;
   }
-  if (hasFinished)
-    log(aux::LEVEL_MESSAGE,
-        mIsBraked ? prettifyName() + " has been braked. A reset of the simulation lets architectures drive it again."
-                  : "Control of " + prettifyName() + " now reverted to architecture. ",
-        "stepCommandCommunication()");
+  if (!hasFinished)
+    return command;
+  letArchitecturesLookFirst();
+  log(aux::LEVEL_MESSAGE,
+      mIsBraked ? prettifyName() + " has been braked. A reset of the simulation lets architectures drive it again."
+                : "Control of " + prettifyName() + " now reverted to architecture. ",
+      "stepCommandCommunication()");
   return command;
 }
 

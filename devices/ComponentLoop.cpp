@@ -194,8 +194,11 @@ void Component::communicate(const unit::Time& time)
 {
   forgetWhatIsOld(time);
   const bool isReunion = !mHasMeasured;
-  if (isReunion)
-    measureAgain();
+  if (isReunion) // One that wakes up may miss the question and hear the command behind it.
+  {
+    runMeasurementHalf();
+    letArchitecturesLookFirst();
+  }
   if (runHalf(*mCommandData,
               [&] {
                 stepCommandCommunication(time);
@@ -230,13 +233,9 @@ void Component::runMeasurementHalf()
   });
 }
 
-/// Architectures have to see where the device is before it obeys them. One that wakes up may miss the question and hear
-/// the command behind it.
-void Component::measureAgain()
+void Component::letArchitecturesLookFirst()
 {
-  runMeasurementHalf();
-  if (mHasMeasured)
-    ++mReunions;
+  ++mReunions;
   if (getCommander())
     clearUserSideCommand();
 }

@@ -407,7 +407,7 @@ void KinematicChain::applyInitialConfigurationController(cv::Mat target)
     reachable.at<float>(i) = clamp(reachable.at<float>(i), i, ANGLE);
   startController(JOINT_VELOCITIES, [=, reunion = 0u]() mutable {
     // A chain that is found again after a while must not go on by itself.
-    const bool hasBeenAway = reunion != 0 && (!hasMeasured() || countReunions() != reunion);
+    const bool hasBeenAway = reunion != 0 && countReunions() != reunion;
     mControllerFinished = hasBeenAway;
     requireMeasurements();
     reunion = countReunions();

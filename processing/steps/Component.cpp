@@ -332,22 +332,6 @@ void Component::showDurationsOf(dev::Component& component)
     setTimeMeasurement(mCommandsTime, component.retrieveLastStepCommandsDuration());
 }
 
-namespace
-{
-void send(dev::Component& component, dev::Component::Type type, const cv::Mat& command)
-try
-{
-  component.setUserSideCommandBuffer(type, command);
-}
-catch (const dev::Component::CouldNotGuessCommandTypeException&)
-{
-  if (component.getCommander()) // a step
-    throw;
-  component.clearUserSideCommand(); // A user has moved the robot by hand meanwhile.
-  component.setUserSideCommandBuffer(type, command);
-}
-}
-
 void Component::sendCommandsTo(dev::Component& component)
 {
   if (!hasSlotForRole(DataRole::INPUT) || component.isBraked())
@@ -355,7 +339,9 @@ void Component::sendCommandsTo(dev::Component& component)
   for (const auto& input : getDataSlots(DataRole::INPUT))
     if (const aux::ConstMatDataPtr command = getMatrixInput(input.first))
     {
-      send(component, component.getCommandTypeForName(input.first), asColumn(command->getData()));
+      if (component.isCommandedByHand()) // The commands still follow from where people have taken the robot away.
+        return component.clearUserSideCommand();
+      component.setUserSideCommandBuffer(component.getCommandTypeForName(input.first), asColumn(command->getData()));
       lookForRivalsAt(component);
     }
   if (component.isBraked()) // since a moment ago

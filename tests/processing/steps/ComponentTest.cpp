@@ -240,6 +240,12 @@ TEST_F(ComponentTest, leavesARobotThatWasMovedMeanwhileWhereItIs)
                                           step.advance(0.01);
                                           arm->startCommunication(true); // in the editor
                                         },
+                                        [&] {
+                                          step->callOnStart();
+                                          step.advance(0.01);
+                                          arm->addInitialConfiguration("raised", column({1.5f}));
+                                          arm->applyInitialConfiguration("raised");
+                                        },
                                         [] {}}; // Users take single steps.
   for (const auto& comeBack : returns)
   {
@@ -278,13 +284,16 @@ TEST_F(ComponentTest, tellsOfOthersThatCommandTheSameComponent)
   EXPECT_EQ(log.warnings(), (Names{begin + "second\".", begin + "first\"."}));
 }
 
-TEST_F(ComponentTest, goesOnAfterUsersHaveGivenAnotherTypeOfCommandByHand)
+TEST_F(ComponentTest, goesOnFromWhereUsersHaveMovedTheRobotByHand)
 {
   const auto hand = robot.start<Hand>("hand");
   step.set("component", "r.hand");
   step.input("push", column({1, 2})).advance(0.01);
   hand->clearUserSideCommand();
   hand->setUserSideCommandBuffer(2, cv::Mat::ones(1, 1, CV_32F));
+  step.advance(0.01);
+  EXPECT_FALSE(hand->isCommanded(1))
+    << "The robot would swing between two places for as long as the architecture runs.";
   step.advance(0.01);
   EXPECT_TRUE(hand->isCommanded(1));
   EXPECT_NE(Triggerable::STATE_FAULT, step->getState());
