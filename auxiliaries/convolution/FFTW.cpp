@@ -60,7 +60,7 @@ cv::Mat moveToOrigin(const cv::Mat& kernel, const std::vector<int>& sizes, bool 
   std::vector<int> kernelSizes;
   for (int i = 0; i < result.dims; ++i)
     kernelSizes.push_back(math::extentOf(kernel, i));
-  const cv::Mat source = kernel.reshape(1, kernelSizes);
+  const cv::Mat source = (kernel.isContinuous() ? kernel : kernel.clone()).reshape(1, kernelSizes);
   for (int block = 0; block < 1 << result.dims; ++block)
   {
     std::vector<cv::Range> from, to;

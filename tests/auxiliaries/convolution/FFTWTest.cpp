@@ -61,7 +61,8 @@ TEST(FFTW, convolvesSolids)
 {
   cv::Mat matrix(std::vector<int>{4, 5, 6}, CV_32F);
   cv::randu(matrix, -1, 1);
-  cv::Mat kernel(std::vector<int>{1, 3, 3}, CV_32F, cv::Scalar(0));
+  const std::vector<cv::Range> part{cv::Range(1, 2), cv::Range(1, 4), cv::Range(1, 4)};
+  cv::Mat kernel = cv::Mat(std::vector<int>{3, 5, 5}, CV_32F, cv::Scalar(0))(part);
   kernel.at<float>(0, 2, 0) = 2; // moves by (0, 1, -1)
   const cv::Mat result = convolve(FFTW(), matrix, kernel);
   for (int i = 0; i < 4; ++i)
