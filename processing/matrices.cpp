@@ -71,9 +71,23 @@ cv::Mat scaleAndShift(const cv::Mat& matrix, double factor, double offset)
   return result;
 }
 
+cv::Mat calculateWithCommonTypes(const cv::Mat& matrix, const std::function<cv::Mat(const cv::Mat&)>& calculate)
+{
+  const int depth = matrix.depth();
+  if (depth != CV_8S && depth != CV_32S)
+    return calculate(matrix);
+  cv::Mat doubles, result;
+  matrix.convertTo(doubles, CV_64F);
+  calculate(doubles).convertTo(result, depth);
+  return result;
+}
+
 cv::Mat asFloats(const cv::Mat& matrix)
 {
-  LIRKA_ASSERT(matrix.channels() == 1);
+  if (matrix.channels() > 1)
+    LIRKA_THROW(aux::UnhandledTypeException, "The step takes matrices of one channel, not of "
+                                               + std::to_string(matrix.channels())
+                                               + ". A ChannelSplit gives each channel by itself.");
   if (matrix.depth() == CV_32F)
     return matrix;
   cv::Mat floats;

@@ -4,6 +4,7 @@
 #include "auxiliaries/math/Limits.h"
 #include "auxiliaries/math/tools.h"
 
+#include <functional>
 #include <opencv2/core/mat.hpp>
 #include <optional>
 #include <vector>
@@ -42,7 +43,10 @@ std::optional<double> firstNumberIn(const cv::Mat& matrix);
 double numberOr(const cv::Mat& input, aux::DoubleParameter& parameter);
 /// factor x + offset for every element x, in one pass. Of several channels, only the first one gets the offset.
 cv::Mat scaleAndShift(const cv::Mat& matrix, double factor, double offset);
-/// The same matrix if it holds floats already. Throws FailedAssertionException for several channels.
+/// For functions of the matrix library that take neither signed bytes nor 32-bit integers: these go there as doubles
+/// and come back as what they were.
+cv::Mat calculateWithCommonTypes(const cv::Mat& matrix, const std::function<cv::Mat(const cv::Mat&)>& calculate);
+/// The same matrix if it holds floats already. Throws UnhandledTypeException for several channels.
 cv::Mat asFloats(const cv::Mat& matrix);
 /// The matrix that comes closest to the inverse of any matrix of floating-point numbers. The damping keeps it small
 /// where there is nearly no inverse: a singular value s becomes s / (s^2 + damping^2) in place of 1 / s. Throws

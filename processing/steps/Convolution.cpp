@@ -44,14 +44,14 @@ cv::Mat Convolution::calculate(const Matrices& inputs)
 {
   const cv::Mat &matrix = inputs[0], &kernel = inputs[1];
   if (!kernel.empty())
-    return getConvolution().convolve(matrix, kernel, {});
+    return convolve(matrix, kernel);
   if (getConvolution().getKernelList()->size() == 0)
     return matrix.clone();
   // The matrix may have got another shape a moment ago, before that was announced.
   const unsigned int dimensionality = aux::math::getDimensionalityOf(matrix);
   getConvolution().supportDimensionality(dimensionality);
   getConvolution().getKernelList()->setDimensionality(dimensionality);
-  return getConvolution().convolve(matrix);
+  return convolve(matrix, kernel);
 }
 
 void Convolution::takeKernels()

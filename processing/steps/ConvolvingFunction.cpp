@@ -3,6 +3,7 @@
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/math/tools.h"
 #include "processing/ExternalData.h"
+#include "processing/matrices.h"
 #include "processing/matrixSnapshot.h"
 
 namespace lirka::proc::steps
@@ -42,7 +43,8 @@ private:
 }
 
 ConvolvingFunction::ConvolvingFunction(InputKind kernel, const aux::conv::ConvolutionPtr& convolution)
-  : MatrixFunction({{MATRIX.c_str()}, {KERNEL.c_str(), typecheck::IsMatrix(), kernel}}, "result"),
+  : MatrixFunction({{MATRIX.c_str()}, {KERNEL.c_str(), typecheck::Matrix().addAcceptedNumberOfChannels(1), kernel}},
+                   "result"),
     mConvolution(convolution)
 {
   copyAnnotations();
@@ -52,6 +54,13 @@ ConvolvingFunction::ConvolvingFunction(InputKind kernel, const aux::conv::Convol
   addConfigurableChild("convolution", mConvolution);
   connect(mConvolution.get(), &aux::conv::Convolution::configurationChanged, this, &ConvolvingFunction::followSettings,
           Qt::DirectConnection);
+}
+
+cv::Mat ConvolvingFunction::convolve(const cv::Mat& matrix, const cv::Mat& kernel) const
+{
+  return calculateWithCommonTypes(matrix, [&](const cv::Mat& input) {
+    return kernel.empty() ? mConvolution->convolve(input) : mConvolution->convolve(input, kernel, {});
+  });
 }
 
 void ConvolvingFunction::inputConnectionChanged(const std::string& name)

@@ -14,6 +14,7 @@ protected:
   ConvolvingFunction(InputKind kernel, const aux::conv::ConvolutionPtr& convolution);
 
   aux::conv::Convolution& getConvolution() const { return *mConvolution; }
+  cv::Mat convolve(const cv::Mat& matrix, const cv::Mat& kernel) const;
 
 private:
   void inputConnectionChanged(const std::string& name) override;

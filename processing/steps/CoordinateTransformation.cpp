@@ -5,6 +5,7 @@
 #include "auxiliaries/math/tools.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/OwnedData.h"
+#include "processing/matrices.h"
 #include "processing/steps/MatrixFunction.h"
 
 #include <cmath>
@@ -55,7 +56,7 @@ private:
   using Position = std::function<cv::Point2d(int, int)>;
 
   cv::Mat calculate(const Matrices& inputs) override;
-  cv::Mat transform(const cv::Mat& plane) const;
+  cv::Mat transform(const cv::Mat& input) const;
   cv::Mat transformSlices(const cv::Mat& volume, int sliced);
   void adaptTo(const cv::Mat& input) override;
   void inputConnectionChanged(const std::string& name) override;
@@ -157,13 +158,15 @@ cv::Mat CoordinateTransformation::calculate(const Matrices& inputs)
   return hasSlices ? transformSlices(input, sliced) : transform(input);
 }
 
-cv::Mat CoordinateTransformation::transform(const cv::Mat& plane) const
+cv::Mat CoordinateTransformation::transform(const cv::Mat& input) const
 {
-  // Elements that come from beyond the input stay 0, or wrap around where the input's border is an angle.
-  cv::Mat result = cv::Mat::zeros(mPixels.size(), plane.type());
-  cv::remap(plane, result, mPixels, mFractions, cv::INTER_LINEAR,
-            isForward() ? cv::BORDER_TRANSPARENT : cv::BORDER_WRAP);
-  return result;
+  return calculateWithCommonTypes(input, [this](const cv::Mat& plane) {
+    // Elements that come from beyond the input stay 0, or wrap around where the input's border is an angle.
+    cv::Mat result = cv::Mat::zeros(mPixels.size(), plane.type());
+    cv::remap(plane, result, mPixels, mFractions, cv::INTER_LINEAR,
+              isForward() ? cv::BORDER_TRANSPARENT : cv::BORDER_WRAP);
+    return result;
+  });
 }
 
 cv::Mat CoordinateTransformation::transformSlices(const cv::Mat& volume, int sliced)

@@ -2,6 +2,7 @@
 #include "auxiliaries/VectorParameter.h"
 #include "auxiliaries/convolution/BorderType.h"
 #include "processing/ElementDeclarationTemplate.h"
+#include "processing/matrices.h"
 #include "processing/steps/MatrixFunction.h"
 
 #include <limits>
@@ -51,18 +52,18 @@ private:
 
   cv::Mat calculate(const Matrices& inputs) override
   {
-    cv::Mat image = inputs[0], transformed;
-    const int depth = image.depth();
-    if (depth == CV_8S || depth == CV_32S) // The library turns neither.
-      image.convertTo(image, CV_64F);
+    return calculateWithCommonTypes(inputs[0], [this](const cv::Mat& image) { return transform(image); });
+  }
+
+  cv::Mat transform(const cv::Mat& image) const
+  {
     const cv::Point2f center(image.cols * 0.5f, image.rows * 0.5f);
     cv::Mat_<double> transformation = cv::getRotationMatrix2D(center, mRotation->getValue(), mScale->getValue());
     transformation(0, 2) += mTranslation->getValue().at(0);
     transformation(1, 2) += mTranslation->getValue().at(1);
+    cv::Mat transformed;
     cv::warpAffine(image, transformed, transformation, image.size(), mInterpolation->getValue(),
                    BorderType::toCvConstant(mBorderType->getValue()));
-    if (transformed.depth() != depth)
-      transformed.convertTo(transformed, depth);
     return transformed;
   }
 

@@ -57,7 +57,7 @@ private:
   {
     const cv::Mat& matrix = inputs[0];
     const cv::Mat kernel = mFlipKernel->getValue() ? mirror(inputs[1]) : inputs[1];
-    const cv::Mat convolved = getConvolution().convolve(matrix, kernel, {});
+    const cv::Mat convolved = convolve(matrix, kernel);
     const unsigned int dimensionalityConvolutionOutput = aux::math::getDimensionalityOf(convolved);
     const unsigned int dimensionalityInputMatrix = aux::math::getDimensionalityOf(matrix);
     const unsigned int dimensionalityKernelMatrx = aux::math::getDimensionalityOf(kernel);

@@ -92,11 +92,13 @@ private:
     aux::math::checkTotalSize(sizes);
     if (inputs[0].dims > 2)
       return resizeTensor(inputs[0], sizes);
-    cv::Mat resized;
     const bool isVector = sizes.size() == 1;
-    cv::resize(isVector ? asColumn(inputs[0]) : inputs[0], resized, cv::Size(isVector ? 1 : sizes.at(1), sizes.at(0)),
-               0, 0, mInterpolation->getValue());
-    return resized;
+    const cv::Size size(isVector ? 1 : sizes.at(1), sizes.at(0));
+    return calculateWithCommonTypes(isVector ? asColumn(inputs[0]) : inputs[0], [&](const cv::Mat& source) {
+      cv::Mat resized;
+      cv::resize(source, resized, size, 0, 0, mInterpolation->getValue());
+      return resized;
+    });
   }
 
   static cv::Mat resizeTensor(const cv::Mat& source, const std::vector<unsigned int>& sizes)

@@ -64,7 +64,13 @@ TEST_F(Convolution, prefersTheKernelAtItsInputToTheListedOnes)
   cv::Mat expected = cv::Mat::zeros(7, 9, CV_32F);
   kernel.copyTo(expected(cv::Rect(3, 2, 3, 3)));
   EXPECT_TRUE(equalMatrices(expected, tester.input("kernel", kernel).output("result"), 1e-5));
-  EXPECT_NEAR(2, tester.disconnect("kernel").trigger().output("result").at<float>(3, 4), 1e-6);
+  cv::Mat wholeNumbers;
+  peak().convertTo(wholeNumbers, CV_32S);
+  expected.convertTo(expected, CV_32S);
+  EXPECT_TRUE(equalMatrices(expected, tester.input("matrix", wholeNumbers).output("result")));
+  tester.input("kernel", cv::Mat(3, 3, CV_32FC3));
+  EXPECT_EQ(proc::DataSlot::VALIDITY_ERROR, tester->getInputValidity("kernel")) << "engines take others for wider ones";
+  EXPECT_NEAR(2, tester.input("matrix", peak()).disconnect("kernel").trigger().output("result").at<float>(3, 4), 1e-6);
 }
 
 TEST_F(Convolution, usesTheKernelsThatAreListedNow)

@@ -89,6 +89,10 @@ TEST_F(CoordinateTransformation, followsItsParameters)
   tester.input("input", image).set("samples per degree", "0.5").set("samples per distance", "2");
   EXPECT_EQ(cv::Size(141, 180), size());
   EXPECT_EQ(CV_8U, tester.output("result").type());
+  const cv::Mat bytes = tester.output("result");
+  image.convertTo(image, CV_32S);
+  tester.input("input", image).output("result").convertTo(image, CV_8U);
+  EXPECT_TRUE(equalMatrices(bytes, image, 1)) << tester->getStateAnnotation();
   {
     const LogRecorder log;
     tester.set("samples per distance", "0.001");

@@ -140,12 +140,14 @@ TEST(Resize, resamplesToTheSizeOfEachDimension)
   const std::vector<float> positions{0, 0.5, 1, 1.5, 2, 2.5, 3, 3}; // Beyond the last index there is nothing to mix.
   for (int i = 0; i < 48; ++i)
     stretched.ptr<float>()[i] = positions[i / 6] * 6 + static_cast<float>(i % 6);
-  expectRows("lirka.processing.Resize",
-             {{"an image", R"({ "output size": [5, 8], "interpolation": "AREA" })", {image}, smaller},
-              {"a row", R"({ "output size": [20] })", {numbered({1, 10})}, longer},
-              {"a column", R"({ "output size": [20] })", {numbered({10, 1})}, longer},
-              {"more of a tensor", R"({ "output size": [8, 3, 2] })", {tensor}, stretched},
-              {"less of a tensor", R"({ "output size": [4, 3, 2] })", {stretched}, tensor}});
+  expectRows(
+    "lirka.processing.Resize",
+    {{"an image", R"({ "output size": [5, 8], "interpolation": "AREA" })", {image}, smaller},
+     {"a row", R"({ "output size": [20] })", {numbered({1, 10})}, longer},
+     {"whole numbers", R"({ "output size": [5] })", {numbered({10, 1}, CV_32S)}, numbered({5, 1}, CV_32S) * 2, 1},
+     {"a column", R"({ "output size": [20] })", {numbered({10, 1})}, longer},
+     {"more of a tensor", R"({ "output size": [8, 3, 2] })", {tensor}, stretched},
+     {"less of a tensor", R"({ "output size": [4, 3, 2] })", {stretched}, tensor}});
 }
 
 TEST(Resize, mixesTheNeighboursInAllDimensions)
