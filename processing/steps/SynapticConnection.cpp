@@ -29,6 +29,27 @@ bool isFed(const ExternalData& input)
   return false;
 }
 
+/// The sum begins anew with each matrix of another size, which only a hint can tell.
+DataSlot::VALIDITY hintAtOtherSizes(const ConstDataSlotPtr& slot, const aux::ConstDataPtr& data, std::string& info)
+{
+  aux::ConstMatDataPtr first;
+  const auto hasOtherSize = [&](const aux::ConstDataPtr& term) {
+    const aux::ConstMatDataPtr matrix = snapshotOf(term);
+    if (!matrix || matrix->getDimensionality() == 0)
+      return false;
+    first = first ? first : matrix;
+    return !aux::math::matrixSizesEqual(first->getData(), matrix->getData());
+  };
+  const auto& terms = static_cast<const ExternalData&>(*slot);
+  bool areDifferent = hasOtherSize(data);
+  for (unsigned int i = 0; i < terms.getDataCount() && !areDifferent; ++i)
+    areDifferent = hasOtherSize(terms.getData(i));
+  if (!areDifferent)
+    return DataSlot::VALIDITY_VALID;
+  info = "Not all matrices are of same size. The sum leaves out those before the last one of another size.";
+  return DataSlot::VALIDITY_WARNING;
+}
+
 /// Kernels spread single numbers over a plane of this size.
 const cv::Size PLANE(50, 50);
 
@@ -58,6 +79,7 @@ SynapticConnection::SynapticConnection()
     mPointWiseKernels(createKernels("PointWiseWeight", *mWeightPatterns))
 {
   mIsXMLExportable = true;
+  mInput->setCheck(&hintAtOtherSizes);
   declareBuffer("convolution kernel", mCombinedKernel);
   declareBuffer("point wise weights", mPointWiseWeights);
   declareBuffer("input sum", mInputSum);

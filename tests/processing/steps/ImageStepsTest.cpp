@@ -238,4 +238,7 @@ TEST(TemplateMatching, findsAPatchWhereItWasCutOut)
   EXPECT_NEAR(1, scores.at<float>(best), 1e-5);
   step.input("patch", createImage(50, 61, CV_32F)).trigger();
   EXPECT_TRUE(equalMatrices(scores, step.output("output")));
+  EXPECT_EQ(proc::DataSlot::VALIDITY_WARNING, step->getInputValidity("patch")) << "says that these are the former ones";
+  step.input("image", createImage(50, 61, CV_32F));
+  EXPECT_EQ(proc::DataSlot::VALIDITY_VALID, step->getInputValidity("patch"));
 }

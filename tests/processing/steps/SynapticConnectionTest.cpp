@@ -1,6 +1,7 @@
 #include "processing/steps/SynapticConnection.h"
 
 #include "auxiliaries/kernel/Gauss.h"
+#include "processing/ExternalData.h"
 #include "tests/LogRecorder.h"
 #include "tests/processing/StepTester.h"
 
@@ -104,6 +105,15 @@ TEST_F(SynapticConnection, weighsWholeNumbersWithoutRoundingWhateverCameBefore)
       EXPECT_TRUE(equalMatrices(cv::Mat(size, size, CV_32F, cv::Scalar(-100.5)), tester.output("result"))) << former;
       tester.disconnect("matrix").disconnect("matrix");
     }
+}
+
+TEST_F(SynapticConnection, saysWhatItLeavesOutOfTheSum)
+{
+  tester.input("matrix", ones({3, 4})).input("matrix", ones({1, 1})).input("matrix", ones({3, 4}));
+  EXPECT_EQ(proc::DataSlot::VALIDITY_VALID, tester->getInputValidity("matrix"));
+  tester.input("matrix", ones({5, 4})).input("matrix", ones({5, 4}));
+  EXPECT_EQ(proc::DataSlot::VALIDITY_WARNING, tester->getInputValidity("matrix"));
+  EXPECT_NE("", tester->getInputSlot("matrix")->getValidityInfo());
 }
 
 TEST_F(SynapticConnection, followsItsInputIntoThreeDimensionsAndBack)
