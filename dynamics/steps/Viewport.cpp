@@ -38,7 +38,7 @@ Viewport::Viewport(int typeOfBlack)
 {
   const auto plane = proc::typecheck::Matrix().addAcceptedDimensionality(2);
   declareInput(INPUT)->setCheck(plane);
-  declareInput(VIEWPORT_CENTER, false)->setCheck(plane);
+  declareInput(VIEWPORT_CENTER, false)->setCheck(proc::typecheck::Matrix(plane).addAcceptedNumberOfChannels(1));
   onChangeOf({mViewportSize}, [this] { mViewportSize->resizeWithDefault(2); }); // Files may hold fewer entries.
   declareSizing({mViewportSize});
 }

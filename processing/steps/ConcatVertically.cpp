@@ -7,7 +7,10 @@ namespace lirka::proc::steps
 class ConcatVertically : public MatrixFunction
 {
 public:
-  ConcatVertically() : MatrixFunction({{"input above"}, {"input below"}}, "output", CLEARS_OUTPUT) {}
+  ConcatVertically() : MatrixFunction({{"input above"}, {"input below"}}, "output", CLEARS_OUTPUT)
+  {
+    tellOfMisfits("Both must be planes, columns or rows of the same type and width.");
+  }
 
 private:
   cv::Mat calculate(const Matrices& inputs) override

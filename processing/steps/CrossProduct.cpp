@@ -9,13 +9,17 @@ namespace lirka::proc::steps
 class CrossProduct : public MatrixFunction
 {
 public:
-  CrossProduct() : MatrixFunction({{"input"}, {"input 2", {}}}) {}
+  CrossProduct() : MatrixFunction({{"input"}, {"input 2", {}}})
+  {
+    tellOfMisfits("Both must be columns, or both rows, of three floats of the same type.");
+  }
 
 private:
   cv::Mat calculate(const Matrices& inputs) override
   {
-    // For whole numbers, the library returns memory that it has never written.
-    if (inputs[0].depth() != CV_32F && inputs[0].depth() != CV_64F)
+    // Otherwise, the library returns memory that it has never written.
+    const bool isVector = inputs[0].channels() == 1 || inputs[0].total() == 1;
+    if (!isVector || (inputs[0].depth() != CV_32F && inputs[0].depth() != CV_64F))
       LIRKA_THROW(aux::UnhandledTypeException, "The cross product takes vectors of the type CV_32F or CV_64F, not of \""
                                                  + aux::math::matrixTypeToString(inputs[0]) + "\".");
     return inputs[0].cross(inputs[1]);

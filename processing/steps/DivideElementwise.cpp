@@ -9,7 +9,9 @@ class DivideElementwise : public MatrixFunction
 public:
   DivideElementwise()
     : MatrixFunction({{"dividend", typecheck::floats()}, {"divisor", typecheck::floats()}}, "result", SHOWS_FIRST_INPUT)
-  {}
+  {
+    tellOfMisfits("Both must have as many rows and columns, or one of them a single element.");
+  }
 
 private:
   cv::Mat calculate(const Matrices& inputs) override { return inputs[0] / inputs[1]; }

@@ -18,6 +18,7 @@ protected:
       mChoose(choose)
   {
     startWithZero();
+    tellOfMisfits("All vectors must be columns, or all must be rows.");
   }
 
 private:

@@ -36,7 +36,8 @@ public:
     }
   };
 
-  Histogram() : MatrixFunction({{"input", plane()}, {"mask", plane(), OPTIONAL}}, "histogram")
+  Histogram()
+    : MatrixFunction({{"input", plane()}, {"mask", plane().addAcceptedNumberOfChannels(1), OPTIONAL}}, "histogram")
   {
     declareSizing({mBins});
     compareSizesOf({"input", "mask"});

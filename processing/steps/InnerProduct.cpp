@@ -7,7 +7,11 @@ namespace lirka::proc::steps
 class InnerProduct : public MatrixFunction
 {
 public:
-  InnerProduct() : MatrixFunction({{"input"}, {"input 2", {}}}) { startWithZero(); }
+  InnerProduct() : MatrixFunction({{"input"}, {"input 2", {}}})
+  {
+    startWithZero();
+    tellOfMisfits("Both must have the same type and as many rows and columns.");
+  }
 
 private:
   cv::Mat calculate(const Matrices& inputs) override

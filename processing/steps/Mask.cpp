@@ -11,6 +11,7 @@ public:
   Mask() : MatrixFunction({{"input"}, {"mask"}}, "masked")
   {
     copyAnnotations();
+    tellOfMisfits("Both must be columns, or both rows.");
     compareSizesOf({"input", "mask"});
     setResult(cv::Mat(10, 10, CV_8U, cv::Scalar(0)));
   }

@@ -91,10 +91,21 @@ try
 }
 catch (const cv::Exception& error) // names neither the sizes nor the types that did not fit
 {
+  LIRKA_THROW(aux::ValidationFailedException, describeMisfit(inputs, mRequirement.empty() ? error.err : mRequirement));
+}
+catch (aux::FailedAssertionException& error)
+{
+  error.setMessage(describeMisfit(inputs, error.getMessage()));
+  throw;
+}
+
+std::string MatrixFunction::describeMisfit(const Matrices& inputs, const std::string& fault) const
+{
   std::vector<std::string> descriptions;
-  std::transform(inputs.begin(), inputs.end(), std::back_inserter(descriptions), describe);
-  LIRKA_THROW(aux::ValidationFailedException,
-              "The step cannot calculate with inputs of " + aux::join(descriptions, " and ") + ": " + error.err);
+  for (const cv::Mat& input : inputs)
+    if (!input.empty())
+      descriptions.push_back(describe(input));
+  return "The step cannot calculate with inputs of " + aux::join(descriptions, " and ") + ": " + fault;
 }
 
 void MatrixFunction::inputConnectionChanged(const std::string& name)

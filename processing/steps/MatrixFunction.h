@@ -46,6 +46,8 @@ protected:
   void startWithZero();
   /// Refuses inputs of different sizes. A row may stand beside a column.
   void compareSizesOf(const std::vector<std::string>& inputs);
+  /// A sentence on what the inputs must be like, for users whose matrices the library cannot calculate with.
+  void tellOfMisfits(const std::string& requirement) { mRequirement = requirement; }
   /// The output holds this wherever it would hold an empty matrix.
   void showWithoutInput(const cv::Mat& result) { mWithoutInput = result; }
 
@@ -68,6 +70,7 @@ private:
   virtual void adaptTo(const cv::Mat& /*firstInput*/) {}
 
   cv::Mat calculateContained(const Matrices& inputs);
+  std::string describeMisfit(const Matrices& inputs, const std::string& fault) const;
   bool isComplete(const Matrices& inputs) const;
   void showIncomplete(bool isFirst);
 
@@ -75,6 +78,7 @@ private:
   const aux::MatDataPtr mOutput;
   const WhileIncomplete mWhileIncomplete;
   cv::Mat mWithoutInput;
+  std::string mRequirement;
   bool mCopiesAnnotations = false;
   std::vector<std::string> mComparedInputs;
 };

@@ -11,6 +11,9 @@ public:
   MatrixMultiply() : MatrixFunction({{"operand1", operand()}, {"operand2", operand()}}, "matrixProduct")
   {
     startWithZero();
+    tellOfMisfits(
+      "Both must hold floats of the same type, and the first one, transposed if so set, as many columns as the second "
+      "one has rows.");
     triggerOnChangeOf({mTransposesFirst});
   }
 

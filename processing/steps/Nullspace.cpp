@@ -13,7 +13,9 @@ public:
   Nullspace()
     : MatrixFunction({{"jacobian", typecheck::Matrix().addAcceptedDimensionalityRange(0, 2)}, {"vector", {}, OPTIONAL}},
                      "nullspace")
-  {}
+  {
+    tellOfMisfits("Both must hold floats of the same type, and the vector a number for each column of the jacobian.");
+  }
 
 private:
   cv::Mat calculate(const Matrices& inputs) override

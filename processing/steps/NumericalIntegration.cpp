@@ -13,7 +13,9 @@ public:
     : TemporalFunction(
       {{"input"}, {INITIAL_STATE, {}, OPTIONAL}, {"delay (optional)", {}, OPTIONAL}, {RESET_SIGNAL, {}, OPTIONAL}},
       "integration result")
-  {}
+  {
+    tellOfMisfits("The initial state must have as many rows, columns and channels as the input.");
+  }
 
 private:
   cv::Mat calculate(const Matrices& inputs) override

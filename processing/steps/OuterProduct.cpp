@@ -7,7 +7,10 @@ namespace lirka::proc::steps
 class OuterProduct : public MatrixFunction
 {
 public:
-  OuterProduct() : MatrixFunction({{"input"}, {"input 2", {}}}) {}
+  OuterProduct() : MatrixFunction({{"input"}, {"input 2", {}}})
+  {
+    tellOfMisfits("Both must be columns of floats of the same type.");
+  }
 
 private:
   cv::Mat calculate(const Matrices& inputs) override { return inputs[0] * inputs[1].t(); }

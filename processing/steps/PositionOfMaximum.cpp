@@ -35,6 +35,7 @@ public:
   PositionOfMaximum() : MatrixFunction({{"input"}}, "output", CLEARS_OUTPUT)
   {
     copyAnnotations();
+    tellOfMisfits("The input must have a single channel and, for a centroid, two dimensions.");
     showWithoutInput(cv::Mat::zeros(2, 1, CV_32F));
     lockUnusedParameters();
     onChangeOf({mType, mGivesNaN}, &PositionOfMaximum::lockUnusedParameters);

@@ -10,7 +10,9 @@ class PseudoInverse : public MatrixFunction
 public:
   PseudoInverse()
     : MatrixFunction({{"matrix", typecheck::Matrix().addAcceptedDimensionalityRange(0, 2)}}, "inverted", CLEARS_OUTPUT)
-  {}
+  {
+    tellOfMisfits("The matrix must hold floats, in a single channel.");
+  }
 
 private:
   cv::Mat calculate(const Matrices& inputs) override { return pseudoInverseOf(inputs[0]); }

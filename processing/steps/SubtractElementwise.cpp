@@ -10,7 +10,9 @@ public:
   SubtractElementwise()
     : MatrixFunction({{"minuend", typecheck::floats()}, {"subtrahend", typecheck::floats()}}, "result",
                      SHOWS_FIRST_INPUT)
-  {}
+  {
+    tellOfMisfits("Both must have as many rows and columns, or one of them a single element.");
+  }
 
 private:
   cv::Mat calculate(const Matrices& inputs) override

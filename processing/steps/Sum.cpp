@@ -1,5 +1,6 @@
 #include "processing/steps/Sum.h"
 
+#include "auxiliaries/Exceptions.h"
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/math/tools.h"
 #include "processing/ElementDeclarationTemplate.h"
@@ -45,6 +46,9 @@ void Sum::sumSlot(const ExternalDataPtr& terms, cv::Mat& sum, bool lockInputs)
     else if (term.depth() >= CV_32F && sum.depth() < CV_32F)
       sum.convertTo(sum, term.depth());
     isFirst = false;
+    if (term.channels() != sum.channels())
+      LIRKA_THROW(aux::ValidationFailedException, "Cannot add matrices of " + std::to_string(sum.channels())
+                                                    + " and of " + std::to_string(term.channels()) + " channels.");
     const bool isTurned = term.size != sum.size; // a row for a column, or for a field of a single row the other way
     cv::add(sum, isTurned ? cv::Mat(term.t()) : term, sum, cv::noArray(), sum.depth());
   }

@@ -12,6 +12,7 @@ public:
   Switch() : MatrixFunction({{"input 1"}, {"input 2"}, {"factor", typecheck::number()}}, "mixture")
   {
     compareSizesOf({"input 1", "input 2"});
+    tellOfMisfits("Inputs 1 and 2 must have the same type.");
     computeOnChangeOf({mIsBinary});
   }
 

@@ -174,6 +174,9 @@ TEST(Algebra, saysWhatDoesNotFit)
   } rows[] = {
     {"steps.CrossProduct", {{"input", row<int>({1, 2, 3})}, {"input 2", row<int>({1, 2, 3})}}, "not of \"CV_32S\""},
     {"steps.CrossProduct", {{"input", row({1, 2})}, {"input 2", row({1, 2})}}, "inputs of 1x2 CV_32F and 1x2 CV_32F"},
+    {"steps.CrossProduct", {{"input", cv::Mat(3, 1, CV_32FC3)}, {"input 2", cv::Mat(3, 1, CV_32FC3)}}, "\"CV_32FC3\""},
+    {"steps.Count", {{"input", COLOURS}}, "matrices of one channel, not of 3"},
+    {"MatrixMultiply", {{"operand1", row<int>({1, 2})}, {"operand2", column<int>({1, 2})}}, "Both must hold floats"},
     {"PseudoInverse", {{"matrix", row({1, NOT_A_NUMBER})}}, "has no inverse"},
     {"MatrixMultiply", {{"operand1", WIDE}, {"operand2", WIDE}}, "inputs of 2x3 CV_32F and 2x3 CV_32F"},
     {"DivideElementwise", {{"dividend", WIDE}, {"divisor", row({1, 2})}}, "inputs of 2x3 CV_32F and 1x2 CV_32F"},
