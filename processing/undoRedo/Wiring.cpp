@@ -141,7 +141,7 @@ Wiring::Link Wiring::describe(const Group::ParameterLinkInfo& info)
 {
   const GroupPtr group = info.group.lock();
   const auto describeEnd = [&](const ElementPtr& element, const auto& parameter, const std::string& path) -> LinkEnd {
-    const bool exists = parameter && (!element || group->contains(element));
+    const bool exists = element ? group->contains(element) : bool(parameter);
     return {exists, exists ? pathOf(element ? element : group) : "", path};
   };
   return {pathOf(group), describeEnd(info.sourceElement, info.link->getSource(), info.getSourceParameterPath()),
@@ -325,11 +325,11 @@ void Wiring::restoreLinks(const GroupPtr& root) const
       continue;
     const auto restoreEnd = [&](const LinkEnd& end, ElementPtr& present, const auto& link) {
       const ElementPtr element = end.exists ? find<Element>(root, end.element) : nullptr;
-      const lirka::aux::ParameterPtr parameter = element ? findParameter(element, end.parameter) : nullptr;
-      if (!parameter)
+      if (!element)
         return;
       present = element == group ? ElementPtr() : element;
-      link(parameter);
+      if (const lirka::aux::ParameterPtr parameter = findParameter(element, end.parameter))
+        link(parameter);
     };
     restoreEnd(entry.source, info->sourceElement, [&](const auto& parameter) { info->link->setSource(parameter); });
     restoreEnd(entry.target, info->targetElement, [&](const auto& parameter) { info->link->setTarget(parameter); });

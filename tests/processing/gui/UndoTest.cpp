@@ -541,14 +541,13 @@ TEST_F(FollowerUndoTest, bringsStepsBackWhoseLinksLackAnEnd)
   const ElementPtr source = root()->getElement(GroupPath("source"));
   const auto unfinished = boost::make_shared<lirka::aux::DirectParameterLink>(); // as users have just added it
   unfinished->postConstructor();
-  unfinished->setSource(source->getParameter("amplitude"));
   root()->addParameterLink(source, ElementPtr(), unfinished);
   root()->addCustomParameter("lirka.aux.DoubleParameter", "width");
   link(root(), root(), source, "width", "amplitude");
   scene()->deleteElements({item("source")}, true);
   root()->removeCustomParameter("width");
   EXPECT_NO_THROW(stack.undo());
-  EXPECT_EQ("amplitude", root()->getParameterLinks().front().getSourceParameterPath());
+  EXPECT_EQ("source", root()->getParameterLinks().front().getSourceElementPath());
   EXPECT_EQ("amplitude", root()->getParameterLinks().back().getTargetParameterPath());
 }
 
