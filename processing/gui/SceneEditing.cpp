@@ -274,6 +274,7 @@ void Scene::exportSvg(const QString& fileName)
   generator.setFileName(fileName);
   generator.setSize(sceneRect().size().toSize());
   generator.setViewBox(sceneRect());
+  generator.setResolution(mView->logicalDpiX()); // else texts would be smaller than in the view
   QPainter painter;
   const bool isWritable = painter.begin(&generator);
   if (isWritable)

@@ -1243,6 +1243,10 @@ TEST_F(SceneTest, exportsAllThatItShows)
   const QPointF corner = item("source")->scenePos() + QPointF(4, 4);
   EXPECT_EQ(QColor(Qt::red), picture.pixelColor((corner - area.topLeft()).toPoint()));
   EXPECT_ANY_THROW(scene()->exportSvg(folder.filePath("missing/canvas.svg")));
+  QFile text(file);
+  ASSERT_TRUE(text.open(QIODevice::ReadOnly));
+  const QString size = QString("font-size=\"%1\"").arg(view.logicalDpiX() / 8.); // 9 points
+  EXPECT_TRUE(text.readAll().contains(size.toUtf8())) << "Texts have another size than in the view.";
 }
 
 namespace
