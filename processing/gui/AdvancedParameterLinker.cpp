@@ -115,8 +115,12 @@ QLayout* AdvancedParameterLinker::buildEditors()
   auto* const layout = new QVBoxLayout;
   layout->addLayout(form);
   layout->addWidget(mpLinkParameters, 1);
-  connect(mpLinkParameters, &lirka::proc::aux::gui::Configurable::settingsChanged, this,
-          [this] { setWindowModified(true); });
+  connect(mpLinkParameters, &lirka::proc::aux::gui::Configurable::settingsChanged, this, [this] {
+    if (const LinkInfo* const info = getCurrentLinkInfo())
+      mChanged = info->link;
+    setWindowModified(true);
+  });
+  connect(this, &QDialog::finished, this, &AdvancedParameterLinker::applySettings);
   return layout;
 }
 
@@ -199,6 +203,7 @@ AdvancedParameterLinker::LinkInfo* AdvancedParameterLinker::getCurrentLinkInfo()
 
 void AdvancedParameterLinker::itemSelectionChanged()
 {
+  applySettings();
   const LinkInfo* const info = getCurrentLinkInfo();
   mpRemoveButton->setEnabled(info);
   for (QLineEdit* edit : {mSource.element, mSource.parameter, mTarget.element, mTarget.parameter})
@@ -298,6 +303,12 @@ void AdvancedParameterLinker::linkInfoChanged()
     info->targetElement = target.element == group ? nullptr : target.element;
   showTexts(mpLinkTree->selectedItems().first(), *info);
   setWindowModified(true);
+}
+
+void AdvancedParameterLinker::applySettings()
+{
+  if (const lirka::aux::ParameterLinkPtr link = std::exchange(mChanged, nullptr))
+    link->callSourceChanged();
 }
 
 void AdvancedParameterLinker::addLinkClicked()

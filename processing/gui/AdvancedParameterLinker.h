@@ -51,6 +51,8 @@ private:
   void showLink(const LinkInfo& info);
 
   void linkInfoChanged();
+  /// A link heeds its new settings only now, since it would have followed each half equation before.
+  void applySettings();
   static End readEnd(const EndEdits& edits, const GroupPtr& group);
   void addLinkClicked();
   void removeLinkClicked();
@@ -61,6 +63,7 @@ private:
   QPushButton* const mpRemoveButton;
   EndEdits mSource, mTarget;
   lirka::proc::aux::gui::Configurable* const mpLinkParameters;
+  boost::shared_ptr<lirka::aux::ParameterLink> mChanged; // whose settings users have changed, until it heeds them
   Relay mRelay;
 };
 }

@@ -309,6 +309,12 @@ TEST_F(ToolsTest, equationsOfLinksAreTypedLetterByLetter)
   linker.show();
   linker.findChild<QComboBox*>()->setCurrentText("lirka.aux.EquationParameterLink");
   press(linker, "+");
+  const auto strengthOf = [this](const char* boost) {
+    root->create("lirka.processing.sources.Boost", boost);
+    return root->getElement(GroupPath(boost))->getParameterAs<lirka::aux::DoubleParameter>("strength");
+  };
+  const auto target = strengthOf("target");
+  root->getParameterLinks().front().link->setLinkedParameters(strengthOf("source"), target);
   for (QLineEdit* edit : linker.findChildren<QLineEdit*>())
     if (edit->text() == "target = source")
     {
@@ -317,6 +323,9 @@ TEST_F(ToolsTest, equationsOfLinksAreTypedLetterByLetter)
     }
   const auto link = root->getParameterLinks().front().link;
   EXPECT_EQ("target = 2 * (source + 1)", link->getParameterAs<lirka::aux::StringParameter>("equation")->getValue());
+  EXPECT_EQ(1, target->getValue()) << "It follows no half equations.";
+  linker.close();
+  EXPECT_EQ(4, target->getValue());
 }
 
 TEST_F(ToolsTest, linksGoOnWithTheFunctionThatTakesThePlaceOfAnother)
