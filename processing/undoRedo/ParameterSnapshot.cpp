@@ -6,16 +6,19 @@
 
 namespace lirka::proc::undoRedo
 {
-ParameterSnapshot::ParameterSnapshot(const lirka::aux::Configurable& object)
+lirka::aux::ConfigurationNode valueOf(const lirka::aux::Parameter& parameter)
 {
   const lirka::aux::Configurable::CopyingScope copying;
+  lirka::aux::ConfigurationNode node;
+  parameter.writeToNode(node);
+  return node.empty() ? node : node.front().second;
+}
+
+ParameterSnapshot::ParameterSnapshot(const lirka::aux::Configurable& object)
+{
   for (const std::string& path : object.listAllParameters())
     if (path.find('[') == std::string::npos) // Lists contain what their objects hold.
-    {
-      lirka::aux::ConfigurationNode node;
-      object.getParameter(path)->writeToNode(node);
-      mValues.emplace_back(path, node.empty() ? node : node.front().second);
-    }
+      mValues.emplace_back(path, valueOf(*object.getParameter(path)));
 }
 
 const lirka::aux::ConfigurationNode* ParameterSnapshot::find(const std::string& path) const

@@ -7,6 +7,9 @@
 
 namespace lirka::proc::undoRedo
 {
+/// As files store it
+lirka::aux::ConfigurationNode valueOf(const lirka::aux::Parameter& parameter);
+
 /// What the parameters of an object and of its parts were at some moment.
 class ParameterSnapshot
 {

@@ -104,6 +104,8 @@ void UndoCommand::runRewiring(void (UndoCommand::*action)(), Connections& before
     (this->*action)();
     after.wiring.restore(root);
     after.receivers.restore(root);
+    if (!after.receivers.listPaths().empty())
+      insist();
   });
   if (root && !after.hasDefaultThread && root->contains(DEFAULT_THREAD))
     removeDefaultThread(*root, listRewired());

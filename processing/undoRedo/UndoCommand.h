@@ -60,6 +60,8 @@ private:
 
   virtual void redoAction() = 0;
   virtual void undoAction() = 0;
+  /// Called when others are as they were, by which links may have changed what the edit itself had set.
+  virtual void insist() {}
   /// Called last, once everything is connected as it should be.
   virtual void afterRewiring() {}
   /// The full paths of the elements whose wiring the edit changes, as far as they exist at the moment.

@@ -99,6 +99,15 @@ lirka::aux::ParameterPtr ParameterCommand::findParameterOf(const gui::Element* o
   return owner ? findParameter(owner->getElement(), mParameterPath) : nullptr;
 }
 
+void ParameterCommand::insist()
+{
+  const lirka::aux::ParameterPtr parameter = findParameterOf(findOwner());
+  if (!parameter || valueOf(*parameter) == mReached)
+    return;
+  parameter->readFromNode(mReached);
+  parameter->emitChangedSignal();
+}
+
 void ParameterCommand::redoAction()
 {
   gui::Element* const owner = findOwner();
@@ -110,6 +119,7 @@ void ParameterCommand::redoAction()
   mBefore = ParameterSnapshot(*element);
   apply(*parameter);
   restore(*element, mAfter);
+  mReached = valueOf(*parameter);
   mBefore.forgetUnchanged(*element);
   for (const auto& [slot, matrix] : memoryOf(*element))
     if (const auto before = mForgotten.find(slot); before != mForgotten.end() && before->second.size == matrix.size)
@@ -129,6 +139,7 @@ void ParameterCommand::undoAction()
   mAfter = ParameterSnapshot(*element);
   revert(*parameter);
   restore(*element, mBefore);
+  mReached = valueOf(*parameter);
   mAfter.forgetUnchanged(*element);
   restoreMemory(*element);
   mOwnerPath = element->getFullPath();

@@ -48,6 +48,7 @@ private:
   void redoAction() override;
   void undoAction() override;
   std::vector<std::string> listChanged() const override;
+  void insist() override;
   gui::Element* findOwner() const;
   /// Null when there is none any more, as without an owner.
   lirka::aux::ParameterPtr findParameterOf(const gui::Element* owner) const;
@@ -59,8 +60,9 @@ private:
   const std::string mInitialOwnerPath;
   std::string mOwnerPath;
   const std::string mParameterPath;
-  ParameterSnapshot mBefore; // without the edit
-  ParameterSnapshot mAfter;  // where undoing changed it
+  ParameterSnapshot mBefore;              // without the edit
+  ParameterSnapshot mAfter;               // where undoing changed it
+  lirka::aux::ConfigurationNode mReached; // by the parameter itself, when it was last set
   Memory mForgotten;
   bool mIsFirst = true;
 };

@@ -2,6 +2,7 @@
 
 #include "auxiliaries/DirectParameterLink.h"
 #include "auxiliaries/EnumParameter.h"
+#include "auxiliaries/EquationParameterLink.h"
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/ObjectListParameter.h"
 #include "auxiliaries/ObjectParameter.h"
@@ -549,6 +550,25 @@ TEST_F(FollowerUndoTest, bringsStepsBackWhoseLinksLackAnEnd)
   EXPECT_NO_THROW(stack.undo());
   EXPECT_EQ("source", root()->getParameterLinks().front().getSourceElementPath());
   EXPECT_EQ("amplitude", root()->getParameterLinks().back().getTargetParameterPath());
+}
+
+TEST_F(FollowerUndoTest, bringsAValueBackWhoseLinkHasAnotherEquationByNow)
+{
+  using Amplitude = lirka::aux::DoubleParameter;
+  root()->create("lirka.processing.sources.GaussInput", "other");
+  const ElementPtr source = root()->getElement(GroupPath("source")), other = root()->getElement(GroupPath("other"));
+  const auto amplitude = source->getParameterAs<Amplitude>("amplitude");
+  const auto link = boost::make_shared<lirka::aux::EquationParameterLink>();
+  link->postConstructor();
+  link->setLinkedParameters(amplitude, other->getParameter("amplitude"));
+  root()->addParameterLink(source, other, link);
+  undoRedo::push(std::make_unique<ChangeParameterValue<double, Amplitude>>(*amplitude, 1, 5, scene()));
+  link->getParameterAs<lirka::aux::StringParameter>("equation")->setValue("target = -2 * source");
+  stack.undo();
+  EXPECT_EQ(1, amplitude->getValue());
+  EXPECT_EQ(-2, other->getParameterAs<Amplitude>("amplitude")->getValue());
+  stack.redo();
+  EXPECT_EQ(5, amplitude->getValue());
 }
 
 TEST_F(FollowerUndoTest, linksParametersAgainInAGroupThatHasComeBack)
