@@ -16,6 +16,8 @@
 #include "processing/experiment/Supervisor.h"
 #include "processing/keepParameterLinks.h"
 
+#include <QSemaphore>
+#include <QThread>
 #include <boost/algorithm/string/predicate.hpp>
 
 namespace lirka::proc::experiment
@@ -233,10 +235,25 @@ void Experiment::startTrial()
   callDuringTrial(&ActionSequence::prepareTrial);
   if (!mTrialIsRunning)
     return;
+  awaitSteps();
+  aux::globalClock()->reset(); // The wait is no part of the trial.
   Q_EMIT trialNumberChanged(static_cast<int>(getCurrentTrial()));
   recorder()->setSubfolder(mRecordName + "/Trial_" + std::to_string(getCurrentTrial()));
   recorder()->start();
   startAllTriggers();
+}
+
+/// Steps follow their parameters in the thread that made them, which may be busy drawing: without a wait, the first
+/// moments of a trial would depend on that.
+void Experiment::awaitSteps()
+{
+  if (mGroup->thread() == QThread::currentThread())
+    return;
+  const auto haveFollowed = std::make_shared<QSemaphore>();
+  QMetaObject::invokeMethod(
+    mGroup.get(), [haveFollowed] { haveFollowed->release(); }, Qt::QueuedConnection);
+  while (!haveFollowed->tryAcquire(1, 10) && !mLoop->stopRequested()) // by that thread, which then waits for this one
+    continue;
 }
 
 void Experiment::startAllTriggers() { mTriggerStarter->start(); }
@@ -269,7 +286,10 @@ void Experiment::stopTrial(unsigned int resetType, bool stopTriggers)
   if (resetType == ResetType::Reload)
     resetGroupState();
   else if (resetType != ResetType::None)
+  {
+    awaitSteps();
     mGroup->reset();
+  }
   failure.rethrow();
   mTrialIsRunning = false;
 }
@@ -340,6 +360,7 @@ void Experiment::resetGroupState()
           element->resetChangedStates(false);
       }
   });
+  awaitSteps();
   mGroup->reset();
   if (goesOn)
     mGroup->startTriggers(false);

@@ -107,6 +107,7 @@ private:
   void endRun();
   void closeRun();
   void startTrial();
+  void awaitSteps();
   void startAllTriggers();
   void callDuringTrial(void (ActionSequence::*function)());
   void executeActionSequences();

@@ -10,6 +10,7 @@
 #include "tests/waitWithEvents.h"
 
 #include <QDirIterator>
+#include <thread>
 
 using namespace lirka;
 using namespace lirka::test;
@@ -52,6 +53,25 @@ const std::string FIELD = R"({
   "connections": [{"source": "input.Gauss input", "target": "field.input"}],
   "records": {"field[OUTPUT].sigmoided activation": "0.02 s"}
 })";
+
+/// Keeps what it gets in the first step after each reset.
+class FirstInputs : public proc::Step
+{
+public:
+  FirstInputs() : Step(true) { declareInput("input"); }
+
+  std::vector<double> values;
+
+private:
+  void compute(const proc::Arguments&) override
+  {
+    if (std::exchange(mIsFirst, false))
+      values.push_back(*getNumberInput("input"));
+  }
+  void reset() override { mIsFirst = true; }
+
+  bool mIsFirst = true;
+};
 }
 
 TEST(ExperimentRunTest, variesAParameterAndLeavesARecordingAndALog)
@@ -196,6 +216,29 @@ TEST_F(ExperimentTest, warnsOfTimeThatRunsAheadOfIt)
     EXPECT_EQ(isBatchMode, warnings.size() == 1);
   }
   clock->setLoopMode(formerMode);
+}
+
+TEST(ExperimentRunTest, letsStepsFollowTheirParametersBeforeATrialHoweverBusyTheWindowIs)
+{
+  const proc::GroupPtr group = read(R"({
+    "triggers": {"lirka.processing.LoopedTrigger": {"name": "default thread"}}
+  })");
+  const auto seen = boost::make_shared<FirstInputs>();
+  seen->postConstructor();
+  group->add(seen, "seen");
+  addValue(group, "value", 1);
+  group->connectSlots("value.Gauss input", "seen.input");
+  ExperimentTester experiment(group);
+  experiment->setTrialCount(5);
+  experiment.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter":
+    {"element path": "value", "parameter path": "amplitude", "PropertyParameter": "4"}})");
+  experiment.sequence(R"("type": "AtTime", "Time": "0.02 s")", END);
+  experiment->startExperiment();
+  EXPECT_TRUE(waitWithEvents([&] {
+    std::this_thread::sleep_for(std::chrono::milliseconds(30)); // as while a plot is drawn
+    return !experiment->isRunning();
+  }));
+  EXPECT_EQ(std::vector<double>(5, 4), seen->values);
 }
 
 TEST_F(ExperimentTest, leavesAloneWhatNeedsNoReload)
