@@ -46,7 +46,7 @@ DataSlot::VALIDITY hintAtOtherSizes(const ConstDataSlotPtr& slot, const aux::Con
     areDifferent = hasOtherSize(terms.getData(i));
   if (!areDifferent)
     return DataSlot::VALIDITY_VALID;
-  info = "Not all matrices are of same size. The sum leaves out those before the last one of another size.";
+  info = "Not all matrices are of same size. The sum holds only those since the size has changed last.";
   return DataSlot::VALIDITY_WARNING;
 }
 

@@ -51,6 +51,9 @@ TEST(RateMatrixToSpaceCode, marksTheBinOfEachRate)
     step.set("upper limit", row.upper).input("bin map", row.rates);
     EXPECT_EQ(row.sizes, sizesOf(step.output("output"))) << &row - rows;
     EXPECT_EQ(row.marked, markedBins(step.output("output"))) << &row - rows;
+    const bool usesAll = row.marked.size() == row.rates.total();
+    EXPECT_EQ(usesAll ? proc::DataSlot::VALIDITY_VALID : proc::DataSlot::VALIDITY_WARNING,
+              step->getInputValidity("bin map"));
   }
 }
 
