@@ -120,14 +120,23 @@ void Experiment::startExperiment()
     return;
   mLoop->stop(); // The last cycle of the former run may still be going on.
   saveGroupState();
-  const bool hasState = mGroup->isAnyTriggerRunning(); // such as after a run that was stopped during a trial
+  const std::string activity = describeActivity();
   beginRun();
   if (!mIsRunning)
     return;
-  if (hasState)
-    processLog()->warning("The architecture is running already. The first trial begins in its present state.",
+  if (!activity.empty())
+    processLog()->warning("The architecture " + activity + ". The first trial begins in its present state.",
                           "Experiment");
   mLoop->start();
+}
+
+/// What lets the first trial begin unlike the others; mostly nothing.
+std::string Experiment::describeActivity() const
+{
+  const double time = aux::globalClock()->getTime().value();
+  if (mGroup->isAnyTriggerRunning()) // such as after a run that was stopped during a trial
+    return "is running already";
+  return time == 0 || time == mTimeOfReset ? "" : "has run since it was last reset";
 }
 
 void Experiment::beginRun()
@@ -283,15 +292,22 @@ void Experiment::stopTrial(unsigned int resetType, bool stopTriggers)
   ++mCurrentTrial;
   aux::FirstFailure failure;
   failure.attempt([this] { postExperiment(); }); // Steps begin anew with what their parameters say then.
-  if (resetType == ResetType::Reload)
+  if (resetType != ResetType::None)
+    resetGroup(resetType == ResetType::Reload);
+  failure.rethrow();
+  mTrialIsRunning = false;
+}
+
+void Experiment::resetGroup(bool isReloaded)
+{
+  if (isReloaded)
     resetGroupState();
-  else if (resetType != ResetType::None)
+  else
   {
     awaitSteps();
     mGroup->reset();
   }
-  failure.rethrow();
-  mTrialIsRunning = false;
+  mTimeOfReset = aux::globalClock()->getTime().value();
 }
 
 void Experiment::preExperiment()

@@ -102,6 +102,7 @@ private:
   void configurationLoaded() override;
   void follow(const GroupPtr& group);
   void step();
+  std::string describeActivity() const;
   void beginRun();
   void chooseRecordName(const std::string& timeStamp);
   void endRun();
@@ -109,6 +110,7 @@ private:
   void startTrial();
   void awaitSteps();
   void startAllTriggers();
+  void resetGroup(bool isReloaded);
   void callDuringTrial(void (ActionSequence::*function)());
   void executeActionSequences();
   void preExperiment();
@@ -132,6 +134,7 @@ private:
   std::string mRecordName;
   unsigned int mRunsOfSecond = 0;
   std::string mInfo;
+  double mTimeOfReset = 0; // by the clock, after the last trial
   boost::shared_ptr<aux::FileLog> mLog;
   std::atomic<bool> mIsRunning{false};
   std::atomic<bool> mTrialIsRunning{false};

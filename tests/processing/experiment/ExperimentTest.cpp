@@ -105,20 +105,26 @@ TEST(ExperimentRunTest, variesAParameterAndLeavesARecordingAndALog)
   EXPECT_EQ((std::set<QString>{"Trial_0", "Trial_1", "Trial_2"}), trials);
 }
 
-TEST(ExperimentRunTest, saysWhenTheFirstTrialBeginsInTheMiddleOfARun)
+TEST(ExperimentRunTest, saysWhenTheFirstTrialBeginsUnlikeTheOthers)
 {
   const LogRecorder log;
   const proc::GroupPtr group = read(FIELD);
+  aux::globalClock()->reset();
   ExperimentTester experiment(group);
   experiment.sequence(AT_ONCE, END);
-  for (const bool isRunning : {false, true})
-  {
-    if (isRunning)
-      group->startTriggers(false);
+  const auto run = [&] {
     experiment->startExperiment();
     EXPECT_TRUE(waitWithEvents([&] { return !experiment->isRunning(); }));
-    EXPECT_EQ(isRunning ? 1u : 0u, countOf("The architecture is running already", textOf(experiment.file("run.log"))));
-  }
+    const std::string text = textOf(experiment.file("run.log"));
+    return std::make_pair(countOf("is running already", text), countOf("has run since it was last reset", text));
+  };
+  using Counts = std::pair<size_t, size_t>;
+  EXPECT_EQ(Counts(0, 0), run());
+  EXPECT_EQ(Counts(0, 0), run()) << "The last trial has reset it.";
+  group->startTriggers(false);
+  EXPECT_EQ(Counts(1, 0), run());
+  group->stepTriggers();
+  EXPECT_EQ(Counts(1, 1), run());
 }
 
 TEST_F(ExperimentTest, countsEachTrialOnceHoweverOftenItIsEnded)
