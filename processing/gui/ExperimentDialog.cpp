@@ -69,8 +69,11 @@ void ExperimentDialog::connectForm()
   connect(mForm->runButton, &QPushButton::clicked, this, &ExperimentDialog::runExperiment);
   connect(mForm->stopButton, &QPushButton::clicked, this, &ExperimentDialog::stopExperiment);
   connect(mForm->mAddActionSequence, &QPushButton::clicked, this, &ExperimentDialog::addActionSequence);
-  connect(mForm->nameEdit, &QLineEdit::editingFinished, this,
-          [this] { mExperiment->setName(mForm->nameEdit->text().toStdString()); });
+  connect(mForm->nameEdit, &QLineEdit::editingFinished, this, [this] {
+    const QLineEdit& name = *mForm->nameEdit;
+    if (!name.text().isEmpty() || name.isModified()) // It has the keyboard first, and is left by the first click.
+      mExperiment->setName(name.text().toStdString());
+  });
   connect(mForm->repetitionSpinBox, QOverload<int>::of(&QSpinBox::valueChanged), this,
           [this](int count) { mExperiment->setTrialCount(count); });
   connect(mForm->mpRepeat, &QCheckBox::toggled, this, [this](bool isChecked) { mExperiment->setRepeating(isChecked); });

@@ -9,11 +9,13 @@
 #include "processing/gui/View.h"
 #include "tests/LogRecorder.h"
 #include "tests/processing/experiment/ExperimentTester.h"
+#include "tests/typeKeys.h"
 #include "tests/waitWithEvents.h"
 
 #include <QApplication>
 #include <QComboBox>
 #include <QLabel>
+#include <QLineEdit>
 #include <QListWidget>
 #include <QMessageBox>
 #include <QPushButton>
@@ -93,6 +95,17 @@ TEST_F(ExperimentDialogTest, runsTheExample)
   ASSERT_EQ(3, times.size()) << text.str();
   EXPECT_GT(times[0], times[1]);
   EXPECT_GT(times[1], times[2]);
+}
+
+TEST_F(ExperimentDialogTest, keepsTheNameThatNobodyHasEdited)
+{
+  const std::string name = dialog.getExperiment()->getName();
+  EXPECT_NE("", name) << "Recordings begin with it.";
+  auto* const edit = find<QLineEdit>("nameEdit");
+  Q_EMIT edit->editingFinished();
+  EXPECT_EQ(name, dialog.getExperiment()->getName());
+  typeKeys(edit, "mine\r");
+  EXPECT_EQ("mine", dialog.getExperiment()->getName());
 }
 
 TEST_F(ExperimentDialogTest, readsNoArchitecture)
