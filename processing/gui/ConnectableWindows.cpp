@@ -118,8 +118,10 @@ void Connectable::toggleVisibilityOfPlots(bool isVisible)
   for (QDockWidget* window : getChildWidgets())
   {
     window->setVisible(isVisible);
-    if (isVisible)
-      window->activateWindow();
+    if (!isVisible)
+      continue;
+    window->raise(); // Some window managers tell only then where it is, which the file keeps.
+    window->activateWindow();
   }
 }
 
