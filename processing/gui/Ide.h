@@ -87,6 +87,8 @@ public Q_SLOTS:
   void startPauseSimulationClicked();
   void resetSimulationClicked();
   void stepThreads();
+  /// Ends a running experiment, whose next reset would let them go.
+  void brakeAllRobots();
   void toggleRecorder(bool isRecording);
 
   // Views

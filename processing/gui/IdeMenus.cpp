@@ -1,6 +1,5 @@
 #include "auxiliaries/gui/PluginManagerDialog.h"
 #include "auxiliaries/systemFunctions.h"
-#include "devices/Component.h"
 #include "processing/devices/gui/RobotManager.h"
 #include "processing/gui/AdvancedParameterLinker.h"
 #include "processing/gui/ArchitectureScriptEditor.h"
@@ -135,14 +134,12 @@ void Ide::buildViewMenu()
 
 void Ide::buildRobotsMenu()
 {
-  using lirka::dev::Component;
   QMenu* const menu = menuBar()->addMenu("Robots");
   mpActionShowRobotManager = withTip(
     menu->addAction(icon("robot_manager"), "Robot manager...", this, &Ide::showRobotManager, QKeySequence("Ctrl+M")),
     "Open the Robot Manager");
-  mpActionBrakeAllRobots =
-    withTip(menu->addAction(icon("brakeall"), "Brake all robots", &Component::startBrakingAllComponentsSlowly),
-            "Brake all connected robotic components (slowly)");
+  mpActionBrakeAllRobots = withTip(menu->addAction(icon("brakeall"), "Brake all robots", this, &Ide::brakeAllRobots),
+                                   "Brake all connected robotic components (slowly)");
 }
 
 void Ide::buildToolsMenu()

@@ -4,8 +4,11 @@
 #include "auxiliaries/Recorder.h"
 #include "auxiliaries/gui/DecimalSpinBox.h"
 #include "auxiliaries/gui/Log.h"
+#include "devices/Component.h"
 #include "devices/RobotManager.h"
 #include "processing/auxiliaries/gui/editors.h"
+#include "processing/experiment/Experiment.h"
+#include "processing/experiment/Supervisor.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Ide.h"
 #include "processing/gui/RecorderWidget.h"
@@ -148,6 +151,16 @@ void Ide::resetSimulationClicked()
 }
 
 void Ide::stepThreads() { mGroup->getGroup()->stepTriggers(); }
+
+void Ide::brakeAllRobots()
+{
+  lirka::dev::Component::startBrakingAllComponentsSlowly();
+  experiment::Experiment* const experiment = experiment::supervisor()->getExperiment();
+  if (!experiment || !experiment->isRunning())
+    return;
+  experiment->stopExperiment();
+  lirka::dev::Component::startBrakingAllComponentsSlowly(); // That reset may just have been under way.
+}
 
 void Ide::setRunning(bool isRunning)
 {

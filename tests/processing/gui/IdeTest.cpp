@@ -932,6 +932,16 @@ TEST_F(IdeTest, leavesRoomForPicturesWhenStatesChangeOften)
   QPixmapCache::setCacheLimit(limit);
 }
 
+TEST_F(IdeTest, endsAnExperimentWhenUsersBrakeAllRobots)
+{
+  trigger("Experiments...");
+  experiment::Experiment* const experiment = experiment::supervisor()->getExperiment();
+  experiment->startExperiment();
+  EXPECT_TRUE(experiment->isRunning());
+  trigger("Brake all robots");
+  EXPECT_FALSE(experiment->isRunning()) << "The reset after the trial would let them go.";
+}
+
 TEST_F(IdeTest, letsRobotsStandStillAfterASingleStep)
 {
   const robots::Files files;
