@@ -9,6 +9,7 @@
 #include "processing/LoopedTrigger.h"
 #include "processing/OwnedData.h"
 #include "processing/TriggerConnection.h"
+#include "processing/computeTogether.h"
 #include "processing/elementNames.h"
 #include "processing/exceptions.h"
 
@@ -184,11 +185,16 @@ void Group::disconnectSlots(ConstOwnedDataPtr source, ConstExternalDataPtr targe
 
 void Group::disconnectSlots(std::list<DataConnectionPtr> connections)
 {
+  if (connections.empty())
+    return;
+  std::set<TriggerablePtr> receivers;
   for (const DataConnectionPtr& connection : connections)
   {
     const ExternalDataPtr target = connection->getTarget();
-    disconnectSlots(ConstOwnedDataPtr(connection->getSource()), ConstExternalDataPtr(target));
+    unlink(connection);
+    collectReceivers(target, receivers);
   }
+  computeTogether(receivers); // else all that follow would compute anew for each connection
 }
 
 void Group::disconnectSlots(const std::string& source, const std::string& target)

@@ -25,17 +25,6 @@ DataSlotPtr otherEnd(DataConnection& connection, unsigned int role)
   return role == DataRole::OUTPUT ? DataSlotPtr(connection.getTarget()) : connection.getSource();
 }
 
-/// Who computes with what arrives at an input, perhaps behind the connector of a group.
-void collectReceivers(const ExternalDataPtr& input, std::set<TriggerablePtr>& receivers)
-{
-  const OwnedDataPtr behind = input->getSlotBehind();
-  if (behind && dynamic_cast<const Group*>(behind->getParentPtr()))
-    for (const DataConnectionPtr& connection : behind->copyOfDataConnections())
-      collectReceivers(connection->getTarget(), receivers);
-  else if (const ConnectablePtr owner = (behind ? DataSlotPtr(behind) : input)->lockParent())
-    receivers.insert(boost::dynamic_pointer_cast<Triggerable>(owner));
-}
-
 GroupPtr rootOf(GroupPtr group)
 {
   while (const GroupPtr parent = group->getGroup())

@@ -223,6 +223,16 @@ void computeTogether(const std::set<TriggerablePtr>& triggerables)
       builder.getMember(member)->onTrigger(ArgumentsPtr(), trigger);
 }
 
+void collectReceivers(const ExternalDataPtr& input, std::set<TriggerablePtr>& receivers)
+{
+  const OwnedDataPtr behind = input->getSlotBehind();
+  if (behind && dynamic_cast<const Group*>(behind->getParentPtr()))
+    for (const DataConnectionPtr& connection : behind->copyOfDataConnections())
+      collectReceivers(connection->getTarget(), receivers);
+  else if (const ConnectablePtr owner = (behind ? DataSlotPtr(behind) : input)->lockParent())
+    receivers.insert(boost::dynamic_pointer_cast<Triggerable>(owner));
+}
+
 /// While many connections change, nobody needs an order after each one.
 bool Trigger::holdsUpdates() const
 {

@@ -9,4 +9,7 @@ namespace lirka::proc
 /// Lets triggerables compute with all that follows from them, each once and after all that lead to it. Looped ones are
 /// left to their own triggers.
 void computeTogether(const std::set<TriggerablePtr>& triggerables);
+
+/// Adds those who compute with what arrives at an input, perhaps behind the connector of a group.
+void collectReceivers(const ExternalDataPtr& input, std::set<TriggerablePtr>& receivers);
 }

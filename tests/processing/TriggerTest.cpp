@@ -61,6 +61,17 @@ TEST_F(Triggering, computesADiamondOnceAndInOrder)
   EXPECT_EQ((std::vector<std::string>{"a", "b", "d"}), fire("x"));
 }
 
+TEST_F(Triggering, letsThoseBehindARemovedStepComputeOnce) // else deleting a thousand connected ones takes a minute
+{
+  for (const char* name : {"a", "b", "c", "d"})
+    add(name, root);
+  for (const auto& [from, to] : {std::pair("a", "b"), {"a", "c"}, {"b", "c"}, {"c", "d"}})
+    root->connectSlots(from + std::string(".out"), to + std::string(".in"));
+  log.clear();
+  root->remove(root->getElement(GroupPath("a")));
+  EXPECT_EQ((std::vector<std::string>{"b", "c", "d"}), log);
+}
+
 TEST_F(Triggering, passesIntoAndOutOfGroups)
 {
   const auto group = boost::make_shared<Group>();
