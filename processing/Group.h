@@ -405,6 +405,7 @@ private:
   void removeAllConnectors();
 
   // Running
+  void resetElements(bool areLooped);
   /// Those of the element and of all inside it.
   static std::vector<LoopedTriggerPtr> listRunningTriggers(Element& element);
   /// All elements, too.

@@ -154,11 +154,23 @@ void Group::reset()
     const bool hasControls = QCoreApplication::instance() && isRoot();
     if (hasControls)
       Q_EMIT setSimulationControlsEnabled(false);
-    for (const ElementPtr& element : copyOfElements())
-      element->callReset();
+    for (const bool areLooped : {true, false}) // Some of the others keep the highest that these have shown.
+      resetElements(areLooped);
     if (hasControls)
       Q_EMIT setSimulationControlsEnabled(true);
   });
+}
+
+void Group::resetElements(bool areLooped)
+{
+  for (const ElementPtr& element : copyOfElements())
+  {
+    const auto* triggerable = dynamic_cast<const Triggerable*>(element.get());
+    if (const auto group = boost::dynamic_pointer_cast<Group>(element))
+      group->resetElements(areLooped);
+    else if (areLooped == (triggerable && triggerable->isLooped()))
+      element->callReset();
+  }
 }
 
 void Group::updateTriggerChains(std::set<Trigger*>& visited)

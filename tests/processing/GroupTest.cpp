@@ -287,6 +287,24 @@ TEST_F(Groups, runByOneClock)
   root->setLoopMode(aux::LoopMode::FakeDT);
 }
 
+TEST_F(Groups, forgetTheFormerRunWhenTheyAreReset)
+{
+  // The names give the order: what keeps the highest value comes first, the integral behind the other term.
+  root->create("lirka.processing.steps.OverTime", "a highest");
+  const StepPtr value = addValue(root, "b"), sum = addSum(root, "sum");
+  root->create("lirka.processing.steps.NumericalIntegration", "integral");
+  connect(value, sum);
+  root->connectSlots("b.Gauss input", "integral.input");
+  root->connectSlots("integral.integration result", "sum.terms");
+  root->connectSlots("sum.sum", "a highest.input");
+  for (int i = 0; i < 3; ++i)
+    root->stepTriggers(unit::Time::from_value(1));
+  EXPECT_LT(1, valueOf(sum));
+  root->reset();
+  const auto highest = boost::dynamic_pointer_cast<const aux::MatData>(stepOf(root, "a highest")->getOutput("output"));
+  EXPECT_EQ(1, highest->getData().at<float>(0));
+}
+
 TEST_F(Groups, letTheClockRunWhenTheyStartAgainAtOnce)
 {
   /// Starts slowly, while the program goes on with other things.
