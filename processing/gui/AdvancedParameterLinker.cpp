@@ -10,6 +10,7 @@
 #include <QFormLayout>
 #include <QHeaderView>
 #include <QLineEdit>
+#include <QMessageBox>
 #include <QPushButton>
 #include <QSignalBlocker>
 #include <QStringListModel>
@@ -306,9 +307,14 @@ void AdvancedParameterLinker::linkInfoChanged()
 }
 
 void AdvancedParameterLinker::applySettings()
+try
 {
   if (const lirka::aux::ParameterLinkPtr link = std::exchange(mChanged, nullptr))
     link->callSourceChanged();
+}
+catch (const lirka::aux::InvalidNameException& error) // An equation may name a variable that no link knows.
+{
+  QMessageBox::critical(this, "The link cannot compute", QString::fromStdString(error.getMessage()));
 }
 
 void AdvancedParameterLinker::addLinkClicked()
