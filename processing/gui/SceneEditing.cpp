@@ -136,6 +136,7 @@ void Scene::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)
 {
   if (auto* const pressed = dynamic_cast<GraphicsBase*>(mouseGrabberItem()))
     pressed->ungrabMouse(); // The menu takes the release, without which the next press would clear the selection.
+  dropSelectionUnlessClicked(event->scenePos());
   if (selectedItems().size() > 1)
     return multiItemContextMenuEvent(event);
   event->ignore();
@@ -157,6 +158,16 @@ void Scene::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)
                    [this] { mMode = mMode == MODE_MOVE_OUTPUT_SLOTS ? MODE_SELECT : MODE_MOVE_OUTPUT_SLOTS; });
   menu.exec(event->screenPos());
   event->accept();
+}
+
+/// Who opens the menu of an element means that one: "delete" would delete others.
+void Scene::dropSelectionUnlessClicked(const QPointF& scenePosition)
+{
+  const Items under = items(scenePosition);
+  const auto clicked = std::find_if(under.begin(), under.end(),
+                                    [](const QGraphicsItem* item) { return dynamic_cast<const Element*>(item); });
+  if (clicked != under.end() && *clicked != mRootGroup.get() && !(*clicked)->isSelected())
+    selectNone();
 }
 
 void Scene::multiItemContextMenuEvent(QGraphicsSceneContextMenuEvent* event)

@@ -590,6 +590,19 @@ TEST_F(SceneTest, keepsTheSelectionWhileItsMenuOpensAgain)
   }
 }
 
+TEST_F(SceneTest, opensTheMenuOfTheElementThatIsClicked)
+{
+  root()->create("lirka.processing.Group", "inner");
+  item("inner")->setPos(0, 200);
+  item("source")->setSelected(true);
+  item("sum")->setSelected(true);
+  std::string first;
+  openMenu(item("inner")->sceneBoundingRect().center(),
+           [&](const QMenu& menu) { first = menu.actions().front()->text().toStdString(); });
+  EXPECT_NE("delete", first) << "It would delete the others.";
+  EXPECT_TRUE(scene()->selectedItems().isEmpty());
+}
+
 TEST_F(SceneTest, takesBackWhatUsersChooseForTheLookOfAGroup)
 {
   root()->create("lirka.processing.Group", "inner");
