@@ -300,6 +300,8 @@ void Experiment::stopTrial(unsigned int resetType, bool stopTriggers)
 
 void Experiment::resetGroup(bool isReloaded)
 {
+  if (mGroup->isAnyTriggerRunning())
+    aux::globalClock()->reset(); // which the next trial does: signals over time would begin it where this one has ended
   if (isReloaded)
     resetGroupState();
   else

@@ -247,6 +247,24 @@ TEST(ExperimentRunTest, letsStepsFollowTheirParametersBeforeATrialHoweverBusyThe
   EXPECT_EQ(std::vector<double>(5, 4), seen->values);
 }
 
+TEST_F(ExperimentTest, letsSignalsBeginAnewInAnArchitectureThatGoesOn)
+{
+  group->create("lirka.processing.sources.SinusSignal", "signal");
+  stepOf(group, "signal")->getParameterAs<aux::DoubleParameter>("period")->setValue(2);
+  std::vector<double> values;
+  experiment->setTrialCount(2);
+  experiment.sequence(R"("type": "AtTime", "Time": "0.02 s")", [&] {
+    const auto signal = boost::dynamic_pointer_cast<const aux::MatData>(stepOf(group, "signal")->getOutput("signal"));
+    const QReadLocker locker(&signal->getLock());
+    values.push_back(signal->getData().at<float>(0));
+  });
+  experiment.sequence(R"("type": "AtTime", "Time": "0.5 s")", R"("action.EndTrial": {"stop triggers": "false"})");
+  EXPECT_TRUE(runToItsEnd());
+  group->stopTriggers(true);
+  ASSERT_EQ(2, values.size());
+  EXPECT_NEAR(values[0], values[1], 0.5);
+}
+
 TEST_F(ExperimentTest, leavesAloneWhatNeedsNoReload)
 {
   group->create("lirka.processing.sources.Picture", "picture");
