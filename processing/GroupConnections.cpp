@@ -99,6 +99,8 @@ void Group::announce(const DataConnectionPtr& connection, ConnectionChange chang
 
 void Group::computeAnew(const ExternalDataPtr& input)
 {
+  if (isToComputeLater(input))
+    return;
   const OwnedDataPtr behind = input->getSlotBehind();
   if (behind && dynamic_cast<Group*>(behind->getParentPtr())) // The input belongs to a sink.
   {
@@ -187,14 +189,14 @@ void Group::disconnectSlots(std::list<DataConnectionPtr> connections)
 {
   if (connections.empty())
     return;
-  std::set<TriggerablePtr> receivers;
-  for (const DataConnectionPtr& connection : connections)
-  {
-    const ExternalDataPtr target = connection->getTarget();
-    unlink(connection);
-    collectReceivers(target, receivers);
-  }
-  computeTogether(receivers); // else all that follow would compute anew for each connection
+  computeAfter([&] {
+    for (const DataConnectionPtr& connection : connections)
+    {
+      const ExternalDataPtr target = connection->getTarget();
+      unlink(connection);
+      computeAnew(target);
+    }
+  });
 }
 
 void Group::disconnectSlots(const std::string& source, const std::string& target)

@@ -1,5 +1,6 @@
 // How a trigger's order follows from the connections. Only this source knows how a chain of computations passes into
 // and out of groups.
+#include "auxiliaries/CallOnScopeExit.h"
 #include "auxiliaries/GraphTemplate.h"
 #include "processing/DataConnection.h"
 #include "processing/DataRole.h"
@@ -231,6 +232,31 @@ void collectReceivers(const ExternalDataPtr& input, std::set<TriggerablePtr>& re
       collectReceivers(connection->getTarget(), receivers);
   else if (const ConnectablePtr owner = (behind ? DataSlotPtr(behind) : input)->lockParent())
     receivers.insert(boost::dynamic_pointer_cast<Triggerable>(owner));
+}
+
+namespace
+{
+thread_local std::set<TriggerablePtr>* waitingReceivers = nullptr;
+}
+
+void computeAfter(const std::function<void()>& change)
+{
+  if (waitingReceivers) // which the outermost change lets compute
+    return change();
+  std::set<TriggerablePtr> receivers;
+  {
+    const aux::CallOnScopeExit end([] { waitingReceivers = nullptr; });
+    waitingReceivers = &receivers;
+    change();
+  }
+  computeTogether(receivers);
+}
+
+bool isToComputeLater(const ExternalDataPtr& input)
+{
+  if (waitingReceivers)
+    collectReceivers(input, *waitingReceivers);
+  return waitingReceivers != nullptr;
 }
 
 /// While many connections change, nobody needs an order after each one.

@@ -2,6 +2,7 @@
 
 #include "processing/pointers.h"
 
+#include <functional>
 #include <set>
 
 namespace lirka::proc
@@ -12,4 +13,9 @@ void computeTogether(const std::set<TriggerablePtr>& triggerables);
 
 /// Adds those who compute with what arrives at an input, perhaps behind the connector of a group.
 void collectReceivers(const ExternalDataPtr& input, std::set<TriggerablePtr>& receivers);
+
+/// Changes connections. All that follow compute once after that, and not for each connection.
+void computeAfter(const std::function<void()>& change);
+/// Whether such a change is under way in this thread. It then sees to those who compute with what arrives at the input.
+bool isToComputeLater(const ExternalDataPtr& input);
 }

@@ -9,6 +9,7 @@
 #include "processing/Group.h"
 #include "processing/LoopedTrigger.h"
 #include "processing/OwnedData.h"
+#include "processing/computeTogether.h"
 #include "processing/keepParameterLinks.h"
 
 namespace lirka::proc::undoRedo
@@ -164,8 +165,10 @@ void Wiring::restore(const GroupPtr& root) const
   restoreConnectors(root);
   dropOtherLines(root);
   // Whatever moves back lets others move on, so it can take several rounds.
-  for (size_t round = 0; round <= mLines.size() && !restoreLines(root); ++round)
-    ;
+  computeAfter([&] {
+    for (size_t round = 0; round <= mLines.size() && !restoreLines(root); ++round)
+      ;
+  });
   for (size_t round = 0; round <= mListeners.size() && !restoreListeners(root); ++round)
     ;
   restoreLinks(root);

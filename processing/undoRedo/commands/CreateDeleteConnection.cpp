@@ -4,6 +4,7 @@
 #include "processing/ExternalData.h"
 #include "processing/OwnedData.h"
 #include "processing/Trigger.h"
+#include "processing/computeTogether.h"
 #include "processing/gui/Connection.h"
 #include "processing/gui/DataSlotItem.h"
 #include "processing/gui/Group.h"
@@ -89,13 +90,15 @@ void CreateDeleteConnection::apply(bool create)
   const Scene* const scene = this->scene();
   if (!scene)
     return;
-  for (const Ends& line : mLines)
-  {
-    GraphicsBase* const source = line.source.findIn(*scene);
-    GraphicsBase* const target = line.target.findIn(*scene);
-    if (source && target)
-      create ? connect(source, target) : disconnect(source, target);
-  }
+  computeAfter([&] {
+    for (const Ends& line : mLines)
+    {
+      GraphicsBase* const source = line.source.findIn(*scene);
+      GraphicsBase* const target = line.target.findIn(*scene);
+      if (source && target)
+        create ? connect(source, target) : disconnect(source, target);
+    }
+  });
 }
 
 void CreateDeleteConnection::connect(GraphicsBase* source, GraphicsBase* target)
