@@ -43,6 +43,7 @@ public:
   }
   ~Joints() override { prepareComponentDestructAbsolutelyRequired(); }
 
+  using Component::pauseCommunication;
   using Component::registerCommandHook;
   using Component::registerCommandTransformationHook;
   using Component::registerMeasurementTransformationHook;
@@ -216,8 +217,11 @@ TEST(Component, obeysArchitecturesOnlyOnceTheyCanSeeWhereItIs)
     LIRKA_THROW(dev::TimeoutException, "late");
   };
   const auto command = [&] {
-    joints->setUserSideCommandBuffer(VELOCITY, column({1, 2}));
-    joints->exchangeCommander(&joints);
+    {
+      const auto pause = joints->pauseCommunication(); // between the two it would be a command by hand
+      joints->setUserSideCommandBuffer(VELOCITY, column({1, 2}));
+      joints->exchangeCommander(&joints);
+    }
     joints->waitUntilCommunicated();
     return joints->hasSent({1, 2});
   };
