@@ -1,5 +1,6 @@
 #include "processing/gui/missingSteps.h"
 
+#include "auxiliaries/Log.h"
 #include "auxiliaries/partOf.h"
 #include "processing/Group.h"
 #include "processing/exceptions.h"
@@ -205,11 +206,12 @@ void readWithMissingSteps(const ElementPtr& element, const ConfigurationNode& no
   {
     group->readConfiguration(node);
   }
-  catch (const ArchitectureLoadingException&)
+  catch (const ArchitectureLoadingException& error) // What could be read is there, and the edit goes on.
   {
     keepMissingSteps(*group);
     if (!hasMissingSteps(*group)) // of which users know since they opened the file
-      throw;
+      lirka::aux::Singleton<lirka::aux::Log>::getInstance()->warning(error.getMessage(),
+                                                                     "lirka::proc::gui::readWithMissingSteps()");
   }
 }
 }

@@ -537,6 +537,22 @@ TEST_F(FollowerUndoTest, linksParametersAgainOnlyWithThoseThatWereLinked)
   EXPECT_EQ("(not set)", info.getTargetElementPath());
 }
 
+TEST_F(FollowerUndoTest, bringsAGroupBackWhoseStepsTriggerEachOther)
+{
+  root()->create("lirka.processing.Group", "inner");
+  const auto inner = root()->getElementAs<Group>(GroupPath("inner"));
+  for (const char* const name : {"first", "second", "third"})
+    inner->create("lirka.processing.steps.Sum", name);
+  inner->connectSlots("first.sum", "second.terms");
+  inner->connectSlots("second.sum", "third.terms");
+  inner->connectSlots("third.sum", "second.terms");
+  root()->connectSlots("source.Gauss input", "sum." + input()->getName());
+  const std::string before = test::describe(*rootItem);
+  scene()->deleteElements({item("inner"), item("sum")}, true);
+  EXPECT_NO_THROW(stack.undo());
+  EXPECT_EQ("", test::differences(before, test::describe(*rootItem)));
+}
+
 TEST_F(FollowerUndoTest, bringsStepsBackWhoseLinksLackAnEnd)
 {
   const ElementPtr source = root()->getElement(GroupPath("source"));
