@@ -164,9 +164,37 @@ ConfigurationNode& getMissingSteps(proc::Group& group)
   return retrievePart(group.getLastReadConfiguration(), MISSING);
 }
 
+namespace
+{
+bool isMissingStep(proc::Group& group, const std::string& path)
+{
+  const size_t dot = path.find('.');
+  const std::string name = path.substr(0, dot);
+  if (dot != std::string::npos)
+  {
+    const GroupPtr inner = group.contains(name) ? group.getElementAs<proc::Group>(GroupPath(name)) : GroupPtr();
+    return inner && isMissingStep(*inner, path.substr(dot + 1));
+  }
+  const ConfigurationNode& steps = getMissingSteps(group);
+  return !group.contains(name) && std::any_of(steps.begin(), steps.end(), [&](const auto& step) {
+    return step.second.get("name", "") == name;
+  });
+}
+
+/// The root lists what is recorded of all steps.
+void addRecords(proc::Group& root, ConfigurationNode& node)
+{
+  for (const auto& record : partOf(root.getLastReadConfiguration(), "records"))
+    if (isMissingStep(root, record.first.substr(0, record.first.find('['))))
+      retrievePart(node, "records").push_back(record);
+}
+}
+
 void addMissingSteps(proc::Group& group, ConfigurationNode& node)
 {
   Returner(group, node).addAll();
+  if (group.isRoot())
+    addRecords(group, node);
   const auto groups = node.find("groups");
   if (groups == node.not_found())
     return;

@@ -1467,7 +1467,8 @@ TEST_F(SceneTest, keepsStepsWhoseClassesAreMissing)
     "connections": {"": {"source": "lost.out", "target": "adder.terms"}},
     "parameter links": {"": {"type": "lirka.aux.DirectParameterLink", "target element": "lost",
       "source parameter": "time factor", "target parameter": "gain"}},
-    "ui": {"": {"type": "step", "step": "lost", "positionX": "14", "positionY": "28"}}}}})";
+    "ui": {"": {"type": "step", "step": "lost", "positionX": "14", "positionY": "28"}}}},
+    "records": {"inner.lost[OUTPUT].out": "0.3 s"}})";
   std::ofstream(file.toString() + ".data") << R"({"inner": {"lost": {"BUFFER": {"weights": "what it has learned"}}}})";
   EXPECT_THROW(rootItem->readJson(file), ArchitectureLoadingException);
   const auto described = [&] {
@@ -1476,7 +1477,8 @@ TEST_F(SceneTest, keepsStepsWhoseClassesAreMissing)
     return text.str();
   };
   const std::string before = described();
-  for (const char* part : {"plugin.Absent", "what it has learned", R"("target element": "lost")"})
+  for (const char* part :
+       {"plugin.Absent", "what it has learned", R"("target element": "lost")", R"("inner.lost[OUTPUT].out": "0.3 s")"})
     ASSERT_NE(std::string::npos, before.find(part)) << part;
   scene()->deleteElements({item("inner")}, true);
   stack.undo();
