@@ -1,6 +1,6 @@
 #include "processing/undoRedo/ParameterSnapshot.h"
 
-#include "auxiliaries/Parameter.h"
+#include "auxiliaries/LastingValue.h"
 
 #include <algorithm>
 
@@ -18,7 +18,7 @@ ParameterSnapshot::ParameterSnapshot(const lirka::aux::Configurable& object)
 {
   for (const std::string& path : object.listAllParameters())
     if (path.find('[') == std::string::npos) // Lists contain what their objects hold.
-      mValues.emplace_back(path, valueOf(*object.getParameter(path)));
+      mValues.emplace_back(path, valueOf(*lirka::aux::LastingValue::of(object.getParameter(path))));
 }
 
 const lirka::aux::ConfigurationNode* ParameterSnapshot::find(const std::string& path) const

@@ -3,6 +3,7 @@
 #include "auxiliaries/DirectParameterLink.h"
 #include "auxiliaries/EnumParameter.h"
 #include "auxiliaries/EquationParameterLink.h"
+#include "auxiliaries/LastingValue.h"
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/ObjectListParameter.h"
 #include "auxiliaries/ObjectParameter.h"
@@ -521,6 +522,19 @@ TEST_F(FollowerUndoTest, bringsBackTheSettingsOfDeletedSteps)
   root()->disconnectSlots("convolution.result", "function.input"); // which leaves the function another shape
   stack.undo();
   EXPECT_EQ(sizes, valueOf("code", "output sizes"));
+}
+
+TEST_F(FollowerUndoTest, bringsNoValueBackThatAnExperimentHasSetForATrial)
+{
+  const auto amplitude = root()->getElement("source")->getParameterAs<lirka::aux::DoubleParameter>("amplitude");
+  const lirka::aux::ParameterPtr own(new lirka::aux::DoubleParameter(nullptr, "amplitude", 2));
+  {
+    const lirka::aux::LastingValue lasting(amplitude, own);
+    amplitude->setValue(9);
+    scene()->deleteElements({item("source")}, true);
+  }
+  stack.undo();
+  EXPECT_EQ(2, root()->getElement("source")->getParameter("amplitude")->asNumber());
 }
 
 TEST_F(FollowerUndoTest, linksParametersAgainOnlyWithThoseThatWereLinked)
