@@ -228,6 +228,7 @@ float Component::getPreviousDeviceSideMeasurementBufferIndex(Type type, int inde
 
 void Component::setUserSideCommandBuffer(Type type, const cv::Mat& matrix)
 {
+  noteCommandByHand();
   const std::string refusal = mCommandData->setUserCommand(type, matrix, *this);
   if (!refusal.empty())
     log(aux::LEVEL_WARNING, refusal, "setUserSideCommandBuffer()");
@@ -235,7 +236,15 @@ void Component::setUserSideCommandBuffer(Type type, const cv::Mat& matrix)
 
 void Component::setUserSideCommandBufferIndex(Type type, int index, float value)
 {
+  noteCommandByHand();
   mCommandData->setUserCommandElement(type, index, value, *this);
+}
+
+/// An architecture that took no step meanwhile does not notice otherwise that the device is somewhere else.
+void Component::noteCommandByHand()
+{
+  if (!getCommander() && !getControllerInCharge()) // which is obeyed instead
+    ++mReunions;
 }
 
 bool Component::isCommanded(Type type) const { return mCommandData->getTypesInUse().count(type) > 0; }
@@ -258,8 +267,6 @@ void Component::applyDeviceSideCommandsAs(Type type)
   const std::lock_guard<std::mutex> guard(mHooksMutex);
   mDeviceSideCommandType = type;
 }
-
-bool Component::isCommandedByHand() const { return !getCommander() && !mCommandData->getTypesInUse().empty(); }
 
 void Component::clearUserSideCommand()
 {

@@ -38,7 +38,8 @@ namespace lirka::dev
 ///   lasts until it is cleared.
 /// - Otherwise it obeys the user side, where an architecture and people by hand replace each other's commands. These
 ///   count until they are cleared, which whoever gives them does when they stop, or until the device has been out of
-///   reach for a second. Architectures see where a device is that comes back before it obeys them again.
+///   reach for a second. Architectures see where a device is that comes back, or that people have commanded, before it
+///   obeys them again.
 /// - Once it is braked, architectures leave it alone until a reset clears all. People may drive it by hand before.
 ///
 /// For classes derived from it:
@@ -117,15 +118,14 @@ public:
   void applyDeviceSideCommandsAs(Type type);
   void clearUserSideCommand();
   void clearAllCommands() { clearUserSideCommand(); }
-  /// Notes who gives the commands, and returns who did so before: null after these were cleared.
+  /// Notes who gives the commands from now on, and returns who did so before: null for people, and after these were
+  /// cleared.
   const void* exchangeCommander(const void* commander)
   {
     mStepsToObey = 0;
     return mCommander.exchange(commander);
   }
   const void* getCommander() const { return mCommander; }
-  /// Whether the commands that count now are those of nobody who is noted, but of people.
-  bool isCommandedByHand() const;
   /// For whoever gives a command and may not be there to clear it: the component obeys it and forgets it then.
   void forgetCommandSoon();
   /// Ends a running controller as well.
@@ -343,6 +343,7 @@ private:
   void skipCommand(Type deviceType);
   void reportRefusal();
   InstalledControllerPtr getControllerInCharge() const;
+  void noteCommandByHand();
   std::optional<Command> takeCommand();
   std::optional<Command> takeUserCommand() const;
   std::optional<Command> takeCommandOf(const InstalledControllerPtr& controller);

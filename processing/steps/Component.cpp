@@ -314,8 +314,6 @@ void Component::exchangeDataWith(const dev::ComponentPtr& component)
     return;
   }
   sendCommandsTo(*component);
-  if (component->countReunions() != reunion) // since a moment ago
-    component->clearUserSideCommand();
 }
 
 void Component::showMeasurementsOf(const dev::Component& component)
@@ -336,28 +334,32 @@ void Component::sendCommandsTo(dev::Component& component)
 {
   if (!hasSlotForRole(DataRole::INPUT) || component.isBraked())
     return;
+  bool hasSent = false; // else the robot may be that of others
   for (const auto& input : getDataSlots(DataRole::INPUT))
     if (const aux::ConstMatDataPtr command = getMatrixInput(input.first))
     {
-      if (component.isCommandedByHand()) // The commands still follow from where people have taken the robot away.
-        return component.clearUserSideCommand();
+      takeOver(component);
       component.setUserSideCommandBuffer(component.getCommandTypeForName(input.first), asColumn(command->getData()));
-      lookForRivalsAt(component);
+      hasSent = true;
     }
-  if (component.isBraked()) // since a moment ago
+  if (!hasSent)
+    return;
+  if (component.isBraked() || component.countReunions() != mReunion) // since a moment ago
     component.clearUserSideCommand();
-  else if (!isStarted() && component.getCommander() == this) // After a single step nobody lets go of the robot.
+  else if (!isStarted()) // After a single step nobody lets go of the robot.
     component.forgetCommandSoon();
 }
 
-void Component::lookForRivalsAt(dev::Component& component)
+void Component::takeOver(dev::Component& component)
 {
+  if (!component.getCommander())
+    component.clearUserSideCommand(); // Those by hand may be of another type.
   const void* const former = component.exchangeCommander(this);
   if (former && former != this && !mHasToldOfRivals.exchange(true))
     aux::Singleton<aux::Log>::getInstance()->warning(
       component.prettifyName() + " gets commands from several steps, which it obeys in turn. One is \"" + copyOfName()
         + "\".",
-      "lirka::proc::steps::Component::lookForRivalsAt()");
+      "lirka::proc::steps::Component::takeOver()");
 }
 
 namespace

@@ -45,8 +45,8 @@ private:
   void exchangeDataWith(const dev::ComponentPtr& component);
   void showMeasurementsOf(const dev::Component& component);
   void sendCommandsTo(dev::Component& component);
-  /// A robot to which two steps give commands would flutter between them.
-  void lookForRivalsAt(dev::Component& component);
+  /// Warns if another step gives it commands as well, between which it would flutter.
+  void takeOver(dev::Component& component);
   void showDurationsOf(dev::Component& component);
   /// Sends a simulated chain to the posture that the user has chosen for it, if it is to begin with that.
   bool applyCurrentInitialConfiguration();

@@ -266,6 +266,24 @@ TEST_F(ComponentTest, leavesARobotThatWasMovedMeanwhileWhereItIs)
   }
 }
 
+TEST_F(ComponentTest, goesOnFromWhereUsersHaveMovedTheRobotBetweenSingleSteps)
+{
+  const auto arm = robot.start<dev::KinematicChain>("arm");
+  const auto isAt = [&](float angle) { return waitFor([&] { return arm->getJointAngle(0) == angle; }); };
+  step.set("component", "r.arm").input("Joint Angles", column({0.5f}));
+  EXPECT_TRUE(waitFor([&] { return step.advance(0.01), arm->getJointAngle(0) == 0.5f; }));
+  EXPECT_TRUE(waitFor([&] { return !arm->getCommander(); }));
+  arm->setJointAngles(column({1.5f}));
+  EXPECT_TRUE(isAt(1.5f));
+  arm->clearUserSideCommand(); // as when its window is closed
+  step.advance(0.01);
+  for (int i = 0; i < 5; ++i)
+    arm->waitUntilCommunicated();
+  EXPECT_EQ(arm->getJointAngle(0), 1.5f);
+  step.advance(0.01);
+  EXPECT_TRUE(isAt(0.5f));
+}
+
 TEST_F(ComponentTest, tellsOfOthersThatCommandTheSameComponent)
 {
   robot.start("base");
