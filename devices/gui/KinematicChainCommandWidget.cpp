@@ -270,8 +270,10 @@ void KinematicChainCommandWidget::changeInitialConfig()
 void KinematicChainCommandWidget::applyInitialConfig()
 {
   remindOfConnecting("applyInitialConfig()");
-  if (checkSelectedConfiguration("applyInitialConfig()"))
-    mChain->applyInitialConfiguration(getSelectedConfiguration());
+  if (!checkSelectedConfiguration("applyInitialConfig()"))
+    return;
+  mKeepSending->setChecked(false); // It would take the arm away from there.
+  mChain->applyInitialConfiguration(getSelectedConfiguration());
 }
 
 void KinematicChainCommandWidget::saveInitialConfiguration()

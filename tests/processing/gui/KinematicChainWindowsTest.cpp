@@ -156,6 +156,11 @@ TEST_F(KinematicChainWindowsTest, leavesABrakedArmAloneUntilUsersCommandItAnew)
   EXPECT_FALSE(keepSending->isChecked()) << "Its angles are no velocities.";
   EXPECT_EQ("Joint Angles", window.findChild<QComboBox*>()->currentText());
 
+  joint->setValue(0.5);
+  keepSending->setChecked(true);
+  press(window, "apply");
+  EXPECT_FALSE(keepSending->isChecked()) << "It would come back at once.";
+
   turn();
   EXPECT_TRUE(goesOn());
   window.parentWidget()->hide();
