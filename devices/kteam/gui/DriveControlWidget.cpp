@@ -28,6 +28,7 @@ void DriveControlWidget::drive()
 {
   command([this] {
     mDrive->endController(); // a brake, by which the wheels would stand still
+    mDrive->setSuppressUserSideInteraction(false);
     mDrive->setForwardVelocityAndTurningRate(mForm->spinBoxForwardVelocity->value() * unit::DEFAULT_VELOCITY_UNIT,
                                              mForm->spinBoxTurningRate->value() * unit::DEFAULT_ANGULAR_VELOCITY_UNIT);
   });

@@ -67,6 +67,7 @@ TEST_F(DriveControlWidgetTest, drivesAndStops)
   const LogRecorder log;
   robot->startCommunication(false);
   robot->startBrakingNow();
+  robot->setSuppressUserSideInteraction(true); // as after connecting in the editor
   press("pushButtonStart");
   EXPECT_TRUE(waitFor([&] { return robot->hasBeenSent(-0.1625f); })) << "Users may move a braked robot by hand.";
   robot->stopCommunication();
