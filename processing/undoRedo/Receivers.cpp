@@ -21,16 +21,16 @@ ElementPtr findElement(const GroupPtr& root, const std::string& path)
 
 using Paths = std::map<const Element*, std::string>;
 
-/// The element, or a group around it, may have moved since the paths were noted. Empty for what a group has let go of
-/// as it ended: its name alone may be that of another element.
-std::string formerPathOf(const Element& element, const Paths& formerPaths)
+/// The element, or a group around it, may have moved since the paths were noted. Empty for what has left the
+/// architecture, perhaps with a group around it: its name alone may be that of another element.
+std::string formerPathOf(const Element& element, const Paths& formerPaths, const Group* root)
 {
   if (const auto former = formerPaths.find(&element); former != formerPaths.end())
     return former->second;
   const ConstGroupPtr group = element.getGroup();
-  if (!group || group->isRoot())
+  if (!group || group.get() == root)
     return group ? element.getName() : "";
-  const std::string groupPath = formerPathOf(*group, formerPaths);
+  const std::string groupPath = formerPathOf(*group, formerPaths, root);
   return groupPath.empty() ? "" : groupPath + "." + element.getName();
 }
 
@@ -45,7 +45,7 @@ public:
     ParameterSnapshot before;
   };
 
-  explicit Adaptations(Paths formerPaths) : mFormerPaths(std::move(formerPaths)) {}
+  Adaptations(const Group* root, Paths formerPaths) : mRoot(root), mFormerPaths(std::move(formerPaths)) {}
 
   void note(const Connectable& receiver)
   try
@@ -53,7 +53,7 @@ public:
     const auto step = boost::dynamic_pointer_cast<const Step>(receiver.weak_from_this().lock());
     if (!step || isNoted(*step))
       return;
-    const std::string path = formerPathOf(*step, mFormerPaths);
+    const std::string path = formerPathOf(*step, mFormerPaths, mRoot);
     if (path.empty())
       return;
     Entry entry{step, path, ParameterSnapshot(*step)};
@@ -76,6 +76,7 @@ private:
     return mSteps.count(&step) > 0;
   }
 
+  const Group* const mRoot; // only to be compared
   const Paths mFormerPaths;
   std::mutex mMutex;
   std::set<const Step*> mSteps;
@@ -107,7 +108,8 @@ Receivers::Receivers(const GroupPtr& root, const std::vector<std::string>& eleme
   for (const std::string& path : elementPaths)
     if (const ElementPtr element = findElement(root, path))
       formerPaths.emplace(element.get(), path);
-  const auto adaptations = boost::make_shared<Adaptations>(std::move(formerPaths)); // Late threads may still use it.
+  // Late threads may still use it.
+  const auto adaptations = boost::make_shared<Adaptations>(root.get(), std::move(formerPaths));
   for (const std::string& path : changingPaths)
     if (const ElementPtr element = findElement(root, path))
       noteAll(*element, *adaptations);

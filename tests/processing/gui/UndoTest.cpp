@@ -712,6 +712,27 @@ TEST_F(FollowerUndoTest, leavesStepsThatAreCalledLikeOthersInAGroup)
   EXPECT_EQ(1, root()->getElement(GroupPath("field"))->getParameterAs<Number>("dimensionality")->getValue());
 }
 
+TEST_F(FollowerUndoTest, leavesStepsThatAreCalledLikeOthersInAnInnerGroup)
+{
+  root()->create("lirka.processing.Group", "outer");
+  const auto outer = root()->getElementAs<Group>(GroupPath("outer"));
+  outer->create("lirka.processing.Group", "inner");
+  const auto inner = outer->getElementAs<Group>(GroupPath("inner"));
+  outer->create("lirka.processing.sources.GaussInput", "cue");
+  for (const GroupPtr& place : {root(), inner})
+    place->create("lirka.dynamics.NeuralField", "field");
+  inner->addConnector("in", true);
+  inner->connectSlots("in.output", "field.input");
+  outer->connectSlots("cue.Gauss input", "inner.in");
+  setDimensionality("field", 1);
+  scene()->selectNone();
+  item("outer")->setSelected(true);
+  undoRedo::push(std::make_unique<Paste>(gui::copySelection(*scene()), root(), QPointF(), scene()));
+  stack.undo();
+  stack.redo();
+  EXPECT_EQ(1, root()->getElement(GroupPath("field"))->getParameterAs<Number>("dimensionality")->getValue());
+}
+
 TEST_F(FollowerUndoTest, keepsWhatPastedStepsHaveBecome)
 {
   item("source")->setSelected(true);
