@@ -405,7 +405,8 @@ private:
   void removeAllConnectors();
 
   // Running
-  void resetElements(bool areLooped);
+  /// Looped ones or all others, in nested groups too.
+  void visitElements(bool areLooped, const std::function<void(Element&)>& visit);
   /// Those of the element and of all inside it.
   static std::vector<LoopedTriggerPtr> listRunningTriggers(Element& element);
   /// All elements, too.

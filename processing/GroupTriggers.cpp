@@ -154,22 +154,27 @@ void Group::reset()
     const bool hasControls = QCoreApplication::instance() && isRoot();
     if (hasControls)
       Q_EMIT setSimulationControlsEnabled(false);
-    for (const bool areLooped : {true, false}) // Some of the others keep the highest that these have shown.
-      resetElements(areLooped);
+    const auto reset = [](Element& element) { element.callReset(); };
+    visitElements(true, reset); // first, since some of the others keep the highest that these have shown
+    visitElements(false, reset);
+    // Steps that remember begin with what all others show now, as in an architecture that has just been opened.
+    visitElements(true, [](Element& element) {
+      dynamic_cast<Triggerable&>(element).getFinishedTrigger()->trigger(ArgumentsPtr());
+    });
     if (hasControls)
       Q_EMIT setSimulationControlsEnabled(true);
   });
 }
 
-void Group::resetElements(bool areLooped)
+void Group::visitElements(bool areLooped, const std::function<void(Element&)>& visit)
 {
   for (const ElementPtr& element : copyOfElements())
   {
     const auto* triggerable = dynamic_cast<const Triggerable*>(element.get());
     if (const auto group = boost::dynamic_pointer_cast<Group>(element))
-      group->resetElements(areLooped);
+      group->visitElements(areLooped, visit);
     else if (areLooped == (triggerable && triggerable->isLooped()))
-      element->callReset();
+      visit(*element);
   }
 }
 

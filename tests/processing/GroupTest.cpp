@@ -305,6 +305,31 @@ TEST_F(Groups, forgetTheFormerRunWhenTheyAreReset)
   EXPECT_EQ(1, highest->getData().at<float>(0));
 }
 
+TEST_F(Groups, beginAnewAfterAResetAsAfterLoading)
+{
+  const GroupPtr group = read(R"({
+    "steps": {
+      "lirka.dynamics.NeuralField": {"name": "field", "dimensionality": "1", "sizes": ["1"], "input noise gain": "0"},
+      "lirka.processing.steps.Delay": {"name": "delay"}
+    },
+    "connections": [{"source": "field.sigmoided activation", "target": "delay.input"}]
+  })");
+  const auto delayed = boost::dynamic_pointer_cast<const aux::MatData>(stepOf(group, "delay")->getOutput("output"));
+  const auto run = [&] {
+    std::vector<float> values;
+    for (int i = 0; i < 3; ++i)
+    {
+      group->stepTriggers(unit::Time::from_value(0.02));
+      values.push_back(delayed->getData().at<float>(0));
+    }
+    return values;
+  };
+  const std::vector<float> first = run();
+  EXPECT_LT(first[0], first[1]);
+  group->reset();
+  EXPECT_EQ(first, run());
+}
+
 TEST_F(Groups, letTheClockRunWhenTheyStartAgainAtOnce)
 {
   /// Starts slowly, while the program goes on with other things.
