@@ -116,6 +116,8 @@ void KinematicChain::initializeFromJointList()
 {
   mForwardKinematics.initializeFromJointList();
   const unsigned int n = getNumberOfJoints();
+  if (isCommanded(JOINT_ANGLES) && getCommandDimensionality(JOINT_ANGLES).front() != n)
+    clearUserSideCommand(); // The angles become zeros, to which the chain would swing.
   for (const Type type : {JOINT_ANGLES, JOINT_VELOCITIES, JOINT_ACCELERATIONS})
     setCommandAndMeasurementDimensionality(type, n);
   setMeasurementDimensionality(JOINT_TORQUES, n);

@@ -219,6 +219,20 @@ TEST(KinematicChain, holdsItsPostureWhileItIsConfiguredAnew)
   EXPECT_LT(cv::norm(tip, arm->getEndEffectorTransformation()), 1e-5);
 }
 
+TEST(KinematicChain, staysWhereItIsWhenItGetsOtherJoints)
+{
+  const LogRecorder log;
+  const auto arm = boost::make_shared<Arm>();
+  arm->startCommunication(false);
+  arm->setJointAngle(0, 1);
+  arm->takeLowestCommand();
+  arm->readJoints(2);
+  arm->waitUntilCommunicated();
+  arm->waitUntilCommunicated();
+  for (const std::vector<float>& command : arm->commands())
+    EXPECT_EQ(command.front(), 1) << "It would swing to its zero posture.";
+}
+
 TEST(KinematicChain, standsStillWhenItIsSwitchedOn)
 {
   const auto arm = boost::make_shared<Arm>();
