@@ -1,5 +1,7 @@
 #include "auxiliaries/currentArchitectureFile.h"
 
+#include "auxiliaries/Log.h"
+
 #include <QFileInfo>
 #include <mutex>
 
@@ -37,5 +39,25 @@ QDir getCurrentArchitectureDirectory()
 {
   const std::string name = getCurrentArchitectureFileName();
   return name.empty() ? QDir() : QDir(QFileInfo(QString::fromStdString(name)).absolutePath());
+}
+
+Path findFileOfArchitecture(const Path& named)
+{
+  const std::string architecture = getCurrentArchitectureFileName();
+  if (named.exists() || architecture.empty())
+    return named;
+  const QDir folder = getCurrentArchitectureDirectory();
+  const auto isThere = [&](const QString& file) {
+    return QFileInfo(folder, file).isFile() && folder.absoluteFilePath(file).toStdString() != architecture;
+  };
+  QStringList rest = QString::fromStdString(named.absolute().toString()).split('/', Qt::SkipEmptyParts);
+  while (!rest.isEmpty() && !isThere(rest.join('/')))
+    rest.removeFirst();
+  if (rest.isEmpty())
+    return named;
+  const std::string found = folder.absoluteFilePath(rest.join('/')).toStdString();
+  const std::string message = "The file \"" + named.toString() + "\" is missing. Reading \"" + found + "\".";
+  Singleton<Log>::getInstance()->warning(message, "lirka::aux::findFileOfArchitecture()");
+  return found;
 }
 }

@@ -3,6 +3,7 @@
 
 #include "auxiliaries/FirstFailure.h"
 #include "auxiliaries/Log.h"
+#include "auxiliaries/currentArchitectureFile.h"
 #include "auxiliaries/describeCurrentException.h"
 #include "auxiliaries/jsonFile.h"
 #include "auxiliaries/partOf.h"
@@ -118,7 +119,7 @@ void RobotManager::readRobotInfo(const std::string& name, const ConfigurationNod
     restoreTemplateConfiguration(name, node.get("loaded template configuration", ""));
   }
   else if (const auto path = node.get_optional<std::string>("configuration"))
-    loadRobotConfiguration(name, *path);
+    loadRobotConfiguration(name, aux::findFileOfArchitecture(*path));
 }
 
 void RobotManager::restoreTemplateConfiguration(const std::string& name, const std::string& configurationName)

@@ -211,23 +211,6 @@ aux::ConfigurationNode readOtherArchitecture(const aux::Path& path)
   return tree;
 }
 
-/// Folders of architectures are moved and shared. What lay beside the open file, or below, is looked for there.
-aux::Path findOtherArchitecture(const aux::Path& named)
-{
-  if (named.exists() || aux::getCurrentArchitectureFileName().empty())
-    return named;
-  const QDir folder = aux::getCurrentArchitectureDirectory();
-  QStringList rest = QString::fromStdString(named.absolute().toString()).split('/', Qt::SkipEmptyParts);
-  while (!rest.isEmpty() && !QFileInfo(folder, rest.join('/')).isFile())
-    rest.removeFirst();
-  if (rest.isEmpty())
-    return named;
-  const std::string found = folder.absoluteFilePath(rest.join('/')).toStdString();
-  const std::string message = "The linked file \"" + named.toString() + "\" is missing. Reading \"" + found + "\".";
-  aux::Singleton<aux::Log>::getInstance()->warning(message, "lirka::proc::Group::readLinkedGroup()");
-  return found;
-}
-
 /// Finds a group in an architecture file.
 aux::ConfigurationNode readGroupNode(const std::string& groupName, const aux::Path& path)
 {
@@ -253,7 +236,7 @@ aux::Path Group::getLinkedFileToWrite() const
 void Group::readLinkedGroup(const std::string& groupName, const aux::Path& path)
 {
   // The definition may be linked in turn, or its file missing now. Saving must not lose or change this link.
-  const aux::Path file = findOtherArchitecture(path).absolute();
+  const aux::Path file = aux::findFileOfArchitecture(path).absolute();
   const QString folder = aux::getCurrentArchitectureDirectory().absolutePath();
   const auto keepLink = [=, templateName = mLinkedTemplateName] {
     mLinkedGroupName = groupName;

@@ -1,5 +1,6 @@
 #include "devices/RobotManager.h"
 
+#include "auxiliaries/currentArchitectureFile.h"
 #include "auxiliaries/gl/GlobalScene.h"
 #include "devices/ComponentSlot.h"
 #include "devices/Joint.h"
@@ -265,6 +266,15 @@ TEST_F(RobotManagerTest, writesTheFileThatARobotWasLoadedFromLast)
   manager->setAutomaticallyConnect("c", true);
   EXPECT_EQ(written(), textOf(parse("{'robot': {'name': 'c', 'configuration': '" + file
                                     + "', 'automatic connect': 'true', 'arm of it': {" + ZEROS + "}}}")));
+}
+
+TEST_F(RobotManagerTest, findsTheFileOfARobotBesideAnArchitectureOfSomebodyElse)
+{
+  const aux::Path file = writeRobot("robot", "x");
+  aux::setCurrentArchitectureFileName(file.toString() + " drives.json");
+  read("{'robot': {'name': 'r', 'configuration': 'absolute:///home/colleague/robot.json'}}");
+  aux::setCurrentArchitectureFileName("");
+  EXPECT_EQ(manager->getRobot("r")->listComponentSlots().size(), 2u);
 }
 
 TEST_F(RobotManagerTest, keepsWhatUsersChangeInTheParts)
