@@ -96,6 +96,7 @@ void ComponentParameter::readFromNode(const aux::ConfigurationNode& node)
   std::string robotName;
   std::string slotName;
   aux::splitFirst(path, ".", robotName, slotName);
+  robotName = robotManager()->getPresentRobotName(robotName);
   select(findOrWarn(robotName, slotName), robotName, slotName);
   emitChangedSignal();
 }

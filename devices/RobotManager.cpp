@@ -94,6 +94,7 @@ void RobotManager::renameRobot(const std::string& oldName, const std::string& ne
   const std::string previous = oldName; // The text may be the manager's own.
   if (const gl::RobotVisualisationPtr figure = entry->second->getVisualisationPtr())
     figure->setObjectName(QString::fromStdString(newName));
+  mFormerNames[previous] = entry->second;
   rename(mRobots, previous, newName);
   rename(mRobotInfos, previous, newName);
   rename(mLoadedConfigurationPaths, previous, newName);
@@ -115,6 +116,15 @@ const std::string* RobotManager::findRobotName(const ConstRobotPtr& robot) const
     if (entry.second == robot)
       return &entry.first;
   return nullptr;
+}
+
+std::string RobotManager::getPresentRobotName(const std::string& name) const
+{
+  const auto renamed = mFormerNames.find(name);
+  if (renamed == mFormerNames.end() || doesRobotExist(name))
+    return name;
+  const std::string* const present = findRobotName(renamed->second.lock());
+  return present ? *present : name;
 }
 
 const std::string& RobotManager::getRobotName(const ConstRobotPtr& robot) const

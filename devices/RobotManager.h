@@ -53,6 +53,8 @@ public:
   const std::string& getRobotName(const ConstRobotPtr& robot) const;
   /// Null for a robot that is not held here.
   const std::string* findRobotName(const ConstRobotPtr& robot) const;
+  /// What the robot is called now that the architecture knew by this name. Deleted steps may come back with it.
+  std::string getPresentRobotName(const std::string& name) const;
   std::vector<std::string> getRobotNames() const;
   std::string getNewRobotName() const;
   /// Whether nobody has said yet what the robot is.
@@ -147,6 +149,7 @@ private:
   mutable aux::LazySignal<void(const std::string&, const std::string&)> mRobotNameChangedSignal;
   mutable aux::LazySignal<void()> mConfigurationChangedSignal;
   std::map<std::string, RobotPtr> mRobots;
+  std::map<std::string, RobotWeakPtr> mFormerNames;
   std::map<ConstRobotPtr, aux::ConfigurationNode> mRobotsOfUser; // as they were read at first
   std::map<std::string, aux::Path> mLoadedConfigurationPaths;
   std::map<std::string, RobotInfo> mRobotInfos;                // also of names without a robot

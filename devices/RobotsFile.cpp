@@ -73,6 +73,7 @@ void RobotManager::readRobotConfigurations(ConfigurationNode& robots)
 
 void RobotManager::removeRobotsOfArchitecture()
 {
+  mFormerNames.clear();
   for (const auto& [name, robot] : std::map(mRobots))
     if (const auto own = mRobotsOfUser.find(robot); own == mRobotsOfUser.end())
       removeRobot(name);

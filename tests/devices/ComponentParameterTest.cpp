@@ -106,6 +106,9 @@ TEST_F(ComponentParameterTest, followsItsRobot)
   manager->emitConfigurationChanged();
   EXPECT_EQ(parameter->getValue(), manager->getRobot("s")->getComponent("arm"));
 
+  read("r.arm"); // as a step that was deleted before
+  EXPECT_EQ(written(), "s.arm");
+
   parameter->makeDefault(); // Nothing may bring back what the user has taken away.
   manager->emitConfigurationChanged();
   EXPECT_FALSE(parameter->hasComponentSlot());
