@@ -30,7 +30,8 @@ KinematicChainWidget* makeWidget(const KinematicChainPtr& chain, Scene& scene)
   return widget;
 }
 
-/// Lets a window command the chain that its robot has now: each choice of a configuration makes new ones.
+/// Lets a window command the chain that its robot has now: each choice of a configuration makes new ones, and users add
+/// joints.
 class RobotFollower : public QObject
 {
 public:
@@ -39,11 +40,13 @@ public:
       mWindow(window),
       mScene(scene),
       mChain(chain),
+      mNumberOfJoints(chain->getNumberOfJoints()),
       mRobot(slot.getRobot()),
       mSlotName(slot.getName())
   {
     const auto update = mRelay.latest([this] { showPresentChain(); });
     mRelay.keep(robotManager()->connectToRobotConfigurationChangedSignal(update));
+    mRelay.keep(robotManager()->connectToConfigurationChangedSignal(update));
     mRelay.keep(robotManager()->connectToRobotRemovedSignal(update));
     mRelay.keep(robotManager()->connectToRobotNameChangedSignal(mRelay.latest([this] { showName(); })));
   }
@@ -63,7 +66,9 @@ private:
 
   void showPresentChain()
   {
-    if (const KinematicChainPtr former = std::exchange(mChain, findPresentChain()); former == mChain)
+    const KinematicChainPtr former = std::exchange(mChain, findPresentChain());
+    const unsigned int formerNumber = std::exchange(mNumberOfJoints, mChain ? mChain->getNumberOfJoints() : 0);
+    if (former == mChain && formerNumber == mNumberOfJoints)
       return;
     if (!mChain)
     {
@@ -83,6 +88,7 @@ private:
   PlotDockWidget* const mWindow;
   Scene& mScene;
   KinematicChainPtr mChain;
+  unsigned int mNumberOfJoints;
   const dev::RobotWeakPtr mRobot;
   const std::string mSlotName;
   Relay mRelay;

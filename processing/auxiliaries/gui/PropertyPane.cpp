@@ -167,8 +167,10 @@ void PropertyPane::follow(const lirka::aux::ParameterPtr& parameter, QLabel* nam
           Qt::DirectConnection);
   connect(parameter.get(), &lirka::aux::Parameter::valueChanged, mContext.get(), mRelay->latest([this, holdsObjects] {
     Q_EMIT settingsChanged();
-    if (holdsObjects)
-      redrawLater();
+    if (!holdsObjects)
+      return;
+    Q_EMIT objectsChanged();
+    redrawLater();
   }),
           Qt::DirectConnection);
 }

@@ -30,6 +30,8 @@ public:
 Q_SIGNALS:
   /// Somebody, not only the user, has changed a shown parameter.
   void settingsChanged();
+  /// Besides: one that holds objects, which may be more or fewer now.
+  void objectsChanged();
 
 protected:
   /// The text above the parameters.

@@ -68,6 +68,9 @@ RobotParts::RobotParts()
   connect(mpRobotSelector, qOverload<int>(&QComboBox::currentIndexChanged), this, &RobotParts::showSelectedRobot);
   connect(mpRobotTree, &QTreeWidget::currentItemChanged, this, &RobotParts::showSelectedPart);
   connect(mpPropertyPane, &proc::aux::gui::PropertyPane::settingsChanged, this, &RobotParts::parametersChanged);
+  // Steps and windows have an entry for each joint and wheel.
+  connect(mpPropertyPane, &proc::aux::gui::PropertyPane::objectsChanged, this,
+          [] { robotManager()->emitConfigurationChanged(); });
   for (const std::string& name : robotManager()->getRobotNames())
     mpRobotSelector->addItem(QString::fromStdString(name));
   selectRobotWithParts();

@@ -1,9 +1,12 @@
 // The windows that watch and command robot arms, as users meet them.
 #include "processing/gui/kinematicChainWindows.h"
+#include "auxiliaries/ObjectListParameterTemplate.h"
 #include "auxiliaries/jsonFile.h"
 #include "auxiliaries/stringFunctions.h"
 #include "devices/ComponentParameter.h"
+#include "devices/Joint.h"
 #include "devices/gui/KinematicChainWidget.h"
+#include "processing/devices/gui/RobotManager.h"
 #include "processing/gui/changingIcons.h"
 #include "tests/processing/RobotSet.h"
 #include "tests/processing/gui/SceneFixture.h"
@@ -20,6 +23,7 @@
 #include <QMessageBox>
 #include <QPushButton>
 #include <QTimer>
+#include <QTreeWidget>
 
 using namespace lirka;
 using dev::gui::KinematicChainWidget;
@@ -188,6 +192,17 @@ TEST_F(KinematicChainWindowsTest, commandsTheArmThatTheRobotHasNow)
   manager->renameRobot("left", "r");
   robot.load({{"other arm", "'test.Arm': {}"}});
   EXPECT_FALSE(windowOf(*item("arm")));
+}
+
+TEST_F(KinematicChainWindowsTest, hasTheJointsThatUsersAddInTheRobotManager)
+{
+  open();
+  const proc::dev::gui::RobotManager manager;
+  auto* const parts = manager.findChild<QTreeWidget*>("parts");
+  parts->setCurrentItem(parts->topLevelItem(0)->child(0));
+  using Joints = aux::ObjectListParameterTemplate<dev::KinematicChain::Joint>;
+  chain->getParameterAs<Joints>("joints")->pushBack(boost::make_shared<dev::KinematicChain::Joint>());
+  EXPECT_TRUE(waitWithEvents([&] { return windowOf(*item("arm"))->findChildren<QDoubleSpinBox*>().size() == 2; }));
 }
 
 TEST_F(KinematicChainWindowsTest, keepsPostures)
