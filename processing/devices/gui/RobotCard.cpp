@@ -134,6 +134,8 @@ void RobotCard::showTemplate()
   {
     if (robotManager()->isBlank(mRobotName))
       return;
+    const QSignalBlocker blocker(mConfigurations);
+    mConfigurations->clear();
     mIcon->setIcon(ICONS + "generic_hardware_icon.svg");
     endBlankness();
   }

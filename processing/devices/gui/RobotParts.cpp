@@ -3,6 +3,8 @@
 #include "auxiliaries/Log.h"
 #include "auxiliaries/gui/ResourceDialog.h"
 #include "auxiliaries/gui/boxAround.h"
+#include "auxiliaries/jsonFile.h"
+#include "auxiliaries/systemFunctions.h"
 #include "devices/Channel.h"
 #include "devices/Component.h"
 #include "devices/ComponentDeclaration.h"
@@ -163,11 +165,33 @@ void RobotParts::loadConfigurationFromResourceTriggered()
     loadConfiguration(path);
 }
 
+namespace
+{
+/// A robot loses all its parts before it reads its files.
+void checkFiles(const lirka::aux::Path& path)
+try
+{
+  lirka::aux::ConfigurationNode configuration, description;
+  lirka::aux::readJsonFile(path, configuration);
+  const std::string descriptionFile = configuration.get("description file", "");
+  if (descriptionFile.empty())
+    LIRKA_THROW(lirka::aux::MalformedConfigurationTreeException, "No \"description file\" specified for the robot.");
+  lirka::aux::readJsonFile(lirka::aux::locateResource(descriptionFile), description);
+}
+catch (const boost::property_tree::ptree_error& error)
+{
+  LIRKA_THROW(lirka::aux::MalformedConfigurationTreeException, error.what());
+}
+}
+
 void RobotParts::loadConfiguration(const lirka::aux::Path& path)
 {
   const std::string source = "void lirka::proc::dev::gui::RobotManager::loadConfigurationFromResourceTriggered()";
   try
   {
+    checkFiles(path);
+    // Its card would go on showing a configuration of the template.
+    robotManager()->setRobotTemplateName(getSelectedRobot(), "");
     robotManager()->loadRobotConfiguration(getSelectedRobot(), path);
     return;
   }

@@ -338,11 +338,28 @@ TEST_F(RobotManagerTest, partsAreThoseOfTheSelectedRobot)
   pane->findChild<QDoubleSpinBox*>()->setValue(2);
   EXPECT_EQ(1, changes) << "The architecture keeps it.";
 
-  answer(QMessageBox::Ok);
   const robots::Files files;
-  parts->loadConfiguration(files.write("broken.json", "{'component instantiations': {}}"));
-  EXPECT_TRUE(message.contains("No \"description file\"")) << message.toStdString();
+  const auto stored = [&] {
+    aux::ConfigurationNode file;
+    manager->writeRobotConfigurations(file);
+    return file;
+  };
+  const aux::ConfigurationNode before = stored();
+  for (const auto& [text, complaint] :
+       {std::pair("{'component instantiations': {}}", "No \"description file\""), std::pair("a letter", "letter.txt")})
+  {
+    answer(QMessageBox::Ok);
+    parts->loadConfiguration(files.write("letter.txt", text));
+    EXPECT_TRUE(message.contains(complaint)) << message.toStdString();
+    EXPECT_EQ(2, shownSlots()) << "The robot stays as it is.";
+    EXPECT_EQ(before, stored());
+  }
+  answer(QMessageBox::Ok);
+  parts->loadConfiguration(
+    files.writeRobot("broken", "{'component slots': {}, 'available channels': {'x': {}}}", "{}"));
   EXPECT_EQ(0, shownSlots()) << "The robot has lost them.";
+  parts->loadConfiguration(files.writeRobot("own", "{'component slots': {}}", "{}"));
+  EXPECT_TRUE(waitWithEvents([&] { return card("a").findChild<QComboBox*>()->count() == 0; })) << "It is no toy now.";
 
   manager->renameRobot("a", "b");
   EXPECT_EQ("b", selector->currentText());
