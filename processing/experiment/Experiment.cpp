@@ -16,9 +16,9 @@
 #include "processing/experiment/Supervisor.h"
 #include "processing/keepParameterLinks.h"
 
-#include <QSemaphore>
 #include <QThread>
 #include <boost/algorithm/string/predicate.hpp>
+#include <future>
 
 namespace lirka::proc::experiment
 {
@@ -258,10 +258,12 @@ void Experiment::awaitSteps()
 {
   if (mGroup->thread() == QThread::currentThread())
     return;
-  const auto haveFollowed = std::make_shared<QSemaphore>();
+  const auto mayGoOn = std::make_shared<std::promise<void>>();
+  const std::future<void> hasFollowed = mayGoOn->get_future();
   QMetaObject::invokeMethod(
-    mGroup.get(), [haveFollowed] { haveFollowed->release(); }, Qt::QueuedConnection);
-  while (!haveFollowed->tryAcquire(1, 10) && !mLoop->stopRequested()) // by that thread, which then waits for this one
+    mGroup.get(), [mayGoOn] { mayGoOn->set_value(); }, Qt::QueuedConnection);
+  // That thread waits for this one when it stops the experiment.
+  while (hasFollowed.wait_for(std::chrono::milliseconds(10)) != std::future_status::ready && !mLoop->stopRequested())
     continue;
 }
 
