@@ -133,21 +133,28 @@ void Wiring::noteListeners(const GroupPtr& group, const Elements& elements, cons
 
 void Wiring::noteLinks(const GroupPtr& group, const Elements& elements)
 {
+  size_t place = 0;
   for (const Group::ParameterLinkInfo& info : group->getParameterLinks())
+  {
     if (elements.count(info.sourceElement.get()) || elements.count(info.targetElement.get()))
-      mLinks.push_back(describe(info));
+      mLinks.push_back(describe(info, place));
+    ++place;
+  }
 }
 
-Wiring::Link Wiring::describe(const Group::ParameterLinkInfo& info)
+Wiring::Link Wiring::describe(const Group::ParameterLinkInfo& info, size_t place)
 {
   const GroupPtr group = info.group.lock();
   const auto describeEnd = [&](const ElementPtr& element, const auto& parameter, const std::string& path) -> LinkEnd {
     const bool exists = element ? group->contains(element) : bool(parameter);
     return {exists, exists ? pathOf(element ? element : group) : "", path};
   };
-  return {pathOf(group), describeEnd(info.sourceElement, info.link->getSource(), info.getSourceParameterPath()),
-          describeEnd(info.targetElement, info.link->getTarget(), info.getTargetParameterPath()), info.link,
-          info.group};
+  return {pathOf(group),
+          describeEnd(info.sourceElement, info.link->getSource(), info.getSourceParameterPath()),
+          describeEnd(info.targetElement, info.link->getTarget(), info.getTargetParameterPath()),
+          info.link,
+          info.group,
+          place};
 }
 
 void Wiring::noteRecordings(const std::vector<std::string>& elementPaths)
@@ -301,21 +308,31 @@ Group::ParameterLinkInfo* Wiring::findLink(const GroupPtr& root, Group& group, c
   if (holder && holder.get() != &group)
     moveLink(entry.link, holder, boost::dynamic_pointer_cast<Group>(group.shared_from_this()));
   const bool isNewGroup = !holder && entry.formerGroup.lock().get() != &group;
-  const auto isSame = [&](const Group::ParameterLinkInfo& info) {
-    return isNewGroup ? describe(info).isRestOf(entry) : info.link == entry.link;
-  };
-  auto& links = group.getParameterLinks();
-  const auto link = std::find_if(links.begin(), links.end(), isSame);
-  return link == links.end() ? nullptr : &*link;
+  Group::ParameterLinkInfo* found = nullptr;
+  int best = 0;
+  size_t place = 0;
+  for (Group::ParameterLinkInfo& info : group.getParameterLinks())
+  {
+    const int likeness = isNewGroup ? describe(info, place).likenessTo(entry) : info.link == entry.link;
+    if (likeness > best)
+      found = &info;
+    best = std::max(best, likeness);
+    ++place;
+  }
+  return found;
 }
 
-/// Groups that were deleted have come back with links of their own, which lack what had been deleted before.
-bool Wiring::Link::isRestOf(const Link& whole) const
+/// Groups that were deleted have come back with links of their own, which lack what had been deleted before. What is
+/// left of several links may be alike.
+int Wiring::Link::likenessTo(const Link& former) const
 {
-  const auto fits = [](const LinkEnd& end, const LinkEnd& wholeEnd) {
-    return !end.exists || (end.element == wholeEnd.element && end.parameter == wholeEnd.parameter);
+  const auto fits = [](const LinkEnd& end, const LinkEnd& formerEnd) {
+    return !end.exists || (end.element == formerEnd.element && end.parameter == formerEnd.parameter);
   };
-  return typeid(*link) == typeid(*whole.link) && fits(source, whole.source) && fits(target, whole.target);
+  if (typeid(*link) != typeid(*former.link) || !fits(source, former.source) || !fits(target, former.target))
+    return 0;
+  const bool isWhole = source.exists == former.source.exists && target.exists == former.target.exists;
+  return 1 + (place == former.place) + 2 * isWhole;
 }
 
 void Wiring::restoreLinks(const GroupPtr& root) const

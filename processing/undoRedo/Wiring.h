@@ -57,15 +57,17 @@ private:
     LinkEnd source, target;
     boost::shared_ptr<lirka::aux::ParameterLink> link;
     GroupWeakPtr formerGroup; // which may have been deleted and come back since
+    size_t place;
 
-    bool isRestOf(const Link& whole) const;
+    /// How sure it is the same one, in a group that has come back; 0 when it is another one.
+    int likenessTo(const Link& former) const;
   };
 
   void collect(const ElementPtr& element, Elements& elements, std::set<GroupPtr>& groups);
   void noteLines(const GroupPtr& group, const std::set<DataConnectionPtr>& chosen);
   void noteListeners(const GroupPtr& group, const Elements& elements, const std::set<const Triggerable*>& chosen);
   void noteLinks(const GroupPtr& group, const Elements& elements);
-  static Link describe(const Group::ParameterLinkInfo& info);
+  static Link describe(const Group::ParameterLinkInfo& info, size_t place);
   void noteRecordings(const std::vector<std::string>& elementPaths);
 
   void restoreConnectors(const GroupPtr& root) const;

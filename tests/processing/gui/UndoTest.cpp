@@ -617,6 +617,27 @@ TEST_F(FollowerUndoTest, linksParametersAgainInAGroupThatHasComeBack)
   EXPECT_EQ(group()->getElement(GroupPath("copy"))->getParameter("amplitude"), info.link->getTarget());
 }
 
+TEST_F(FollowerUndoTest, givesEachStepItsOwnLinkAgainInAGroupThatHasComeBack)
+{
+  root()->create("lirka.processing.Group", "group");
+  const auto group = [this] { return root()->getElementAs<Group>(GroupPath("group")); };
+  group()->addCustomParameter("lirka.aux.DoubleParameter", "strength");
+  const std::vector<std::string> names = {"first", "second", "third"};
+  for (const std::string& name : names)
+  {
+    group()->create("lirka.processing.sources.GaussInput", name);
+    link(group(), group(), group()->getElement(GroupPath(name)), "strength", "amplitude");
+  }
+  for (const std::string path : {"group.first", "group.second", "group"})
+    scene()->deleteElements({item(path)}, true);
+  for (int i = 0; i < 3; ++i)
+    stack.undo();
+  std::vector<std::string> linked;
+  for (const Group::ParameterLinkInfo& info : group()->getParameterLinks())
+    linked.push_back(info.getTargetElementPath());
+  EXPECT_EQ(names, linked);
+}
+
 TEST_F(FollowerUndoTest, bringsLinksBackToTheGroupWhoseStepsMovedBack) // else a copy of it would lack them
 {
   root()->create("lirka.processing.Group", "group");
