@@ -1,6 +1,7 @@
 #include "processing/undoRedo/UndoCommand.h"
 
 #include "auxiliaries/CallOnScopeExit.h"
+#include "auxiliaries/LastingValue.h"
 #include "auxiliaries/NamedConfigurable.h"
 #include "processing/Announcement.h"
 #include "processing/LoopedTrigger.h"
@@ -173,6 +174,8 @@ gui::Scene* UndoCommand::sceneIfUndoable(const lirka::aux::Parameter* parameter,
 {
   const auto* const owner = dynamic_cast<const Element*>(parameter->getNamedConfigurableOwner());
   if (!owner || isRunning()) // What a running edit changes is no edit of its own.
+    return nullptr;
+  if (lirka::aux::LastingValue::of(parameter) != parameter) // An experiment takes it back after the trial.
     return nullptr;
   for (; editor; editor = editor->parent())
   {

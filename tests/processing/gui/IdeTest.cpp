@@ -3,6 +3,7 @@
 #include "auxiliaries/CommandLineParser.h"
 #include "auxiliaries/FileParameter.h"
 #include "auxiliaries/GlobalClock.h"
+#include "auxiliaries/LastingValue.h"
 #include "auxiliaries/LoopMode.h"
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/Recorder.h"
@@ -707,6 +708,23 @@ TEST_F(IdeTest, knowsOfAllEditsInAWindowOfProperties)
   ASSERT_FALSE(window.isWindowModified());
   item->getElement()->getParameter("resting level")->setNumber(-4);
   EXPECT_TRUE(window.isWindowModified());
+}
+
+TEST_F(IdeTest, undoesNoEditThatHasLastedForATrial)
+{
+  using lirka::aux::DoubleParameter;
+  const auto level =
+    scene()->getElementByFullPath("decision")->getElement()->getParameterAs<DoubleParameter>("resting level");
+  const double own = level->getValue();
+  {
+    const lirka::aux::LastingValue lasting(level, new DoubleParameter(nullptr, "resting level", own));
+    level->setValue(-1);
+    undoRedo::commands::changeValue(*level, -1., -2., &window);
+    EXPECT_EQ(-2, level->getValue());
+  }
+  level->setValue(own); // as experiments do after each trial
+  trigger("Undo");
+  EXPECT_EQ(own, level->getValue());
 }
 
 TEST_F(IdeTest, undoesATrialOfAnotherValueAloneWhenTheFormerOneWasSaved)
