@@ -15,6 +15,7 @@
 #include "processing/experiment/ActionSequence.h"
 #include "processing/experiment/Supervisor.h"
 #include "processing/keepParameterLinks.h"
+#include "processing/sources/GrabberBase.h"
 
 #include <QThread>
 #include <boost/algorithm/string/predicate.hpp>
@@ -346,6 +347,13 @@ aux::ConfigurationNode configurationOf(const ElementPtr& element)
   element->writeConfiguration(configuration);
   return configuration;
 }
+
+/// Grabbers record with what reading would replace. All others are read in any case, which makes them forget what they
+/// have learned.
+bool isRecordingAsBefore(const ElementPtr& element, const aux::ConfigurationNode& configuration)
+{
+  return dynamic_cast<const sources::GrabberBase*>(element.get()) && configurationOf(element) == configuration;
+}
 }
 
 void Experiment::saveGroupState()
@@ -374,7 +382,7 @@ void Experiment::resetGroupState()
       if (mGroup->nameExists(GroupPath(path)))
       {
         const ElementPtr element = mGroup->getElement(GroupPath(path));
-        if (configurationOf(element) != configuration) // Reading replaces what grabbers record with, for one.
+        if (!isRecordingAsBefore(element, configuration))
           element->readConfiguration(configuration);
         if (mChangedElements.count(path) == 0)
           element->resetChangedStates(false);

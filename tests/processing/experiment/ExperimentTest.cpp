@@ -265,6 +265,16 @@ TEST_F(ExperimentTest, letsSignalsBeginAnewInAnArchitectureThatGoesOn)
   EXPECT_NEAR(values[0], values[1], 0.5);
 }
 
+TEST_F(ExperimentTest, forgetsWhatStepsHaveLearnedWhenItReloadsThem)
+{
+  group->create("lirka.dynamics.HebbianConnection", "learner");
+  const auto weights = boost::dynamic_pointer_cast<const aux::MatData>(stepOf(group, "learner")->getBuffer("weights"));
+  cv::Mat(weights->getData()).setTo(7);
+  experiment.sequence(AT_ONCE, R"("action.EndTrial": {"Reset type": "Reload"})");
+  EXPECT_TRUE(runToItsEnd());
+  EXPECT_GT(1, weights->getData().at<float>(0));
+}
+
 TEST_F(ExperimentTest, leavesAloneWhatNeedsNoReload)
 {
   group->create("lirka.processing.sources.Picture", "picture");
