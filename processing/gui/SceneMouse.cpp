@@ -35,7 +35,8 @@ void Scene::mousePressEvent(QGraphicsSceneMouseEvent* event)
   if (mMode == MODE_SELECT && beginLine(under))
     return event->accept();
   QGraphicsScene::mousePressEvent(event);
-  prepareMove(under);
+  // The toolkit moves whatever the pixel touches, also beside the exact point.
+  prepareMove(mView->items(mView->viewport()->mapFromGlobal(event->screenPos())));
 }
 
 // Drawing a line

@@ -908,6 +908,19 @@ TEST_F(SceneTest, showsAnImportedGroupAsItsFileDoes)
   EXPECT_EQ(QPointF(), scene()->getGraphicsItemFor(linked)->pos()) << "where users have put it";
 }
 
+TEST_F(SceneTest, takesBackMovesOfElementsThatUsersHoldByTheirEdge)
+{
+  const QPointF former(200.5, 100.5); // The pixel that shows the edge begins outside.
+  item("sum")->setPos(former);
+  QPoint edge = view.mapFromScene(item("sum")->sceneBoundingRect().center());
+  while (view.items(edge - QPoint(0, 1)).contains(item("sum")))
+    edge -= QPoint(0, 1);
+  drag(view.mapToScene(edge), view.mapToScene(edge + QPoint(60, 40)));
+  ASSERT_NE(former, item("sum")->pos());
+  stack.undo();
+  EXPECT_EQ(former, item("sum")->pos());
+}
+
 TEST_F(SceneTest, takesBackWhatUsersHaveImported)
 {
   const QTemporaryDir folder;
