@@ -334,6 +334,7 @@ void AdvancedParameterLinker::removeLinkClicked()
   const LinkInfo* const info = getCurrentLinkInfo();
   if (!info)
     return;
+  mChanged = nullptr; // Its new settings shall change nothing any more.
   info->group.lock()->removeParameterLink(info->link);
   setWindowModified(true);
 }

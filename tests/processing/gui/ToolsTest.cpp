@@ -315,17 +315,25 @@ TEST_F(ToolsTest, equationsOfLinksAreTypedLetterByLetter)
   };
   const auto target = strengthOf("target");
   root->getParameterLinks().front().link->setLinkedParameters(strengthOf("source"), target);
-  for (QLineEdit* edit : linker.findChildren<QLineEdit*>())
-    if (edit->text() == "target = source")
-    {
-      edit->clear();
-      typeKeys(edit, "target = 2 * (source + 1)");
-    }
+  const auto writeEquation = [&](const QString& former, const char* equation) {
+    for (QLineEdit* edit : linker.findChildren<QLineEdit*>())
+      if (edit->text() == former)
+      {
+        edit->clear();
+        typeKeys(edit, equation);
+      }
+  };
+  writeEquation("target = source", "target = 2 * (source + 1)");
   const auto link = root->getParameterLinks().front().link;
   EXPECT_EQ("target = 2 * (source + 1)", link->getParameterAs<lirka::aux::StringParameter>("equation")->getValue());
   EXPECT_EQ(1, target->getValue()) << "It follows no half equations.";
   linker.close();
   EXPECT_EQ(4, target->getValue());
+  linker.show();
+  writeEquation("target = 2 * (source + 1)", "target = 9");
+  EXPECT_EQ("target = 9", link->getParameterAs<lirka::aux::StringParameter>("equation")->getValue());
+  press(linker, "-");
+  EXPECT_EQ(4, target->getValue()) << "Nothing follows a link that is gone.";
 }
 
 TEST_F(ToolsTest, linksGoOnWithTheFunctionThatTakesThePlaceOfAnother)
