@@ -44,19 +44,20 @@ QDir getCurrentArchitectureDirectory()
 Path findFileOfArchitecture(const Path& named)
 {
   const std::string architecture = getCurrentArchitectureFileName();
-  if (named.exists() || architecture.empty())
+  const QString absolute = QString::fromStdString(named.absolute().toString());
+  if (QFileInfo(absolute).isReadable() || architecture.empty()) // Homes of others may be closed.
     return named;
   const QDir folder = getCurrentArchitectureDirectory();
   const auto isThere = [&](const QString& file) {
     return QFileInfo(folder, file).isFile() && folder.absoluteFilePath(file).toStdString() != architecture;
   };
-  QStringList rest = QString::fromStdString(named.absolute().toString()).split('/', Qt::SkipEmptyParts);
+  QStringList rest = absolute.split('/', Qt::SkipEmptyParts);
   while (!rest.isEmpty() && !isThere(rest.join('/')))
     rest.removeFirst();
   if (rest.isEmpty())
     return named;
   const std::string found = folder.absoluteFilePath(rest.join('/')).toStdString();
-  const std::string message = "The file \"" + named.toString() + "\" is missing. Reading \"" + found + "\".";
+  const std::string message = "The file \"" + named.toString() + "\" cannot be read. Reading \"" + found + "\".";
   Singleton<Log>::getInstance()->warning(message, "lirka::aux::findFileOfArchitecture()");
   return found;
 }

@@ -271,10 +271,16 @@ TEST_F(RobotManagerTest, writesTheFileThatARobotWasLoadedFromLast)
 TEST_F(RobotManagerTest, findsTheFileOfARobotBesideAnArchitectureOfSomebodyElse)
 {
   const aux::Path file = writeRobot("robot", "x");
+  const QString closed = QFileInfo(QString::fromStdString(file.toString())).path() + "/closed";
+  ASSERT_TRUE(QFile::link("closed", closed)); // Like a closed folder, it does not even tell whether the file exists.
   aux::setCurrentArchitectureFileName(file.toString() + " drives.json");
-  read("{'robot': {'name': 'r', 'configuration': 'absolute:///home/colleague/robot.json'}}");
+  for (const std::string& folder : {std::string("/home/colleague"), closed.toStdString()})
+  {
+    read("{'robot': {'name': 'r', 'configuration': 'absolute://" + folder + "/robot.json'}}");
+    EXPECT_EQ(manager->getRobot("r")->listComponentSlots().size(), 2u) << folder;
+    manager->removeRobot("r");
+  }
   aux::setCurrentArchitectureFileName("");
-  EXPECT_EQ(manager->getRobot("r")->listComponentSlots().size(), 2u);
 }
 
 TEST_F(RobotManagerTest, keepsWhatUsersChangeInTheParts)
