@@ -47,6 +47,9 @@ void logCurrentException()
   processLog()->error("An action or condition of the experiment has failed: " + aux::describeCurrentException(),
                       "Experiment");
 }
+
+/// By the clock, after the last trial of any experiment: users may load another one for the same architecture.
+std::atomic<double> timeOfReset{0};
 }
 
 Experiment::Experiment(const GroupPtr& group)
@@ -137,7 +140,7 @@ std::string Experiment::describeActivity() const
   const double time = aux::globalClock()->getTime().value();
   if (mGroup->isAnyTriggerRunning()) // such as after a run that was stopped during a trial
     return "is running already";
-  return time == 0 || time == mTimeOfReset ? "" : "has run since it was last reset";
+  return time == 0 || time == timeOfReset ? "" : "has run since it was last reset";
 }
 
 void Experiment::beginRun()
@@ -312,7 +315,7 @@ void Experiment::resetGroup(bool isReloaded)
     awaitSteps();
     mGroup->reset();
   }
-  mTimeOfReset = aux::globalClock()->getTime().value();
+  timeOfReset = aux::globalClock()->getTime().value();
 }
 
 void Experiment::preExperiment()

@@ -134,7 +134,6 @@ private:
   std::string mRecordName;
   unsigned int mRunsOfSecond = 0;
   std::string mInfo;
-  double mTimeOfReset = 0; // by the clock, after the last trial
   boost::shared_ptr<aux::FileLog> mLog;
   std::atomic<bool> mIsRunning{false};
   std::atomic<bool> mTrialIsRunning{false};

@@ -110,21 +110,24 @@ TEST(ExperimentRunTest, saysWhenTheFirstTrialBeginsUnlikeTheOthers)
   const LogRecorder log;
   const proc::GroupPtr group = read(FIELD);
   aux::globalClock()->reset();
-  ExperimentTester experiment(group);
-  experiment.sequence(AT_ONCE, END);
-  const auto run = [&] {
+  const auto run = [](ExperimentTester& experiment) {
     experiment->startExperiment();
     EXPECT_TRUE(waitWithEvents([&] { return !experiment->isRunning(); }));
     const std::string text = textOf(experiment.file("run.log"));
     return std::make_pair(countOf("is running already", text), countOf("has run since it was last reset", text));
   };
   using Counts = std::pair<size_t, size_t>;
-  EXPECT_EQ(Counts(0, 0), run());
-  EXPECT_EQ(Counts(0, 0), run()) << "The last trial has reset it.";
+  ExperimentTester experiment(group);
+  experiment.sequence(AT_ONCE, END);
+  EXPECT_EQ(Counts(0, 0), run(experiment));
+  EXPECT_EQ(Counts(0, 0), run(experiment)) << "The last trial has reset it.";
   group->startTriggers(false);
-  EXPECT_EQ(Counts(1, 0), run());
+  EXPECT_EQ(Counts(1, 0), run(experiment));
   group->stepTriggers();
-  EXPECT_EQ(Counts(1, 1), run());
+  EXPECT_EQ(Counts(1, 1), run(experiment));
+  ExperimentTester next(group);
+  next.sequence(AT_ONCE, END);
+  EXPECT_EQ(Counts(0, 0), run(next)) << "The last trial of another experiment has reset it.";
 }
 
 TEST_F(ExperimentTest, countsEachTrialOnceHoweverOftenItIsEnded)
