@@ -91,6 +91,7 @@ Wiring::Wiring(const GroupPtr& root, const std::vector<std::string>& elementPath
   }
   if (!elements.empty())
     noteListeners(root, listeners, triggerablesAmong(listeners));
+  noteFollowers(connections);
   noteRecordings(elementPaths);
 }
 
@@ -129,6 +130,22 @@ void Wiring::noteListeners(const GroupPtr& group, const Elements& elements, cons
   }
   for (const GroupPtr& inner : group->findAll<Group>())
     noteListeners(inner, elements, chosen);
+}
+
+void Wiring::noteFollowers(const std::set<DataConnectionPtr>& connections)
+{
+  std::set<ElementPtr> senders;
+  for (const DataConnectionPtr& connection : connections)
+    senders.insert(connection->getSource()->lockParent());
+  for (const ElementPtr& sender : senders)
+  {
+    const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(sender);
+    const Trigger::Listeners followers =
+      triggerable ? triggerable->getFinishedTrigger()->getListeners() : Trigger::Listeners();
+    for (size_t place = 0; place < followers.size() && followers.size() > 1; ++place)
+      if (const auto follower = boost::dynamic_pointer_cast<Element>(followers[place]))
+        mFollowers.push_back({pathOf(sender), pathOf(follower), place});
+  }
 }
 
 void Wiring::noteLinks(const GroupPtr& group, const Elements& elements)
@@ -176,6 +193,7 @@ void Wiring::restore(const GroupPtr& root) const
     for (size_t round = 0; round <= mLines.size() && !restoreLines(root); ++round)
       ;
   });
+  restoreFollowers(root);
   for (size_t round = 0; round <= mListeners.size() && !restoreListeners(root); ++round)
     ;
   restoreLinks(root);
@@ -249,6 +267,23 @@ bool Wiring::restoreLines(const GroupPtr& root) const
     areInPlace = false;
   }
   return areInPlace;
+}
+
+/// The lines have brought them back, but the last ones to come stand behind the others.
+void Wiring::restoreFollowers(const GroupPtr& root) const
+{
+  for (const Listener& entry : mFollowers)
+  {
+    const auto sender = find<Triggerable>(root, entry.trigger);
+    const auto follower = find<Triggerable>(root, entry.listener);
+    if (!sender || !follower)
+      continue;
+    const TriggerPtr trigger = sender->getFinishedTrigger();
+    const Trigger::Listeners& present = trigger->getListeners();
+    const bool isInPlace = entry.place < present.size() && present[entry.place] == follower;
+    if (!isInPlace && trigger->isListener(follower))
+      trigger->moveListener(follower, entry.place);
+  }
 }
 
 bool Wiring::restoreListeners(const GroupPtr& root) const

@@ -66,6 +66,7 @@ private:
   void collect(const ElementPtr& element, Elements& elements, std::set<GroupPtr>& groups);
   void noteLines(const GroupPtr& group, const std::set<DataConnectionPtr>& chosen);
   void noteListeners(const GroupPtr& group, const Elements& elements, const std::set<const Triggerable*>& chosen);
+  void noteFollowers(const std::set<DataConnectionPtr>& connections);
   void noteLinks(const GroupPtr& group, const Elements& elements);
   static Link describe(const Group::ParameterLinkInfo& info, size_t place);
   void noteRecordings(const std::vector<std::string>& elementPaths);
@@ -74,6 +75,7 @@ private:
   void dropOtherLines(const GroupPtr& root) const;
   /// Returns whether all were in their places already.
   bool restoreLines(const GroupPtr& root) const;
+  void restoreFollowers(const GroupPtr& root) const;
   bool restoreListeners(const GroupPtr& root) const;
   void restoreLinks(const GroupPtr& root) const;
   static Group::ParameterLinkInfo* findLink(const GroupPtr& root, Group& group, const Link& entry);
@@ -83,6 +85,7 @@ private:
   std::map<std::string, std::map<std::string, bool>> mConnectors; // of each group: whether they are inputs
   std::vector<Line> mLines;
   std::vector<Listener> mListeners;
+  std::vector<Listener> mFollowers; // of steps, whose order tells where a chain begins that leads back into itself
   std::vector<Link> mLinks;
   std::map<std::string, unit::Time> mRecordings;
 };

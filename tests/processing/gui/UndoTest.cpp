@@ -567,6 +567,18 @@ TEST_F(FollowerUndoTest, bringsAGroupBackWhoseStepsTriggerEachOther)
   EXPECT_EQ("", test::differences(before, test::describe(*rootItem)));
 }
 
+TEST_F(FollowerUndoTest, letsLoopedChainsBeginWhereTheyDidBefore)
+{
+  root()->create("lirka.processing.steps.Sum", "second");
+  for (const auto& [from, to] : std::vector<std::pair<std::string, std::string>>{
+         {"source.Gauss input", "sum"}, {"sum.sum", "second"}, {"second.sum", "sum"}, {"source.Gauss input", "second"}})
+    root()->connectSlots(from, to + ".terms");
+  const std::string before = test::describe(*rootItem);
+  scene()->deleteElements({item("sum")}, true);
+  stack.undo();
+  EXPECT_EQ("", test::differences(before, test::describe(*rootItem)));
+}
+
 TEST_F(FollowerUndoTest, bringsStepsBackWhoseLinksLackAnEnd)
 {
   const ElementPtr source = root()->getElement(GroupPath("source"));
