@@ -257,18 +257,19 @@ void Experiment::startTrial()
 }
 
 /// Steps follow their parameters in the thread that made them, which may be busy drawing: without a wait, the first
-/// moments of a trial would depend on that.
-void Experiment::awaitSteps()
+/// moments of a trial would depend on that. Whatever has to come after them happens there, too.
+void Experiment::awaitSteps(const std::function<void()>& next)
 {
   if (mGroup->thread() == QThread::currentThread())
-    return;
-  const auto mayGoOn = std::make_shared<std::promise<void>>();
-  const std::future<void> hasFollowed = mayGoOn->get_future();
+    return next();
+  const auto task = std::make_shared<std::packaged_task<void()>>(next);
+  std::future<void> hasFollowed = task->get_future();
   QMetaObject::invokeMethod(
-    mGroup.get(), [mayGoOn] { mayGoOn->set_value(); }, Qt::QueuedConnection);
-  // That thread waits for this one when it stops the experiment.
-  while (hasFollowed.wait_for(std::chrono::milliseconds(10)) != std::future_status::ready && !mLoop->stopRequested())
-    continue;
+    mGroup.get(), [task] { (*task)(); }, Qt::QueuedConnection);
+  while (hasFollowed.wait_for(std::chrono::milliseconds(10)) != std::future_status::ready)
+    if (mLoop->stopRequested()) // That thread waits for this one when it stops the experiment.
+      return;
+  hasFollowed.get();
 }
 
 void Experiment::startAllTriggers() { mTriggerStarter->start(); }
@@ -363,6 +364,8 @@ void Experiment::saveGroupState()
 {
   LIRKA_ASSERT(mGroup);
   mSavedGroupState.clear();
+  mSavedData.clear();
+  mGroup->writeData(mSavedData);
   mChangedElements.clear();
   const auto isNoGroup = [](const ConstElementPtr& element) {
     return dynamic_cast<const Group*>(element.get()) == nullptr;
@@ -391,7 +394,8 @@ void Experiment::resetGroupState()
           element->resetChangedStates(false);
       }
   });
-  awaitSteps();
+  // Only now, since steps forget what they have learned when they follow their parameters.
+  awaitSteps([group = mGroup, data = mSavedData] { group->readData(data); });
   mGroup->reset();
   if (goesOn)
     mGroup->startTriggers(false);

@@ -108,7 +108,7 @@ private:
   void endRun();
   void closeRun();
   void startTrial();
-  void awaitSteps();
+  void awaitSteps(const std::function<void()>& next = [] {});
   void startAllTriggers();
   void resetGroup(bool isReloaded);
   void callDuringTrial(void (ActionSequence::*function)());
@@ -130,6 +130,7 @@ private:
   std::vector<boost::signals2::scoped_connection> mGroupConnections;
   std::unique_ptr<QObject> mNameConnections;
   std::map<std::string, aux::ConfigurationNode> mSavedGroupState; // by element path
+  aux::ConfigurationNode mSavedData;                              // what its steps had learned by then
   std::set<std::string> mChangedElements;                         // paths of those that users had changed by then
   std::string mRecordName;
   unsigned int mRunsOfSecond = 0;

@@ -268,14 +268,16 @@ TEST_F(ExperimentTest, letsSignalsBeginAnewInAnArchitectureThatGoesOn)
   EXPECT_NEAR(values[0], values[1], 0.5);
 }
 
-TEST_F(ExperimentTest, forgetsWhatStepsHaveLearnedWhenItReloadsThem)
+TEST_F(ExperimentTest, goesBackToWhatStepsHadLearnedBeforeWhenItReloadsThem)
 {
   group->create("lirka.dynamics.HebbianConnection", "learner");
   const auto weights = boost::dynamic_pointer_cast<const aux::MatData>(stepOf(group, "learner")->getBuffer("weights"));
-  cv::Mat(weights->getData()).setTo(7);
+  const auto learn = [&](double weight) { cv::Mat(weights->getData()).setTo(weight); };
+  learn(7);
+  experiment.sequence(AT_START, [&] { learn(9); });
   experiment.sequence(AT_ONCE, R"("action.EndTrial": {"Reset type": "Reload"})");
   EXPECT_TRUE(runToItsEnd());
-  EXPECT_GT(1, weights->getData().at<float>(0));
+  EXPECT_EQ(7, weights->getData().at<float>(0));
 }
 
 TEST_F(ExperimentTest, leavesAloneWhatNeedsNoReload)
