@@ -42,8 +42,11 @@ void fillAll(cv::Mat& matrix, double value)
 void fillDiagonal(cv::Mat& matrix, double value) { cv::setIdentity(matrix, value); }
 }
 
-using ConstMatrix = PlaneOfValue<fillAll>;
-using ConstDiagonalMatrix = PlaneOfValue<fillDiagonal>;
+// Classes of their own, since the editor shows their names.
+class ConstMatrix : public PlaneOfValue<fillAll>
+{};
+class ConstDiagonalMatrix : public PlaneOfValue<fillDiagonal>
+{};
 
 namespace
 {

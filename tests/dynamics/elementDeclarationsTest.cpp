@@ -1,3 +1,4 @@
+#include "auxiliaries/stringFunctions.h"
 #include "processing/Element.h"
 #include "processing/ElementDeclaration.h"
 #include "tests/LogRecorder.h"
@@ -39,7 +40,10 @@ TEST(elementDeclarationsTest, leadToElementsWithADescriptionAndAnIcon)
   for (const auto& declaration : elements->getDeclarations())
   {
     const std::string identifier = declaration->getClassName();
-    EXPECT_EQ(identifier, proc::getElementTypeId(factory->allocate(identifier)));
+    const proc::ElementPtr element = factory->allocate(identifier);
+    EXPECT_EQ(identifier, proc::getElementTypeId(element));
+    // The editor shows the class above the parameters.
+    EXPECT_EQ(std::string::npos, aux::objectTypeToString(*element).find('<')) << identifier;
     EXPECT_NE("", declaration->getDescription()) << identifier;
     // An element may do without an icon, but must not name one that is not there.
     const std::string icon = declaration->getIconPath();
