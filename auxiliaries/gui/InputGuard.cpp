@@ -23,6 +23,7 @@ private:
     {
     case QEvent::Polish: keepFocusFromWheel(object); return false;
     case QEvent::MouseButtonPress: mClicked = qobject_cast<QWidget*>(object); return false;
+    case QEvent::MouseButtonDblClick: selectNumber(object); return false;
     case QEvent::KeyPress: mClicked = nullptr; return redoText(object, static_cast<QKeyEvent&>(*event));
     case QEvent::ShortcutOverride: return redoText(object, static_cast<QKeyEvent&>(*event));
     case QEvent::Wheel: return scrollPast(object, *event);
@@ -59,6 +60,14 @@ private:
     const bool isClicked = mClicked && (mClicked == &control || control.isAncestorOf(mClicked));
     const bool isPartOfAView = control.focusPolicy() == Qt::NoFocus;
     return isPartOfAView || (isClicked && !qobject_cast<const QComboBox*>(&control));
+  }
+
+  /// A double click beside the digits selects the unit, behind which typed digits would join the old number. Queued,
+  /// since the text selects its word first.
+  static void selectNumber(const QObject* object)
+  {
+    if (auto* const box = qobject_cast<QAbstractSpinBox*>(object->parent()))
+      QMetaObject::invokeMethod(box, &QAbstractSpinBox::selectAll, Qt::QueuedConnection);
   }
 
   /// Where nothing has the keyboard, what users type next is lost at most: it would change the control behind the one

@@ -69,6 +69,19 @@ TEST_F(InputGuardTest, scrollsPastControlsUnlessUsersHaveJustClickedThem)
   EXPECT_EQ(7, number->value()) << "Whoever has written a number scrolls on.";
 }
 
+TEST_F(InputGuardTest, letsUsersReplaceNumbersWhoseUnitsTheyDoubleClick)
+{
+  number->setMaximum(100000);
+  number->setSuffix(" ms");
+  auto* const digits = number->findChild<QLineEdit*>();
+  const QPointF behind(digits->width() - 2, 5);
+  QMouseEvent doubleClick(QEvent::MouseButtonDblClick, behind, Qt::LeftButton, Qt::LeftButton, Qt::NoModifier);
+  QApplication::sendEvent(digits, &doubleClick);
+  QApplication::processEvents();
+  typeKeys(number, "30\r");
+  EXPECT_EQ(30, number->value());
+}
+
 TEST_F(InputGuardTest, writesNothingIntoTheControlBehindADisabledOne)
 {
   for (QWidget* const control : std::initializer_list<QWidget*>{choice, number})
