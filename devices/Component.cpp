@@ -243,8 +243,10 @@ void Component::setUserSideCommandBufferIndex(Type type, int index, float value)
 /// An architecture that took no step meanwhile does not notice otherwise that the device is somewhere else.
 void Component::noteCommandByHand()
 {
-  if (!getCommander() && !getControllerInCharge()) // which is obeyed instead
-    ++mReunions;
+  if (getCommander() || getControllerInCharge()) // which is obeyed instead
+    return;
+  ++mMovesByOthers;
+  ++mReunions;
 }
 
 bool Component::isCommanded(Type type) const { return mCommandData->getTypesInUse().count(type) > 0; }

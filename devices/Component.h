@@ -167,6 +167,8 @@ public:
   /// Grows when the device may have been moved by others than an architecture, such as while it could not be reached:
   /// a command that follows from earlier measurements would lead it back. Never 0.
   unsigned int countReunions() const { return mReunions; }
+  /// Until it has obeyed the last command by hand, or the last one of a controller, and has measured what came of it.
+  bool isMovedByOthers() const { return mMovesByOthers != mMeasuredMoves; }
   bool getSuppressUserSideInteraction() const { return mSuppressUserSideInteraction; }
   void setSuppressUserSideInteraction(bool suppress) { mSuppressUserSideInteraction = suppress; }
 
@@ -379,6 +381,9 @@ private:
   std::atomic<bool> mSuppressUserSideInteraction{false};
   std::atomic<bool> mHasMeasured{false};
   std::atomic<unsigned int> mReunions{1};
+  // By others than architectures: those begun, and those whose end has been measured
+  std::atomic<unsigned int> mMovesByOthers{0};
+  std::atomic<unsigned int> mMeasuredMoves{0};
   std::atomic<const void*> mCommander{nullptr};
   std::atomic<int> mStepsToObey{0}; // before it forgets the commands; 0 if it does not
   std::atomic<bool> mIsBraked{false};

@@ -213,6 +213,7 @@ std::optional<Component::Command> Component::takeCommandOf(const InstalledContro
   }
   if (!hasFinished)
     return command;
+  ++mMovesByOthers;
   letArchitecturesLookFirst();
   log(aux::LEVEL_MESSAGE,
       mIsBraked ? prettifyName() + " has been braked. A reset of the simulation lets architectures drive it again."

@@ -193,6 +193,7 @@ void Component::stepCommunication(const unit::Time& time)
 void Component::communicate(const unit::Time& time)
 {
   forgetWhatIsOld(time);
+  const unsigned int moves = mMovesByOthers;
   const bool isReunion = !mHasMeasured;
   if (isReunion) // One that wakes up may miss the question and hear the command behind it.
   {
@@ -206,6 +207,8 @@ void Component::communicate(const unit::Time& time)
               })
       && runHalf(*mCommandData, [this] { callAfterCommandBeforeMeasurementHook(); }) && !isReunion)
     runMeasurementHalf();
+  if (!isReunion) // else it was measured before the command
+    mMeasuredMoves = moves;
   if (mStepsToObey > 0 && --mStepsToObey == 0)
     clearUserSideCommand();
 }

@@ -306,10 +306,11 @@ void Component::exchangeDataWith(const dev::ComponentPtr& component)
   testStates(component, true);
   showDurationsOf(*component);
   const unsigned int reunion = component->countReunions();
+  const bool isOnItsWay = component->isMovedByOthers();
   showMeasurementsOf(*component);
   if (mReunion != reunion) // The commands still follow from where the robot was before.
   {
-    if (getState() != STATE_CAUTION) // else those behind this step do not hear of it
+    if (!isOnItsWay && getState() != STATE_CAUTION) // else those behind this step do not hear of it
       mReunion = reunion;
     return;
   }

@@ -26,6 +26,7 @@ public:
     installMeasurementType(2, "felt");
     setMeasurementDimensionality(2, 2);
     registerCommandHook(1, [](const cv::Mat&) {});
+    registerCommandTransformationHook(2, 1, [](const unit::Time&, const cv::Mat&) { return cv::Mat(column({0, 0})); });
     registerMeasurementHook(2, [] { return cv::Mat(column({1, 2})); });
   }
   ~Hand() override { prepareComponentDestructAbsolutelyRequired(); }
@@ -275,6 +276,7 @@ TEST_F(ComponentTest, goesOnFromWhereUsersHaveMovedTheRobotBetweenSingleSteps)
   EXPECT_TRUE(waitFor([&] { return !arm->getCommander(); }));
   arm->setJointAngles(column({1.5f}));
   EXPECT_TRUE(isAt(1.5f));
+  arm->waitUntilCommunicated();
   arm->clearUserSideCommand(); // as when its window is closed
   step.advance(0.01);
   for (int i = 0; i < 5; ++i)
@@ -309,12 +311,44 @@ TEST_F(ComponentTest, goesOnFromWhereUsersHaveMovedTheRobotByHand)
   step.input("push", column({1, 2})).advance(0.01);
   hand->clearUserSideCommand();
   hand->setUserSideCommandBuffer(2, cv::Mat::ones(1, 1, CV_32F));
+  for (int i = 0; i < 2; ++i)
+    hand->waitUntilCommunicated();
   step.advance(0.01);
   EXPECT_FALSE(hand->isCommanded(1))
     << "The robot would swing between two places for as long as the architecture runs.";
   step.advance(0.01);
   EXPECT_TRUE(hand->isCommanded(1));
   EXPECT_NE(Triggerable::STATE_FAULT, step->getState());
+}
+
+TEST_F(ComponentTest, leadsAnArmOnFromWherePeopleSendItWhileTheArchitectureRuns)
+{
+  const auto arm = robot.start<dev::KinematicChain>("arm");
+  step.set("component", "r.arm").set("communication step size [ms]", "30"); // slower than the architecture
+  cv::Mat command = column({0});
+  step.input("Joint Angles", command)->callOnStart();
+  const auto advance = [&] {
+    command.at<float>(0) = step.output("Joint Angles").at<float>(0) + 0.0001f; // by what the last step has shown
+    step.advance(0.01);
+    std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    return arm->getJointAngle(0);
+  };
+  EXPECT_TRUE(waitFor([&] { return advance() > 0; }));
+  arm->addInitialConfiguration("raised", column({1.4f}));
+  const std::vector<std::pair<float, std::function<void()>>> moves{
+    {0.7f,
+     [&] {
+       arm->clearUserSideCommand();
+       arm->setJointAngles(column({0.7f}));
+     }},
+    {1.4f, [&] { arm->applyInitialConfiguration("raised"); }}};
+  for (const auto& [place, move] : moves)
+  {
+    move();
+    ASSERT_TRUE(waitFor([&] { return advance() > place - 0.1f; }));
+    for (int i = 0; i < 50; ++i)
+      ASSERT_GT(advance(), place - 0.1f) << "It would swing between both places for as long as the architecture runs.";
+  }
 }
 
 TEST_F(ComponentTest, letsGoOfTheComponentWhenItStopsOrTurnsToAnotherOrIsDisconnected)
