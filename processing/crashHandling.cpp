@@ -4,6 +4,7 @@
 #include "auxiliaries/contains.h"
 #include "devices/Component.h"
 #include "devices/sensors/visual/Grabber.h"
+#include "devices/sensors/visual/VideoWriter.h"
 
 #include <array>
 #include <csignal>
@@ -47,6 +48,7 @@ void handleCrash(int signal, siginfo_t* info, void* data)
   lirka::dev::Component::handleCrash(); // before all that may fail in a broken process
   if (lirka::aux::contains(FAULTS, signal))
     writeReport(describe(signal, *info, *context), context);
+  lirka::dev::sensors::visual::VideoWriter::closeAll();
   lirka::dev::sensors::visual::Grabber::emergencyCleanup();
   raise(signal); // which ends the process now
 }

@@ -1,8 +1,12 @@
 // Alone in its program, since a copy of a process that has used components lacks their threads.
 #include "processing/crashHandling.h"
+
+#include "devices/sensors/visual/RecordingFormat.h"
+#include "devices/sensors/visual/VideoWriter.h"
 #include "tests/devices/SerialWheel.h"
 #include "tests/waitFor.h"
 
+#include <QTemporaryDir>
 #include <csignal>
 #include <gtest/gtest.h>
 
@@ -52,4 +56,21 @@ TEST(crashHandlingDeathTest, outlivesTheTerminalWhenItWasStartedSo)
     _exit(0);
   };
   EXPECT_EXIT(outlive(), ::testing::ExitedWithCode(0), "");
+}
+
+TEST(crashHandlingDeathTest, finishesVideosWhenTheProcessIsAskedToEnd)
+{
+  using namespace dev::sensors::visual;
+  const QTemporaryDir folder;
+  const std::string file = folder.filePath("video.avi").toStdString();
+  const auto record = [&] {
+    VideoWriter writer;
+    writer.open(file, RecordingFormat::RECORD_MJPG, 25, {64, 48}, true);
+    for (int i = 0; i < 5; ++i)
+      writer.write(cv::Mat(48, 64, CV_8UC3, cv::Scalar::all(100)));
+    proc::handleCrashes();
+    raise(SIGHUP);
+  };
+  EXPECT_EXIT(record(), ::testing::KilledBySignal(SIGHUP), "");
+  EXPECT_EQ(openVideo(file).get(cv::CAP_PROP_FRAME_COUNT), 5);
 }

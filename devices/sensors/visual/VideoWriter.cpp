@@ -6,8 +6,10 @@
 
 #include <QFileInfo>
 #include <algorithm>
+#include <chrono>
 #include <map>
 #include <opencv2/imgproc.hpp>
+#include <set>
 #include <sstream>
 
 namespace lirka::dev::sensors::visual
@@ -61,12 +63,55 @@ bool isTooNarrow(cv::Size size, unsigned int code)
   constexpr int NARROWEST = 8;
   return code == RecordingFormat::RECORD_MJPG && size.width < NARROWEST;
 }
+
+/// All living writers. The list outlives them, even those that live until the process ends.
+struct Instances
+{
+  static Instances& get()
+  {
+    static auto* const instances = new Instances;
+    return *instances;
+  }
+
+  std::mutex mutex;
+  std::set<VideoWriter*> writers;
+};
+}
+
+VideoWriter::VideoWriter()
+{
+  const std::lock_guard<std::mutex> guard(Instances::get().mutex);
+  Instances::get().writers.insert(this);
+}
+
+VideoWriter::~VideoWriter()
+{
+  const std::lock_guard<std::mutex> guard(Instances::get().mutex);
+  Instances::get().writers.erase(this);
+}
+
+void VideoWriter::closeAll()
+{
+  // The thread that crashed may hold any of these for ever.
+  const std::unique_lock<std::mutex> locker(Instances::get().mutex, std::try_to_lock);
+  if (!locker)
+    return;
+  for (VideoWriter* writer : Instances::get().writers)
+    if (const std::unique_lock<std::timed_mutex> isFree(writer->mMutex, std::chrono::seconds(1)); isFree)
+      writer->mWriter.release();
+}
+
+void VideoWriter::close()
+{
+  const std::lock_guard<std::timed_mutex> guard(mMutex);
+  mWriter.release();
 }
 
 bool VideoWriter::open(const std::string& file, unsigned int code, double frameRate, cv::Size size, bool isColored)
 {
   constexpr double HIGHEST_RATE = 1000; // Files lose frames above it.
-  close();
+  const std::lock_guard<std::timed_mutex> guard(mMutex);
+  mWriter.release();
   mFile = absolute(file);
   mSize = size;
   mIsColored = isColored;
@@ -81,6 +126,7 @@ bool VideoWriter::open(const std::string& file, unsigned int code, double frameR
 
 void VideoWriter::write(const cv::Mat& frame)
 {
+  const std::lock_guard<std::timed_mutex> guard(mMutex);
   if (!isOpened())
     return;
   if (frame.size() == mSize)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <mutex>
 #include <opencv2/videoio.hpp>
 #include <string>
 
@@ -12,15 +13,24 @@ cv::VideoCapture openVideo(const std::string& file);
 class VideoWriter
 {
 public:
+  VideoWriter();
+  VideoWriter(const VideoWriter&) = delete;
+  VideoWriter& operator=(const VideoWriter&) = delete;
+  ~VideoWriter();
+
+  /// Finishes the files of all writers, from any thread, before the process ends without destroying them.
+  static void closeAll();
+
   /// The code is that of OpenCV for the format. Returns whether the file could be created. A former one of its name is
   /// kept under another.
   bool open(const std::string& file, unsigned int code, double frameRate, cv::Size size, bool isColored);
-  void close() { mWriter.release(); }
+  void close();
   bool isOpened() const { return mWriter.isOpened(); }
   /// All frames of a video have one size: others are left out, which is logged once. Colours are converted.
   void write(const cv::Mat& frame);
 
 private:
+  std::timed_mutex mMutex;
   cv::VideoWriter mWriter;
   std::string mFile;
   cv::Size mSize;
