@@ -56,6 +56,14 @@ std::string remarkOnCurrentException()
   {
     return "They hold different kinds of values, which this kind of link cannot pass on.";
   }
+  catch (const lirka::aux::PluginException&)
+  {
+    return "Build the plug-in anew for this Lirka, then restart the application.";
+  }
+  catch (const lirka::aux::PluginNotFoundException&)
+  {
+    return "None of them is the plug-in.";
+  }
   catch (const lirka::aux::NotFoundException&)
   {
     return ""; // It says what is missing, such as recordings for the tool that shows them.

@@ -6,6 +6,7 @@
 #include "auxiliaries/LastingValue.h"
 #include "auxiliaries/LoopMode.h"
 #include "auxiliaries/MatData.h"
+#include "auxiliaries/PluginProxy.h"
 #include "auxiliaries/Recorder.h"
 #include "auxiliaries/Settings.h"
 #include "auxiliaries/UnitData.h"
@@ -270,6 +271,12 @@ TEST_F(IdeTest, callsNoBugWhatFilesOrUsersGotWrong)
   EXPECT_TRUE(remarkOn([] { LIRKA_ASSERT(false); }).contains("bug"));
   const QString missing = remarkOn([] { LIRKA_THROW(lirka::aux::NotFoundException, "There is no recording."); });
   EXPECT_FALSE(missing.contains("bug")) << "This is what the tool for recordings tells its first users.";
+  const std::string library = folder.filePath("libbroken.so").toStdString();
+  std::ofstream(library) << "no library";
+  const QString broken = remarkOn([&] { lirka::aux::PluginProxy::getPlugin(library)->declare(); });
+  EXPECT_TRUE(broken.contains("libbroken.so") && !broken.contains("bug")) << broken.toStdString();
+  const QString lost = remarkOn([] { lirka::aux::PluginProxy::getPlugin("/nowhere/libgone.so"); });
+  EXPECT_TRUE(lost.contains("/nowhere/libgone.so") && !lost.contains("bug")) << lost.toStdString();
 }
 
 TEST_F(IdeTest, asksForNoFileWithoutDataToSave)
