@@ -7,6 +7,7 @@
 
 #include <QObject>
 #include <atomic>
+#include <boost/property_tree/ptree.hpp>
 #include <boost/signals2/connection.hpp>
 #include <set>
 

@@ -210,7 +210,8 @@ TEST_F(KinematicChainWindowsTest, keepsPostures)
   const KinematicChainWidget& window = open();
   save(window, "up.right", 1);
   int changes = 0;
-  QObject::connect(scene(), &proc::gui::Scene::sceneChanged, &window, [&] { ++changes; });
+  const QObject counter; // The scene lives on.
+  QObject::connect(scene(), &proc::gui::Scene::sceneChanged, &counter, [&] { ++changes; });
   save(window, "up.right", 0.75);
   EXPECT_EQ(1, changes) << "The architecture has a copy of its own.";
   EXPECT_EQ("up.right, zeros", postures(window));
