@@ -33,13 +33,16 @@ bool isUnchangedNumber(const QObject& control)
   return text && !text->isModified();
 }
 
+bool isBlank(const QEvent& event)
+{
+  return event.type() == QEvent::ShortcutOverride && static_cast<const QKeyEvent&>(event).key() == Qt::Key_Space;
+}
+
 /// Who has just changed a number must be able to pause, with a robot above all. Only units that users write stand
 /// behind a blank.
 bool isBlankInNumber(const QEvent& event, const QObject& control)
 {
-  if (event.type() != QEvent::ShortcutOverride || static_cast<const QKeyEvent&>(event).key() != Qt::Key_Space)
-    return false;
-  const QLineEdit* const text = findNumber(control);
+  const QLineEdit* const text = isBlank(event) ? findNumber(control) : nullptr;
   return text && (!text->isModified() || !text->text().contains(' '));
 }
 
@@ -90,11 +93,16 @@ public:
 private:
   bool eventFilter(QObject* object, QEvent* event) override
   {
-    if (!isUndoOrRedo(*event) && !isBlankInNumber(*event, *object) && !(isReturn(*event) && isUnchangedNumber(*object)))
+    if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
+      mIsFinished = isReturn(*event);
+    if (!isUndoOrRedo(*event) && !isBlankInNumber(*event, *object) && !(mIsFinished && isBlank(*event))
+        && !(isReturn(*event) && isUnchangedNumber(*object)))
       return false;
     event->ignore();
     return true;
   }
+
+  bool mIsFinished = false; ///< Return was the last input: a blank starts or pauses instead of joining the text.
 };
 }
 

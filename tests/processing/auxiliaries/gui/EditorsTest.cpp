@@ -196,23 +196,38 @@ TEST(Editors, leaveItToTheirWindowToTakeBackEditsAndToPause)
   }
 }
 
+static bool takesBlank(QWidget* control)
+{
+  QKeyEvent event(QEvent::ShortcutOverride, Qt::Key_Space, Qt::NoModifier, " ");
+  event.ignore();
+  QApplication::sendEvent(control, &event);
+  return event.isAccepted();
+}
+
 TEST(Editors, takeBlanksOnlyInFrontOfAUnitThatUsersWrite)
 {
   const boost::intrusive_ptr<aux::TimeParameter> time(
     new aux::TimeParameter(nullptr, "time", unit::Time::from_value(3)));
   QWidget parent;
   auto* const box = proc::aux::gui::makeEditorFor(time, false, &parent)->findChild<QAbstractSpinBox*>();
-  const auto takesBlank = [box] {
-    QKeyEvent event(QEvent::ShortcutOverride, Qt::Key_Space, Qt::NoModifier, " ");
-    event.ignore();
-    QApplication::sendEvent(box, &event);
-    return event.isAccepted();
-  };
   box->selectAll();
   typeKeys(box, "2");
-  EXPECT_TRUE(takesBlank());
+  EXPECT_TRUE(takesBlank(box));
   typeKeys(box, "\r");
-  EXPECT_FALSE(takesBlank()) << "Who has finished a number wants to start or pause.";
+  EXPECT_FALSE(takesBlank(box)) << "Who has finished a number wants to start or pause.";
+}
+
+TEST(Editors, takeNoBlanksIntoATextThatReturnHasFinished)
+{
+  const boost::intrusive_ptr<aux::StringParameter> name(new aux::StringParameter(nullptr, "name", ""));
+  QWidget parent;
+  auto* const line = proc::aux::gui::makeEditorFor(name, false, &parent)->findChild<QLineEdit*>();
+  typeKeys(line, "a");
+  EXPECT_TRUE(takesBlank(line));
+  typeKeys(line, "\r");
+  EXPECT_FALSE(takesBlank(line)) << "It would rename an element instead of starting the simulation.";
+  typeKeys(line, "b");
+  EXPECT_TRUE(takesBlank(line)) << "Who goes on writing has not finished.";
 }
 
 TEST(Editors, showNoDirectoryWhereNoFileHasBeenChosen)
