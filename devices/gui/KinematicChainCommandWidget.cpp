@@ -92,7 +92,7 @@ void KinematicChainCommandWidget::addCommands()
           &KinematicChainCommandWidget::changeWorkingMode);
   mLayout->addWidget(mWorkingMode, 2, 0);
   addButton("send", 3, 0, 1, &KinematicChainCommandWidget::commandJoints);
-  addButton("copy", 4, 0, 1, &KinematicChainCommandWidget::update);
+  addButton("copy", 4, 0, 1, &KinematicChainCommandWidget::copyJoints);
   addButton("brake now!", 5, 0, 1, &KinematicChainCommandWidget::stopMovement);
   connect(mKeepSending, &QCheckBox::stateChanged, this, &KinematicChainCommandWidget::setKeepSendingState);
   mLayout->addWidget(mKeepSending, 6, 0);
@@ -158,6 +158,19 @@ void KinematicChainCommandWidget::changeWorkingMode(int index)
 {
   mWorkingMode->setCurrentIndex(index);
   mChain->clearUserSideCommand();
+  copyJoints();
+}
+
+/// An arm that the editor has only connected measures nothing yet. "send" would swing it to the zeros that it shows.
+void KinematicChainCommandWidget::copyJoints()
+{
+  if (mChain->isCommunicating() && mChain->getSuppressUserSideInteraction())
+  {
+    mChain->clearUserSideCommand(); // which may date from before it was connected
+    mChain->setSuppressUserSideInteraction(false);
+    for (int steps = 2; steps > 0; --steps) // The first may be under way.
+      mChain->waitUntilCommunicated();
+  }
   update();
 }
 

@@ -41,6 +41,7 @@ protected:
 
 private Q_SLOTS:
   void changeWorkingMode(int index);
+  void copyJoints();
   void commandJoints();
   void stopMovement();
   void setKeepSendingState(int state);

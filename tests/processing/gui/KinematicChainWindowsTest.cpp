@@ -123,6 +123,22 @@ TEST_F(KinematicChainWindowsTest, commandsAndShowsTheJointsUntilItIsClosed)
   EXPECT_FALSE(windowOf(*item("arm"))) << "with the frame around it";
 }
 
+TEST_F(KinematicChainWindowsTest, copiesWhereAnArmIsThatTheEditorHasOnlyConnected)
+{
+  KinematicChainWidget& window = open();
+  auto* const joint = window.findChild<QDoubleSpinBox*>();
+  joint->setValue(0.5);
+  press(window, "send");
+  ASSERT_TRUE(waitWithEvents([&] { return chain->getJointAngle(0) == 0.5; }));
+  chain->stopCommunication();
+  joint->setValue(0.25);
+  press(window, "send"); // in vain
+  chain->startCommunication(true);
+  ASSERT_TRUE(waitWithEvents([&] { return chain->getJointAngle(0) == 0; })) << "since nothing is measured yet";
+  press(window, "copy");
+  EXPECT_EQ(0.5, joint->value());
+}
+
 TEST_F(KinematicChainWindowsTest, leavesABrakedArmAloneUntilUsersCommandItAnew)
 {
   chain->addInitialConfiguration("up", cv::Mat::ones(1, 1, CV_32F));
