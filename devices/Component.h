@@ -171,6 +171,9 @@ public:
   bool isMovedByOthers() const { return mMovesByOthers != mMeasuredMoves; }
   bool getSuppressUserSideInteraction() const { return mSuppressUserSideInteraction; }
   void setSuppressUserSideInteraction(bool suppress) { mSuppressUserSideInteraction = suppress; }
+  /// Ends the suppression and waits for measurements. Until then it shows zeros, to which whoever leads an arm on from
+  /// there would send it.
+  void beginUserSideInteraction();
 
   unit::Time getCommunicationStepSize() const;
   /// A component that communicates goes on at the new pace.
@@ -180,6 +183,8 @@ public:
   void setSimulatedTime(const unit::Time& time);
   /// Waits until the loop has made another step, however long that takes.
   void waitUntilCommunicated() const;
+  /// The same for a step that begins only now.
+  void waitForWholeStep() const;
 
   // How it went lately. A duration is available until it is retrieved.
   bool hasLastStepCommandsDuration() const;

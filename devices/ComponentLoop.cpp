@@ -172,6 +172,18 @@ void Component::waitUntilCommunicated() const
   mCommunicationThread->waitUntilStepped();
 }
 
+void Component::waitForWholeStep() const
+{
+  for (int steps = 2; steps > 0; --steps) // The first may be under way.
+    waitUntilCommunicated();
+}
+
+void Component::beginUserSideInteraction()
+{
+  if (mSuppressUserSideInteraction.exchange(false) && isCommunicating())
+    waitForWholeStep();
+}
+
 // One step
 
 void Component::stepCommunication(const unit::Time& time)

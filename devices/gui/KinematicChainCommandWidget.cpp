@@ -161,16 +161,11 @@ void KinematicChainCommandWidget::changeWorkingMode(int index)
   copyJoints();
 }
 
-/// An arm that the editor has only connected measures nothing yet. "send" would swing it to the zeros that it shows.
 void KinematicChainCommandWidget::copyJoints()
 {
-  if (mChain->isCommunicating() && mChain->getSuppressUserSideInteraction())
-  {
+  if (mChain->getSuppressUserSideInteraction())
     mChain->clearUserSideCommand(); // which may date from before it was connected
-    mChain->setSuppressUserSideInteraction(false);
-    for (int steps = 2; steps > 0; --steps) // The first may be under way.
-      mChain->waitUntilCommunicated();
-  }
+  mChain->beginUserSideInteraction();
   update();
 }
 

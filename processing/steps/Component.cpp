@@ -62,26 +62,6 @@ void Component::registerActions()
 
 // Starting and stopping
 
-namespace
-{
-void waitForWholeStep(const dev::Component& component)
-{
-  for (int steps = 2; steps > 0; --steps) // The first may be under way.
-    component.waitUntilCommunicated();
-}
-
-/// A robot that the editor has only connected measures nothing yet and shows zeros. An architecture that leads it on
-/// from there would send an arm to them.
-void beginInteraction(dev::Component& component)
-{
-  if (!component.getSuppressUserSideInteraction())
-    return;
-  component.setSuppressUserSideInteraction(false);
-  if (component.isCommunicating())
-    waitForWholeStep(component);
-}
-}
-
 void Component::onStart()
 {
   mComponent->setConstant(true);
@@ -91,7 +71,7 @@ void Component::onStart()
   if (!component)
     return;
   component->clearUserSideCommand();
-  beginInteraction(*component);
+  component->beginUserSideInteraction();
   const auto log = aux::Singleton<aux::Log>::getInstance();
   const char* const source = "virtual void lirka::proc::steps::Component::onStart()";
   const bool wasForAMendedFault = component->countBrakes() == mBrake && getState() != STATE_FAULT;
@@ -114,7 +94,7 @@ void Component::reset()
   RobotStep::reset();
   const dev::ComponentPtr component = getComponent();
   if (applyCurrentInitialConfiguration()) // Other steps with the same arm are reset as well, which ends what drives it.
-    waitForWholeStep(*component);
+    component->waitForWholeStep();
 }
 
 void Component::readConfiguration(const aux::ConfigurationNode& node)
@@ -302,7 +282,7 @@ void Component::exchangeDataWith(const dev::ComponentPtr& component)
 {
   if (!mHasInitialConfiguration)
     applyCurrentInitialConfiguration();
-  beginInteraction(*component);
+  component->beginUserSideInteraction();
   testStates(component, true);
   showDurationsOf(*component);
   const unsigned int reunion = component->countReunions();

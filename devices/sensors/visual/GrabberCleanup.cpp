@@ -1,5 +1,6 @@
 #include "auxiliaries/Log.h"
 #include "devices/sensors/visual/Grabber.h"
+#include "devices/sensors/visual/Instances.h"
 
 #include <csignal>
 #include <iostream>
@@ -7,22 +8,6 @@
 
 namespace lirka::dev::sensors::visual
 {
-namespace
-{
-/// All living grabbers. The list outlives them, even those that live until the process ends.
-struct Instances
-{
-  static Instances& get()
-  {
-    static auto* const instances = new Instances;
-    return *instances;
-  }
-
-  std::mutex mutex;
-  std::vector<Grabber*> grabbers;
-};
-}
-
 Grabber::Grabber(const std::string& name, const std::vector<GrabberChannelPtr>& channels)
   : aux::LoopedThread(unit::Time::from_value(0.02), unit::Time::from_value(0.00001), unit::Time::from_value(0.001),
                       aux::LoopMode::RealDT),
@@ -33,16 +18,10 @@ Grabber::Grabber(const std::string& name, const std::vector<GrabberChannelPtr>& 
   setName(name);
   getParameterAs<aux::StringParameter>("name")->setDefault(name);             // for files that tell none
   mChannels->setAllowedTypes({mChannels->getTypeOfObject(channels.front())}); // It can do nothing with others.
-  const std::lock_guard<std::mutex> guard(Instances::get().mutex);
-  Instances::get().grabbers.push_back(this);
+  Instances<Grabber>::add(this);
 }
 
-Grabber::~Grabber()
-{
-  const std::lock_guard<std::mutex> guard(Instances::get().mutex);
-  auto& grabbers = Instances::get().grabbers;
-  grabbers.erase(std::find(grabbers.begin(), grabbers.end(), this));
-}
+Grabber::~Grabber() { Instances<Grabber>::remove(this); }
 
 void Grabber::doCleanUp()
 {
@@ -63,17 +42,12 @@ void Grabber::emergencyCleanup()
 {
   aux::Singleton<aux::Log>::getInstance()->message("Emergency Cleanup",
                                                    "lirka::dev::sensors::visual::Grabber::emergencyCleanup()");
-  // The thread that crashed may hold it for ever.
-  const std::unique_lock<std::mutex> locker(Instances::get().mutex, std::try_to_lock);
-  if (!locker)
-    return;
-  for (Grabber* grabber : Instances::get().grabbers)
-  {
-    grabber->requestStop();
-    grabber->wait(unit::Time::from_value(1));
-    if (!grabber->isRunning() || grabber->isCurrentThread())
-      grabber->cleanUpStopped();
-  }
+  Instances<Grabber>::visitAfterCrash([](Grabber& grabber) {
+    grabber.requestStop();
+    grabber.wait(unit::Time::from_value(1));
+    if (!grabber.isRunning() || grabber.isCurrentThread())
+      grabber.cleanUpStopped();
+  });
 }
 
 void Grabber::installCrashHandler()

@@ -1,6 +1,7 @@
 #include "devices/sensors/visual/VideoWriter.h"
 
 #include "auxiliaries/Log.h"
+#include "devices/sensors/visual/Instances.h"
 #include "devices/sensors/visual/RecordingFormat.h"
 #include "devices/sensors/visual/keepFormerFiles.h"
 
@@ -9,7 +10,6 @@
 #include <chrono>
 #include <map>
 #include <opencv2/imgproc.hpp>
-#include <set>
 #include <sstream>
 
 namespace lirka::dev::sensors::visual
@@ -63,42 +63,18 @@ bool isTooNarrow(cv::Size size, unsigned int code)
   constexpr int NARROWEST = 8;
   return code == RecordingFormat::RECORD_MJPG && size.width < NARROWEST;
 }
-
-/// All living writers. The list outlives them, even those that live until the process ends.
-struct Instances
-{
-  static Instances& get()
-  {
-    static auto* const instances = new Instances;
-    return *instances;
-  }
-
-  std::mutex mutex;
-  std::set<VideoWriter*> writers;
-};
 }
 
-VideoWriter::VideoWriter()
-{
-  const std::lock_guard<std::mutex> guard(Instances::get().mutex);
-  Instances::get().writers.insert(this);
-}
+VideoWriter::VideoWriter() { Instances<VideoWriter>::add(this); }
 
-VideoWriter::~VideoWriter()
-{
-  const std::lock_guard<std::mutex> guard(Instances::get().mutex);
-  Instances::get().writers.erase(this);
-}
+VideoWriter::~VideoWriter() { Instances<VideoWriter>::remove(this); }
 
 void VideoWriter::closeAll()
 {
-  // The thread that crashed may hold any of these for ever.
-  const std::unique_lock<std::mutex> locker(Instances::get().mutex, std::try_to_lock);
-  if (!locker)
-    return;
-  for (VideoWriter* writer : Instances::get().writers)
-    if (const std::unique_lock<std::timed_mutex> isFree(writer->mMutex, std::chrono::seconds(1)); isFree)
-      writer->mWriter.release();
+  Instances<VideoWriter>::visitAfterCrash([](VideoWriter& writer) {
+    if (const std::unique_lock<std::timed_mutex> isFree(writer.mMutex, std::chrono::seconds(1)); isFree)
+      writer.mWriter.release();
+  });
 }
 
 void VideoWriter::close()

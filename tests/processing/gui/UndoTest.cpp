@@ -478,6 +478,14 @@ protected:
     link->setLinkedParameters(source->getParameter(name), target->getParameter(targetName.empty() ? name : targetName));
     group->addParameterLink(source, target, link);
   }
+  void pasteUndoAndRedo(const std::string& element)
+  {
+    scene()->selectNone();
+    item(element)->setSelected(true);
+    undoRedo::push(std::make_unique<Paste>(gui::copySelection(*scene()), root(), QPointF(), scene()));
+    stack.undo();
+    stack.redo();
+  }
   void setDimensionality(const std::string& element, unsigned int value)
   {
     const auto number = root()->getElement(GroupPath(element))->getParameterAs<Number>("dimensionality");
@@ -737,11 +745,7 @@ TEST_F(FollowerUndoTest, leavesStepsThatAreCalledLikeOthersInAGroup)
   group->create("lirka.processing.sources.GaussInput", "cue");
   group->connectSlots("cue.Gauss input", "field.input");
   setDimensionality("field", 1);
-  scene()->selectNone();
-  item("group")->setSelected(true);
-  undoRedo::push(std::make_unique<Paste>(gui::copySelection(*scene()), root(), QPointF(), scene()));
-  stack.undo();
-  stack.redo();
+  pasteUndoAndRedo("group");
   EXPECT_EQ(1, root()->getElement(GroupPath("field"))->getParameterAs<Number>("dimensionality")->getValue());
 }
 
@@ -758,11 +762,7 @@ TEST_F(FollowerUndoTest, leavesStepsThatAreCalledLikeOthersInAnInnerGroup)
   inner->connectSlots("in.output", "field.input");
   outer->connectSlots("cue.Gauss input", "inner.in");
   setDimensionality("field", 1);
-  scene()->selectNone();
-  item("outer")->setSelected(true);
-  undoRedo::push(std::make_unique<Paste>(gui::copySelection(*scene()), root(), QPointF(), scene()));
-  stack.undo();
-  stack.redo();
+  pasteUndoAndRedo("outer");
   EXPECT_EQ(1, root()->getElement(GroupPath("field"))->getParameterAs<Number>("dimensionality")->getValue());
 }
 
