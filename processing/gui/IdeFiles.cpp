@@ -203,10 +203,7 @@ void readArchitectureFile(const lirka::aux::Path& file, lirka::aux::Configuratio
     LIRKA_THROW(lirka::aux::MalformedConfigurationTreeException,
                 "The file \"" + file.toString() + "\" holds no architecture: it has neither \"meta\" nor \"steps\".");
 }
-}
 
-namespace
-{
 /// What a crash has left behind.
 void tellOfNewerBackup(const QFileInfo& file)
 {
