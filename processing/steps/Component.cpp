@@ -282,6 +282,7 @@ void Component::exchangeDataWith(const dev::ComponentPtr& component)
 {
   if (!mHasInitialConfiguration)
     applyCurrentInitialConfiguration();
+  const bool wasHidden = component->getSuppressUserSideInteraction(); // from the steps before this one as well
   component->beginUserSideInteraction();
   testStates(component, true);
   showDurationsOf(*component);
@@ -290,7 +291,7 @@ void Component::exchangeDataWith(const dev::ComponentPtr& component)
   showMeasurementsOf(*component);
   if (mReunion != reunion) // The commands still follow from where the robot was before.
   {
-    if (!isOnItsWay && getState() != STATE_CAUTION) // else those behind this step do not hear of it
+    if (!isOnItsWay && !wasHidden && getState() != STATE_CAUTION) // else those behind this step do not hear of it
       mReunion = reunion;
     return;
   }

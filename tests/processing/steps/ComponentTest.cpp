@@ -117,7 +117,8 @@ TEST_F(ComponentTest, drivesTheRobotAndBrakesItWhenItFails)
   step->callAction("connect");
   const auto base = robot.get<dev::Vehicle>("base");
   base->setSuppressUserSideInteraction(true); // as after connecting in the editor
-  step.advance(0.01);                         // by which it sees where the robot is
+  for (int i = 0; i < 2; ++i)
+    step.advance(0.01); // by which all steps see where the robot is
   const auto rollsAt = [&](float left, float right) {
     return waitFor([&] { return equalMatrices(column({left, right}), base->getWheelVelocities()); });
   };
@@ -216,6 +217,26 @@ TEST_F(ComponentTest, beginsWithWhatAJustConnectedRobotMeasures)
   EXPECT_TRUE(waitFor([&] { return arm->getJointAngle(0) == 0.5f; }));
 }
 
+TEST_F(ComponentTest, leavesAJustConnectedArmWhereItIsUntilOtherStepsHaveSeenIt)
+{
+  const auto arm = robot.start<dev::KinematicChain>("arm");
+  step.set("component", "r.arm");
+  arm->setJointAngles(column({1.5f}));
+  EXPECT_TRUE(waitFor([&] { return arm->getJointAngle(0) == 1.5f; }));
+  arm->clearUserSideCommand();
+  arm->setSuppressUserSideInteraction(true); // as after connecting in the editor
+  EXPECT_TRUE(waitFor([&] { return arm->getJointAngle(0) == 0; }));
+  float seen = 0;
+  for (int i = 0; i < 5; ++i)
+  {
+    step.input("Joint Angles", column({seen}));
+    seen = arm->getJointAngle(0); // by a step that computes before, whose followers may not react until the next cycle
+    step.advance(0.01);
+    arm->waitForWholeStep();
+    EXPECT_EQ(arm->getJointAngle(0), 1.5f);
+  }
+}
+
 TEST_F(ComponentTest, startsWithoutARobotThatCannotBeReached)
 {
   robot.get("base")->setSuppressUserSideInteraction(true); // as after the editor has failed to connect it
@@ -261,8 +282,8 @@ TEST_F(ComponentTest, leavesARobotThatWasMovedMeanwhileWhereItIs)
     arm->waitUntilCommunicated();
     arm->waitUntilCommunicated();
     EXPECT_EQ(arm->getJointAngle(0), 1.5f);
-    step.advance(0.01); // By now its commands follow from that.
-    EXPECT_TRUE(isAt(0.5f));
+    EXPECT_TRUE(waitFor([&] { return step.advance(0.01), arm->getJointAngle(0) == 0.5f; }))
+      << "By now its commands follow from that.";
     step->callOnStop();
   }
 }
