@@ -240,6 +240,8 @@ public:
   void addScript(CppScriptPtr script);
   void createScript(const std::string& classId);
   void removeScript(const std::string& name);
+  /// Others may bear the same name.
+  void removeScript(const CppScriptPtr& script);
   bool checkScriptNameExists(const std::string& name) const;
   std::set<CppScriptPtr> getScripts() const;
   CppScriptPtr getScript(const std::string& name) const;

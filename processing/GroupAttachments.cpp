@@ -164,13 +164,14 @@ std::vector<CppScriptPtr> Group::getOrderedScripts() const
   return ordered;
 }
 
-void Group::removeScript(const std::string& name)
+void Group::removeScript(const std::string& name) { removeScript(getScript(name)); }
+
+void Group::removeScript(const CppScriptPtr& script)
 {
-  const CppScriptPtr script = getScript(name);
   {
     const QWriteLocker locker(&mScriptsLock);
     if (mScripts.erase(script) == 0)
-      LIRKA_THROW(aux::NotFoundException, "Could not find script \"" + name + "\" in this group.");
+      LIRKA_THROW(aux::NotFoundException, "Could not find script \"" + script->getName() + "\" in this group.");
   }
   mScriptRemovedSignal(script->getName());
 }

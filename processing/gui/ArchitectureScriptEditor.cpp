@@ -148,7 +148,7 @@ void ArchitectureScriptEditor::addClicked()
 void ArchitectureScriptEditor::removeClicked()
 {
   for (const QTreeWidgetItem* row : mpScriptList->selectedItems())
-    mGroup->removeScript(static_cast<const Row*>(row)->script->copyOfName());
+    mGroup->removeScript(static_cast<const Row*>(row)->script);
 }
 
 void ArchitectureScriptEditor::itemSelected()

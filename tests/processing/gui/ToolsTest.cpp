@@ -4,11 +4,13 @@
 #include "auxiliaries/ParameterLink.h"
 #include "auxiliaries/Settings.h"
 #include "auxiliaries/VectorParameter.h"
+#include "processing/CppScript.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/LoopedTrigger.h"
 #include "processing/Step.h"
 #include "processing/gui/AdvancedParameterLinker.h"
 #include "processing/gui/ArchitectureConsistencyCheck.h"
+#include "processing/gui/ArchitectureScriptEditor.h"
 #include "processing/gui/ArchitectureWidgetList.h"
 #include "processing/gui/ElementList.h"
 #include "processing/gui/ElementTreeWidget.h"
@@ -41,8 +43,18 @@
 using namespace lirka::proc;
 using lirka::unit::Time;
 
+namespace tools
+{
+class Script : public CppScript
+{
+  void run() override {}
+};
+}
+
 namespace
 {
+const bool isScriptDeclared = declareScript<tools::Script>();
+
 /// An empty architecture in a view.
 class ToolsTest : public testing::Test
 {
@@ -355,6 +367,22 @@ TEST_F(ToolsTest, linksGoOnWithTheFunctionThatTakesThePlaceOfAnother)
   EXPECT_TRUE(isFollowed(3));
   stack.undo();
   EXPECT_TRUE(isFollowed(4));
+}
+
+TEST_F(ToolsTest, scriptsAreDeletedBesideOthersOfTheSameName)
+{
+  for (int i = 0; i < 2; ++i)
+  {
+    const auto script = boost::make_shared<tools::Script>();
+    script->setName("trial");
+    root->addScript(script);
+  }
+  gui::ArchitectureScriptEditor editor(rootItem, nullptr);
+  auto* const list = editor.findChild<QTreeWidget*>();
+  list->topLevelItem(1)->setSelected(true);
+  const CppScriptPtr kept = root->getOrderedScripts().front();
+  editor.findChildren<QPushButton*>("", Qt::FindDirectChildrenOnly).back()->click();
+  EXPECT_EQ(std::set<CppScriptPtr>{kept}, root->getScripts());
 }
 
 TEST_F(ToolsTest, groupsGetParametersOfTheirOwn)
