@@ -4,6 +4,7 @@
 #include "processing/undoRedo/commands/ChangeParameterValue.h"
 
 #include <QHeaderView>
+#include <QKeyEvent>
 #include <QMessageBox>
 
 namespace lirka::proc::gui
@@ -138,6 +139,15 @@ void ElementTreeWidget::showNames()
 bool ElementTreeWidget::edit(const QModelIndex& index, EditTrigger trigger, QEvent* event)
 {
   return index.column() == mNameColumn && QTreeWidget::edit(index, trigger, event);
+}
+
+/// What a number in a row leaves over, such as the Return behind it, would activate the row.
+void ElementTreeWidget::keyPressEvent(QKeyEvent* event)
+{
+  if (hasFocus())
+    QTreeWidget::keyPressEvent(event);
+  else
+    event->ignore();
 }
 
 void ElementTreeWidget::renameElement(QTreeWidgetItem* item, int column)

@@ -46,6 +46,7 @@ Q_SIGNALS:
 
 protected:
   bool edit(const QModelIndex& index, EditTrigger trigger, QEvent* event) override;
+  void keyPressEvent(QKeyEvent* event) override;
 
 private:
   void follow(const GroupPtr& group);

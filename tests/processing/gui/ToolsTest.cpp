@@ -12,6 +12,7 @@
 #include "processing/gui/ArchitectureConsistencyCheck.h"
 #include "processing/gui/ArchitectureScriptEditor.h"
 #include "processing/gui/ArchitectureWidgetList.h"
+#include "processing/gui/BoostControl.h"
 #include "processing/gui/ElementList.h"
 #include "processing/gui/ElementTreeWidget.h"
 #include "processing/gui/FindDialog.h"
@@ -208,6 +209,22 @@ TEST_F(ToolsTest, threadsAreAddedAndDeletedWhereverTheyAre)
   EXPECT_TRUE(inner->getElements().empty());
   stack.undo();
   EXPECT_EQ("default thread, inner, nested thread, new thread, new thread 2", rows(tree, 1));
+}
+
+TEST_F(ToolsTest, typingTheStrengthOfABoostLeavesTheViewWhereItIs)
+{
+  root->create("lirka.processing.sources.Boost", "boost");
+  view.getScene()->getGraphicsItemFor(root->getElement(GroupPath("boost")))->setPos(5000, 5000);
+  gui::BoostControl control(&view);
+  control.setGroup(rootItem);
+  auto& tree = *control.findChild<QTreeWidget*>();
+  tree.setCurrentItem(tree.topLevelItem(0));
+  const auto center = [&] { return view.mapToScene(view.viewport()->rect().center()); };
+  const QPointF before = center();
+  typeKeys(control.findChild<QAbstractSpinBox*>(), "\r");
+  EXPECT_EQ(before, center());
+  tree.itemActivated(tree.topLevelItem(0), 0);
+  EXPECT_NE(before, center()) << "as a double click does";
 }
 
 TEST_F(ToolsTest, threadsCanBeStartedAgainAfterAFailure)
