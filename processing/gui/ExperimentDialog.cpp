@@ -56,6 +56,7 @@ ExperimentDialog::ExperimentDialog(Ide* ide) : mIde(ide), mForm(new Ui::Experime
 
 ExperimentDialog::~ExperimentDialog()
 {
+  hide(); // Its controls report what was typed when the keyboard leaves them, which needs the experiment.
   disconnect(mExperiment.get(), nullptr, this, nullptr);
   mExperiment->stopExperiment();
 }

@@ -3,6 +3,7 @@
 #include "processing/auxiliaries/gui/editors.h"
 #include "processing/experiment/gui/ExperimentItemWidget.h"
 
+#include <QApplication>
 #include <QBoxLayout>
 #include <QComboBox>
 #include <QDropEvent>
@@ -53,6 +54,8 @@ ActionListParameter::ActionListParameter(QWidget* parent) : Parameter(parent), m
 
 void ActionListParameter::updateList()
 {
+  if (mList->isAncestorOf(QApplication::focusWidget()))
+    mList->setFocus(); // Else whatever is typed next would go into another control, such as the experiment's name.
   mList->clear();
   for (size_t i = 0; i < edit().size(); ++i)
   {

@@ -108,6 +108,18 @@ TEST_F(ExperimentDialogTest, keepsTheNameThatNobodyHasEdited)
   EXPECT_EQ("mine", dialog.getExperiment()->getName());
 }
 
+TEST_F(ExperimentDialogTest, canEndWhileItsNameIsTyped)
+{
+  auto ending = std::make_unique<proc::gui::ExperimentDialog>(&window);
+  ending->show();
+  QApplication::setActiveWindow(ending.get());
+  auto* const edit = ending->findChild<QLineEdit*>("nameEdit");
+  edit->setFocus();
+  ASSERT_TRUE(edit->hasFocus());
+  typeKeys(edit, "mine");
+  ending.reset(); // as closing the editor from a task bar does, which leaves the keyboard where it is
+}
+
 TEST_F(ExperimentDialogTest, readsNoArchitecture)
 {
   EXPECT_THROW(dialog.loadFile(copyOf("detection.json")), aux::MalformedConfigurationTreeException);
@@ -134,6 +146,22 @@ TEST_F(ExperimentDialogTest, keepsWhatOtherRowsHoldWhenAnActionIsAdded)
   EXPECT_EQ(name, action->getAction());
   click("-");
   EXPECT_EQ(1, sequence->getActions().size());
+}
+
+TEST_F(ExperimentDialogTest, writesNothingIntoItsNameWhenAnActionIsChosenByKeys)
+{
+  dialog.show();
+  click("+");
+  click("Add Action");
+  QApplication::setActiveWindow(&dialog);
+  boxWith("EndTrial")->setFocus();
+  for (const char* key : {"s", "e", "t"})
+  {
+    typeKeys(QApplication::focusWidget(), key);
+    QCoreApplication::processEvents();
+  }
+  EXPECT_EQ("SetParameterValue", boxWith("EndTrial")->currentText().toStdString());
+  EXPECT_EQ("", find<QLineEdit>("nameEdit")->text().toStdString());
 }
 
 TEST_F(ExperimentDialogTest, findsElementsThatComeLater)
