@@ -137,6 +137,7 @@ private:
   // RobotsFile.cpp
   void restore();
   void readRobot(const std::string& name, const aux::ConfigurationNode& node);
+  void replaceRobotOfUser(const std::string& name, const aux::ConfigurationNode& node);
   void readRobotInfo(const std::string& name, const aux::ConfigurationNode& node);
   void restoreTemplateConfiguration(const std::string& name, const std::string& configurationName);
   void readKinematicChainConfigurations(const std::string& name, const aux::ConfigurationNode& node) const;

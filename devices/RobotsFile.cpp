@@ -12,6 +12,8 @@
 #include "devices/Robot.h"
 #include "devices/exceptions.h"
 
+#include <QFileInfo>
+
 namespace lirka::dev
 {
 using aux::ConfigurationNode;
@@ -80,12 +82,14 @@ void RobotManager::removeRobotsOfArchitecture()
     else
       try
       {
+        mStoredRobots[name] = own->second;
+        replaceRobotOfUser(name, own->second);
         robot->readChangedParameters(aux::partOf(own->second, CHANGED_PARAMETERS));
       }
       catch (...)
       {
         log()->error("The robot \"" + name
-                       + "\" keeps parameters of the last architecture: " + aux::describeCurrentException(),
+                       + "\" may be that of the last architecture: " + aux::describeCurrentException(),
                      "void lirka::dev::RobotManager::removeRobotsOfArchitecture()");
       }
 }
@@ -101,9 +105,30 @@ void RobotManager::readRobot(const std::string& name, const ConfigurationNode& n
     addRobotName(name);
   if (isNew || isBlank(name))
     failure.attempt([&] { readRobotInfo(name, node); });
+  else if (mRobotsOfUser.count(getRobot(name)) > 0)
+    failure.attempt([&] { replaceRobotOfUser(name, node); });
   failure.attempt([&] { getRobot(name)->readChangedParameters(aux::partOf(node, CHANGED_PARAMETERS)); });
   failure.attempt([&] { readKinematicChainConfigurations(name, node); });
   failure.rethrow();
+}
+
+/// An architecture that was made for a simulator must not drive the user's device of the same name.
+void RobotManager::replaceRobotOfUser(const std::string& name, const ConfigurationNode& node)
+{
+  const auto robotTemplate = mRobotTemplates.find(node.get("template name", ""));
+  const std::string configuration = node.get("loaded template configuration", "");
+  const bool isOfTemplate =
+    robotTemplate != mRobotTemplates.end() && robotTemplate->second.hasConfiguration(configuration);
+  const aux::Path file =
+    isOfTemplate ? robotTemplate->second.getConfiguration(configuration) : aux::Path(node.get("configuration", ""));
+  const std::string path = file.absolute().toString();
+  const QFileInfo info(QString::fromStdString(path));
+  const auto present = mLoadedConfigurationPaths.find(name);
+  const bool isSame = present != mLoadedConfigurationPaths.end() && present->second.absolute().toString() == path;
+  if (isSame || !info.isFile() || !info.isReadable()) // The user's own stands in for one that is not here.
+    return;
+  mRobotInfos.erase(name);
+  readRobotInfo(name, node);
 }
 
 void RobotManager::readRobotInfo(const std::string& name, const ConfigurationNode& node)

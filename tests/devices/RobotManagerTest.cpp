@@ -71,6 +71,15 @@ protected:
     getManager()->removeRobotsOfArchitecture();
     limitWithoutArchitecture = arm->getJoint(0)->angleLimits->getUpperLimit();
     namesWithoutArchitecture = getManager()->getRobotNames();
+    const auto slots = [] { return getManager()->getRobot("user's")->listComponentSlots(); };
+    Node other;
+    other.put("robot.name", "user's");
+    other.put("robot.template name", "epuck");
+    other.put("robot.loaded template configuration", "serial");
+    getManager()->readRobotConfigurations(other);
+    slotsInArchitecture = slots();
+    getManager()->removeRobotsOfArchitecture();
+    slotsWithoutArchitecture = slots();
     errorsAtFirst = log.errors().size();
   }
 
@@ -106,6 +115,8 @@ protected:
 
   static inline Names namesAtFirst;
   static inline Names namesWithoutArchitecture;
+  static inline Names slotsInArchitecture;
+  static inline Names slotsWithoutArchitecture;
   static inline size_t errorsAtFirst = 0;
   static inline double limitWithoutArchitecture = 0;
   const LogRecorder log;
@@ -123,6 +134,8 @@ TEST_F(RobotManagerTest, beginsWithTheRobotsOfTheUser)
   EXPECT_EQ(errorsAtFirst, 1u);
   EXPECT_EQ(namesWithoutArchitecture, namesAtFirst);
   EXPECT_EQ(limitWithoutArchitecture, 2.8);
+  EXPECT_EQ(slotsInArchitecture.size(), 4u) << "An architecture for a simulator would drive the user's device.";
+  EXPECT_EQ(slotsWithoutArchitecture, Names{"arm"});
 }
 
 TEST_F(RobotManagerTest, namesRobots)
