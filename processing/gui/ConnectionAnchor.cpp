@@ -4,6 +4,7 @@
 #include "processing/gui/GraphicsBase.h"
 #include "processing/gui/Settings.h"
 
+#include <QGraphicsScene>
 #include <QGraphicsSceneMouseEvent>
 #include <QKeyEvent>
 #include <QPainter>
@@ -70,8 +71,10 @@ void ConnectionAnchor::keyPressEvent(QKeyEvent* event)
 void ConnectionAnchor::mousePressEvent(QGraphicsSceneMouseEvent* event)
 {
   QGraphicsEllipseItem::mousePressEvent(event);
-  if (event->button() == Qt::RightButton)
-    setSelected(true);
+  if (event->button() != Qt::RightButton || isSelected())
+    return;
+  scene()->clearSelection(); // else "delete" in the menu would delete others
+  setSelected(true);
 }
 
 void ConnectionAnchor::mouseMoveEvent(QGraphicsSceneMouseEvent* event)

@@ -603,6 +603,18 @@ TEST_F(SceneTest, opensTheMenuOfTheElementThatIsClicked)
   EXPECT_TRUE(scene()->selectedItems().isEmpty());
 }
 
+TEST_F(SceneTest, opensTheMenuOfANodeWhileAStepIsSelected)
+{
+  root()->connectSlots("source.Gauss input", "sum." + input()->getName());
+  const auto* const node = output()->getConnections().front()->addConnectionAnchor(QPointF(150, 40), true);
+  const QPointF place = node->sceneBoundingRect().center();
+  item("source")->setSelected(true);
+  mouse(QEvent::MouseButtonPress, place, Qt::RightButton);
+  int entries = 0;
+  openMenu(place, [&](const QMenu& menu) { entries = menu.actions().size(); });
+  EXPECT_EQ(1, entries) << "This one deletes the node, that of a selection the step.";
+}
+
 TEST_F(SceneTest, takesBackWhatUsersChooseForTheLookOfAGroup)
 {
   root()->create("lirka.processing.Group", "inner");
