@@ -160,12 +160,13 @@ void Scene::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)
   event->accept();
 }
 
-/// Who opens the menu of an element means that one: "delete" would delete others.
+/// Who opens the menu of an element or a note means that one: "delete" would delete others.
 void Scene::dropSelectionUnlessClicked(const QPointF& scenePosition)
 {
   const Items under = items(scenePosition);
-  const auto clicked = std::find_if(under.begin(), under.end(),
-                                    [](const QGraphicsItem* item) { return dynamic_cast<const Element*>(item); });
+  const auto clicked = std::find_if(under.begin(), under.end(), [](const QGraphicsItem* item) {
+    return dynamic_cast<const GraphicsBase*>(item) && !dynamic_cast<const DataSlotItem*>(item);
+  });
   if (clicked != under.end() && *clicked != mRootGroup.get() && !(*clicked)->isSelected())
     selectNone();
 }

@@ -590,17 +590,20 @@ TEST_F(SceneTest, keepsTheSelectionWhileItsMenuOpensAgain)
   }
 }
 
-TEST_F(SceneTest, opensTheMenuOfTheElementThatIsClicked)
+TEST_F(SceneTest, opensTheMenuOfWhatIsClicked)
 {
   root()->create("lirka.processing.Group", "inner");
   item("inner")->setPos(0, 200);
-  item("source")->setSelected(true);
-  item("sum")->setSelected(true);
-  std::string first;
-  openMenu(item("inner")->sceneBoundingRect().center(),
-           [&](const QMenu& menu) { first = menu.actions().front()->text().toStdString(); });
-  EXPECT_NE("delete", first) << "It would delete the others.";
-  EXPECT_TRUE(scene()->selectedItems().isEmpty());
+  scene()->addStickyNote(500, 300, 150, 80, "important", 10, Qt::yellow);
+  for (const QPointF& place : {item("inner")->sceneBoundingRect().center(), QPointF(600, 360)})
+  {
+    item("source")->setSelected(true);
+    item("sum")->setSelected(true);
+    std::string first;
+    openMenu(place, [&](const QMenu& menu) { first = menu.actions().front()->text().toStdString(); });
+    EXPECT_NE("delete", first) << "It would delete the others.";
+    EXPECT_TRUE(scene()->selectedItems().isEmpty());
+  }
 }
 
 TEST_F(SceneTest, opensTheMenuOfANodeWhileAStepIsSelected)
