@@ -228,6 +228,7 @@ float Component::getPreviousDeviceSideMeasurementBufferIndex(Type type, int inde
 
 void Component::setUserSideCommandBuffer(Type type, const cv::Mat& matrix)
 {
+  const auto hold = holdCommands();
   noteCommandByHand();
   const std::string refusal = mCommandData->setUserCommand(type, matrix, *this);
   if (!refusal.empty())
@@ -236,6 +237,7 @@ void Component::setUserSideCommandBuffer(Type type, const cv::Mat& matrix)
 
 void Component::setUserSideCommandBufferIndex(Type type, int index, float value)
 {
+  const auto hold = holdCommands();
   noteCommandByHand();
   mCommandData->setUserCommandElement(type, index, value, *this);
 }
@@ -272,6 +274,7 @@ void Component::applyDeviceSideCommandsAs(Type type)
 
 void Component::clearUserSideCommand()
 {
+  const auto hold = holdCommands();
   mCommandData->forgetTypesInUse();
   mCommander = nullptr;
   mStepsToObey = 0;

@@ -118,6 +118,8 @@ public:
   void applyDeviceSideCommandsAs(Type type);
   void clearUserSideCommand();
   void clearAllCommands() { clearUserSideCommand(); }
+  /// While the result exists, nobody else gives commands or clears them: for whoever does one after the other.
+  [[nodiscard]] std::unique_lock<std::recursive_mutex> holdCommands() { return std::unique_lock(mCommandsMutex); }
   /// Notes who gives the commands from now on, and returns who did so before: null for people, and after these were
   /// cleared.
   const void* exchangeCommander(const void* commander)
@@ -389,6 +391,7 @@ private:
   // By others than architectures: those begun, and those whose end has been measured
   std::atomic<unsigned int> mMovesByOthers{0};
   std::atomic<unsigned int> mMeasuredMoves{0};
+  std::recursive_mutex mCommandsMutex; // Architectures look who has moved the device, and command it, in one go.
   std::atomic<const void*> mCommander{nullptr};
   std::atomic<int> mStepsToObey{0}; // before it forgets the commands; 0 if it does not
   std::atomic<bool> mIsBraked{false};

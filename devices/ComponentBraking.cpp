@@ -14,9 +14,11 @@ namespace lirka::dev
 bool Component::brake(bool (Component::*applyController)())
 {
   ++mBrakes;
-  clearAll();
-  mIsBraked = true;
-  clearUserSideCommand(); // An architecture may have given another one before it noticed.
+  {
+    const auto hold = holdCommands(); // else an architecture may give another one before it notices
+    clearAll();
+    mIsBraked = true;
+  }
   return (this->*applyController)();
 }
 

@@ -221,6 +221,7 @@ void Component::communicate(const unit::Time& time)
     runMeasurementHalf();
   if (!isReunion) // else it was measured before the command
     mMeasuredMoves = moves;
+  const auto hold = holdCommands();
   if (mStepsToObey > 0 && --mStepsToObey == 0)
     clearUserSideCommand();
 }
@@ -250,6 +251,7 @@ void Component::runMeasurementHalf()
 
 void Component::letArchitecturesLookFirst()
 {
+  const auto hold = holdCommands();
   ++mReunions;
   if (getCommander())
     clearUserSideCommand();

@@ -202,7 +202,8 @@ void KinematicChainCommandWidget::sendCommand()
   mChain->setSuppressUserSideInteraction(false);
   const cv::Mat values = valuesIn(mJoints);
   const auto type = mChain->getCommandTypeForName(mWorkingMode->currentText().toStdString());
-  mChain->clearUserSideCommand(); // at the last moment, since an architecture may be giving others
+  const auto hold = mChain->holdCommands();
+  mChain->clearUserSideCommand(); // An architecture may have given others.
   mChain->setUserSideCommandBuffer(type, values);
 }
 

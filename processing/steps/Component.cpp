@@ -314,7 +314,8 @@ void Component::showDurationsOf(dev::Component& component)
 
 void Component::sendCommandsTo(dev::Component& component)
 {
-  if (!hasSlotForRole(DataRole::INPUT) || component.isBraked())
+  const auto hold = component.holdCommands();
+  if (!hasSlotForRole(DataRole::INPUT) || component.isBraked() || component.countReunions() != mReunion)
     return;
   bool hasSent = false; // else the robot may be that of others
   for (const auto& input : getDataSlots(DataRole::INPUT))
@@ -324,11 +325,7 @@ void Component::sendCommandsTo(dev::Component& component)
       component.setUserSideCommandBuffer(component.getCommandTypeForName(input.first), asColumn(command->getData()));
       hasSent = true;
     }
-  if (!hasSent)
-    return;
-  if (component.isBraked() || component.countReunions() != mReunion) // since a moment ago
-    component.clearUserSideCommand();
-  else if (!isStarted()) // After a single step nobody lets go of the robot.
+  if (hasSent && !isStarted()) // After a single step nobody lets go of the robot.
     component.forgetCommandSoon();
 }
 

@@ -123,6 +123,34 @@ TEST_F(KinematicChainWindowsTest, commandsAndShowsTheJointsUntilItIsClosed)
   EXPECT_FALSE(windowOf(*item("arm"))) << "with the frame around it";
 }
 
+TEST_F(KinematicChainWindowsTest, sendsTheArmEachTimeHoweverBusyAnArchitectureIsWithIt)
+{
+  test::StepTester step("lirka.processing.steps.Component");
+  cv::Mat command = cv::Mat::zeros(1, 1, CV_32F);
+  step.set("component", "r.arm").input("Joint Angles", command)->callOnStart();
+  std::atomic<bool> hasEnded{false};
+  std::thread architecture([&] {
+    while (!hasEnded)
+    {
+      command.at<float>(0) = step.output("Joint Angles").at<float>(0); // It keeps the arm where it is.
+      step.advance(0.01);
+    }
+  });
+  const KinematicChainWidget& window = open();
+  int arrivals = 0;
+  for (int i = 1; i <= 20; ++i)
+  {
+    window.findChild<QDoubleSpinBox*>()->setValue(i % 2);
+    press(window, "send");
+    chain->waitForWholeStep();
+    chain->waitForWholeStep();
+    arrivals += chain->getJointAngle(0) == i % 2;
+  }
+  hasEnded = true;
+  architecture.join();
+  EXPECT_EQ(20, arrivals);
+}
+
 TEST_F(KinematicChainWindowsTest, copiesWhereAnArmIsThatTheEditorHasOnlyConnected)
 {
   KinematicChainWidget& window = open();
