@@ -407,8 +407,8 @@ private:
   void removeAllConnectors();
 
   // Running
-  /// Looped ones or all others, in nested groups too.
-  void visitElements(bool areLooped, const std::function<void(Element&)>& visit);
+  /// In nested groups too, but not the groups themselves.
+  void visitElements(const std::function<void(const ElementPtr&)>& visit);
   /// Those of the element and of all inside it.
   static std::vector<LoopedTriggerPtr> listRunningTriggers(Element& element);
   /// All elements, too.

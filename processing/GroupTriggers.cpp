@@ -6,6 +6,7 @@
 #include "processing/Group.h"
 #include "processing/LoopedTrigger.h"
 #include "processing/TriggerStepper.h"
+#include "processing/computeTogether.h"
 
 #include <QCoreApplication>
 #include <iostream>
@@ -154,28 +155,29 @@ void Group::reset()
     const bool hasControls = QCoreApplication::instance() && isRoot();
     if (hasControls)
       Q_EMIT setSimulationControlsEnabled(false);
-    const auto reset = [](Element& element) { element.callReset(); };
-    visitElements(true, reset); // first, since some of the others keep the highest that these have shown
-    visitElements(false, reset);
-    // Steps that remember begin with what all others show now, as in an architecture that has just been opened.
-    visitElements(true, [](Element& element) {
-      dynamic_cast<Triggerable&>(element).getFinishedTrigger()->trigger(ArgumentsPtr());
+    std::set<TriggerablePtr> others;
+    visitElements([&](const ElementPtr& element) {
+      if (const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element);
+          triggerable && !triggerable->isLooped())
+        others.insert(triggerable);
+      else
+        element->callReset();
     });
+    // Only then, and each after those before it: steps that remember begin with what all others show now, as in an
+    // architecture that has just been opened.
+    computeTogether(others, [](const TriggerablePtr& each) { dynamic_cast<Element&>(*each).callReset(); });
     if (hasControls)
       Q_EMIT setSimulationControlsEnabled(true);
   });
 }
 
-void Group::visitElements(bool areLooped, const std::function<void(Element&)>& visit)
+void Group::visitElements(const std::function<void(const ElementPtr&)>& visit)
 {
   for (const ElementPtr& element : copyOfElements())
-  {
-    const auto* triggerable = dynamic_cast<const Triggerable*>(element.get());
     if (const auto group = boost::dynamic_pointer_cast<Group>(element))
-      group->visitElements(areLooped, visit);
-    else if (areLooped == (triggerable && triggerable->isLooped()))
-      visit(*element);
-  }
+      group->visitElements(visit);
+    else
+      visit(element);
 }
 
 void Group::updateTriggerChains(std::set<Trigger*>& visited)

@@ -214,14 +214,20 @@ private:
   std::map<Triggerable*, TriggerablePtr> mAlive;
 };
 
-void computeTogether(const std::set<TriggerablePtr>& triggerables)
+void computeTogether(const std::set<TriggerablePtr>& triggerables,
+                     const std::function<void(const TriggerablePtr&)>& prepare)
 {
   const auto trigger = boost::make_shared<Trigger>();
   TriggeringOrderBuilder builder;
   const TriggerGraph::Id root = builder.build(*trigger, triggerables);
   for (const auto& [level, member] : builder.getGraph().getLongestPathLevels(root))
     if (level > 0) // The trigger itself does nothing.
-      builder.getMember(member)->onTrigger(ArgumentsPtr(), trigger);
+    {
+      const TriggerablePtr triggerable = builder.getMember(member);
+      if (prepare && triggerables.count(triggerable) > 0)
+        prepare(triggerable);
+      triggerable->onTrigger(ArgumentsPtr(), trigger);
+    }
 }
 
 void collectReceivers(const ExternalDataPtr& input, std::set<TriggerablePtr>& receivers)

@@ -8,8 +8,9 @@
 namespace lirka::proc
 {
 /// Lets triggerables compute with all that follows from them, each once and after all that lead to it. Looped ones are
-/// left to their own triggers.
-void computeTogether(const std::set<TriggerablePtr>& triggerables);
+/// left to their own triggers. The given ones are prepared first, each right before it computes.
+void computeTogether(const std::set<TriggerablePtr>& triggerables,
+                     const std::function<void(const TriggerablePtr&)>& prepare = {});
 
 /// Adds those who compute with what arrives at an input, perhaps behind the connector of a group.
 void collectReceivers(const ExternalDataPtr& input, std::set<TriggerablePtr>& receivers);

@@ -330,6 +330,26 @@ TEST_F(Groups, beginAnewAfterAResetAsAfterLoading)
   EXPECT_EQ(first, run());
 }
 
+TEST_F(Groups, resetStepsAfterThoseBeforeThem)
+{
+  // The names give the order in which elements are listed.
+  const StepPtr value = addValue(root, "b", 2);
+  root->create("lirka.processing.steps.OverTime", "c highest");
+  root->create("lirka.processing.steps.Delay", "a delay");
+  root->create("lirka.processing.StaticGain", "unconnected");
+  root->connectSlots("b.Gauss input", "c highest.input");
+  root->connectSlots("c highest.output", "a delay.input");
+  value->getParameter("amplitude")->setNumber(1);
+  root->reset();
+  const auto shownBy = [this](const char* step) {
+    return boost::dynamic_pointer_cast<const aux::MatData>(stepOf(root, step)->getOutput("output"))->getData();
+  };
+  EXPECT_EQ(1, shownBy("c highest").at<float>(0));
+  value->recompute();
+  EXPECT_EQ(1, shownBy("a delay").at<float>(0)) << "not what it got before the reset";
+  EXPECT_EQ(1u, root->getTriggerablesInErrorStateCount()) << "a step still lacks its input";
+}
+
 TEST_F(Groups, letTheClockRunWhenTheyStartAgainAtOnce)
 {
   /// Starts slowly, while the program goes on with other things.
