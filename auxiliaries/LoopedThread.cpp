@@ -140,7 +140,7 @@ void LoopedThread::reportMissedSteps() const
   const auto statistics = worker()->getStatistics();
   // One late step now and then is normal on a machine that has other work as well.
   const bool isTooSlow = statistics.stepsMissed() > 0.1 * statistics.steps;
-  if (statistics.steps <= 1 || !isTooSlow)
+  if (mMayMissSteps || statistics.steps <= 1 || !isTooSlow)
     return;
   std::ostringstream text;
   text << "The system was not fast enough to stay to scheduled thread timing. Consider using a larger step size.\n"

@@ -60,6 +60,7 @@ Experiment::Experiment(const GroupPtr& group)
     mTriggerStarter(new aux::CallFunctionInThread([this] { mGroup->startTriggers(false); })),
     mLoop(new aux::LoopFunctionInThread([this](unit::Time) { step(); }))
 {
+  mLoop->allowMissedSteps(); // It resets the architecture between trials, which may take long.
   setGroup(group);
   supervisor()->setExperiment(this);
 }

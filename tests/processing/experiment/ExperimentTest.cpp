@@ -174,6 +174,17 @@ TEST_F(ExperimentTest, endsWithAnErrorWhenAnActionFails)
   EXPECT_TRUE(waitWithEvents([] { return !aux::Singleton<aux::Recorder>::getInstance()->isRunning(); }));
 }
 
+TEST_F(ExperimentTest, tellsNobodyThatItsArchitectureTakesLongToReset)
+{
+  experiment->setTrialCount(3);
+  experiment.sequence(AT_ONCE, [] { std::this_thread::sleep_for(std::chrono::milliseconds(100)); });
+  experiment.sequence(AT_ONCE, END);
+  EXPECT_TRUE(runToItsEnd());
+  experiment->stopExperiment();
+  for (const std::string& warning : log.warnings())
+    EXPECT_EQ(std::string::npos, warning.find("not fast enough")) << warning;
+}
+
 TEST_F(ExperimentTest, treatsTheArchitectureAsTheResetTypeSays)
 {
   struct Row
