@@ -175,7 +175,8 @@ private:
                      lirka::aux::DirectoryParameter& folder);
   std::string findBackupFile() const;
 
-  void paste(const std::string& text, const GroupPtr& group);
+  /// Where users point to in the shown scene, which may be that of a container.
+  void paste(const std::string& text, const GroupPtr& group, const Scene& shown);
 
   // Running
   void buildSimulationControls(QToolBar* bar);

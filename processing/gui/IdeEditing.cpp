@@ -18,6 +18,7 @@
 
 #include <QClipboard>
 #include <QCursor>
+#include <QGraphicsProxyWidget>
 #include <QGuiApplication>
 #include <QMimeData>
 
@@ -38,16 +39,34 @@ Scene& findSelection(Scene& scene)
   return scene;
 }
 
-/// Where users point to; the middle of the view when that lies elsewhere, as after a choice in a menu. In the scene of
-/// the architecture, also when they point into the container of a group.
-QPointF pointedPosition(const Scene& architecture, const Scene& shown)
+/// Where the mouse is. Containers lie on the canvas, of whose zoom the toolkit takes no proper account.
+QPoint pointedPixel(const View& view)
 {
-  const View& view = *shown.getParentView();
-  const QPoint place = view.mapFromGlobal(QCursor::pos());
-  const QPointF position =
-    view.mapToScene(view.viewport()->rect().contains(place) ? place : view.viewport()->rect().center());
-  return &shown == &architecture ? position
-                                 : architecture.getGroupFor(shown.getRootGroup()->getGroup())->mapToScene(position);
+  const QGraphicsProxyWidget* const proxy = view.window()->graphicsProxyWidget();
+  if (!proxy)
+    return view.viewport()->mapFromGlobal(QCursor::pos());
+  const View& canvas = *dynamic_cast<Scene&>(*proxy->scene()).getParentView();
+  const QPointF place = proxy->mapFromScene(canvas.mapToScene(pointedPixel(canvas)));
+  return view.viewport()->mapFrom(view.window(), place.toPoint());
+}
+
+/// Where users point to; the middle of the view when that lies elsewhere, as after a choice in a menu.
+QPointF pointedPosition(const Scene& scene)
+{
+  const View& view = *scene.getParentView();
+  const QPoint pixel = pointedPixel(view);
+  const QRect visible = view.viewport()->rect();
+  return view.mapToScene(visible.contains(pixel) ? pixel : visible.center());
+}
+
+/// The architecture, or the container of a group there, behind which users would not see what they paste.
+const Scene& findPointed(const Scene& scene)
+{
+  for (const QGraphicsItem* item : scene.items(pointedPosition(scene)))
+    if (const auto* const container = dynamic_cast<const GroupContainerItem*>(item))
+      if (const auto& group = container->getGroupWidget()->getGroup(); !group->getGroup()->isDefinedElsewhere())
+        return findPointed(*group->getScene());
+  return scene;
 }
 }
 
@@ -66,14 +85,18 @@ void Ide::copy()
 void Ide::paste()
 {
   const QMimeData* const data = QGuiApplication::clipboard()->mimeData();
-  if (data && data->hasFormat(CLIPBOARD_FORMAT))
-    paste(data->data(CLIPBOARD_FORMAT).toStdString(), mGroup->getGroup());
+  if (!data || !data->hasFormat(CLIPBOARD_FORMAT))
+    return;
+  const Scene& pointed = findPointed(*mpProcessingDrawer->getScene());
+  paste(data->data(CLIPBOARD_FORMAT).toStdString(), pointed.getRootGroup()->getGroup(), pointed);
 }
 
-void Ide::paste(const std::string& text, const GroupPtr& group)
+void Ide::paste(const std::string& text, const GroupPtr& group, const Scene& shown)
 {
   Scene& scene = *mpProcessingDrawer->getScene();
-  const QPointF position = pointedPosition(scene, group == mGroup->getGroup() ? scene : findSelection(scene));
+  QPointF position = pointedPosition(shown);
+  if (&shown != &scene)
+    position = scene.getGroupFor(shown.getRootGroup()->getGroup())->mapToScene(position);
   undoRedo::push(std::make_unique<undoRedo::commands::Paste>(text, group, position, &scene));
 }
 
@@ -86,7 +109,7 @@ void Ide::duplicateSelected()
       groups.insert(element->getElement()->getGroup());
   const std::string text = copySelection(scene);
   if (!text.empty())
-    paste(text, groups.size() == 1 ? *groups.begin() : mGroup->getGroup());
+    paste(text, groups.size() == 1 ? *groups.begin() : scene.getRootGroup()->getGroup(), scene);
 }
 
 void Ide::copyStepConfiguration()

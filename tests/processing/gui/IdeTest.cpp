@@ -25,6 +25,8 @@
 #include "processing/gui/CommentWidget.h"
 #include "processing/gui/ElementTreeWidget.h"
 #include "processing/gui/Group.h"
+#include "processing/gui/GroupContainerItem.h"
+#include "processing/gui/GroupWidget.h"
 #include "processing/gui/LabeledPlot.h"
 #include "processing/gui/PlotWidget.h"
 #include "processing/gui/RecorderWidget.h"
@@ -626,6 +628,28 @@ TEST_F(IdeTest, findsTheFilesOfCopiedStepsInAnotherFolder)
   trigger("Paste step configuration");
   EXPECT_EQ(folder.path().toStdString() + "/a.png", pasted->picture->getAbsolutePath());
   QDir::setCurrent(QDir::rootPath());
+}
+
+TEST_F(IdeTest, pastesIntoTheContainerThatUsersPointTo)
+{
+  const GroupPtr group = scene()->getRootGroup()->getGroup();
+  group->create("lirka.processing.Group", "inner");
+  auto* const container = new gui::GroupContainerItem(scene()->getGroupItemAt("inner"));
+  scene()->addItem(container);
+  gui::View& canvas = *window.getArchitectureView();
+  canvas.setZoomLevel(50);
+  canvas.centerOn(container);
+  const QPointF middle = container->boundingRect().center();
+  QCursor::setPos(canvas.viewport()->mapToGlobal(canvas.mapFromScene(container->mapToScene(middle))));
+  scene()->getElementByFullPath("decision")->setSelected(true);
+  trigger("Copy");
+  trigger("Paste");
+  const auto pasted = group->getElementAs<Group>(GroupPath("inner"))->findAll<Step>();
+  ASSERT_EQ(1, pasted.size());
+  const gui::View& shown = *container->getGroupWidget()->getGroup()->getScene()->getParentView();
+  const QPoint corner = shown.mapFromScene(shown.getScene()->getGraphicsItemFor(pasted.front())->scenePos());
+  const QPoint distance = shown.viewport()->mapTo(shown.window(), corner) - middle.toPoint();
+  EXPECT_LE(distance.manhattanLength(), 4) << "as far as whole pixels tell";
 }
 
 TEST_F(IdeTest, keepsDashboardsWithTheArchitecture)
