@@ -5,6 +5,7 @@
 #include "auxiliaries/Path.h"
 #include "auxiliaries/jsonFile.h"
 #include "auxiliaries/stringFunctions.h"
+#include "devices/RobotManager.h"
 #include "processing/Group.h"
 #include "processing/experiment/ActionSequence.h"
 #include "processing/experiment/Experiment.h"
@@ -252,6 +253,7 @@ void ExperimentDialog::runExperiment()
     if (box.exec() == QMessageBox::No)
       return;
   }
+  dev::robotManager()->connectRobotsAutomatically(); // as whenever users start an architecture
   mExperiment->startExperiment();
 }
 

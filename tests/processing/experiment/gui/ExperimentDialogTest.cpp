@@ -1,6 +1,8 @@
 #include "processing/gui/ExperimentDialog.h"
 
 #include "auxiliaries/CommandLineParser.h"
+#include "devices/Robot.h"
+#include "devices/RobotManager.h"
 #include "processing/experiment/ActionParameter.h"
 #include "processing/experiment/StepPropertyParameter.h"
 #include "processing/gui/Group.h"
@@ -95,6 +97,15 @@ TEST_F(ExperimentDialogTest, runsTheExample)
   ASSERT_EQ(3, times.size()) << text.str();
   EXPECT_GT(times[0], times[1]);
   EXPECT_GT(times[1], times[2]);
+}
+
+TEST_F(ExperimentDialogTest, connectsTheRobotsThatItsArchitectureDrives)
+{
+  window.loadFile(copyOf("vehicle.json"));
+  const dev::RobotPtr robot = dev::robotManager()->getRobot("youbot");
+  EXPECT_FALSE(robot->areSomeComponentsCommunicating());
+  find<QPushButton>("runButton")->click();
+  EXPECT_TRUE(robot->areSomeComponentsCommunicating());
 }
 
 TEST_F(ExperimentDialogTest, keepsTheNameThatNobodyHasEdited)
