@@ -259,12 +259,14 @@ void ExperimentDialog::runExperiment()
 
 bool ExperimentDialog::stopExperiment()
 {
-  if (mExperiment->isRunning()
-      && QMessageBox::warning(this, "Cancel Experiment", "Do you really want to stop this experiment?",
-                              QMessageBox::Yes | QMessageBox::No)
-           == QMessageBox::Yes)
-    mExperiment->stopExperiment();
-  return !mExperiment->isRunning();
+  if (!mExperiment->isRunning())
+    return true;
+  if (QMessageBox::warning(this, "Cancel Experiment", "Do you really want to stop this experiment?",
+                           QMessageBox::Yes | QMessageBox::No)
+      != QMessageBox::Yes)
+    return false; // also when it has ended by itself meanwhile: users who say no do not want to close the editor
+  mExperiment->stopExperiment();
+  return true;
 }
 
 /// Looks for itself, since the news may be late: a repeated experiment has started again by then.

@@ -214,6 +214,18 @@ TEST_F(ExperimentDialogTest, losesNothingToAFileThatItCannotRead)
   EXPECT_EQ(5000, dialog.getExperiment()->getTrialCount());
 }
 
+TEST_F(ExperimentDialogTest, letsNobodyCloseTheEditorWhoSaysNoWhileTheLastTrialEnds)
+{
+  dialog.getExperiment()->startExperiment();
+  QTimer::singleShot(0, &dialog, [&] {
+    dialog.getExperiment()->stopExperiment();
+    if (auto* const box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget()))
+      box->button(QMessageBox::No)->click();
+  });
+  EXPECT_FALSE(dialog.stopExperiment());
+  EXPECT_TRUE(dialog.stopExperiment());
+}
+
 TEST_F(ExperimentDialogTest, asksOnlyAboutChangesThatNoFileHolds)
 {
   int questions = 0;
