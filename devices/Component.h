@@ -173,6 +173,8 @@ public:
   bool isMovedByOthers() const { return mMovesByOthers != mMeasuredMoves; }
   bool getSuppressUserSideInteraction() const { return mSuppressUserSideInteraction; }
   void setSuppressUserSideInteraction(bool suppress) { mSuppressUserSideInteraction = suppress; }
+  /// The same for all components, whatever the single ones say. Handlers of signals may call it.
+  static void suppressAllInteraction(bool suppress) { mSuppressAllInteraction = suppress; }
   /// Ends the suppression and waits for measurements. Until then it shows zeros, to which whoever leads an arm on from
   /// there would send it.
   void beginUserSideInteraction();
@@ -386,6 +388,7 @@ private:
   QMutex mSendingMutex;
   std::atomic<bool> mDestructing{false};
   std::atomic<bool> mSuppressUserSideInteraction{false};
+  static inline std::atomic<bool> mSuppressAllInteraction{false};
   std::atomic<bool> mHasMeasured{false};
   std::atomic<unsigned int> mReunions{1};
   // By others than architectures: those begun, and those whose end has been measured

@@ -142,7 +142,10 @@ bool Component::isRunningNolocking() const { return mCommunicationThread->isRunn
 
 bool Component::anyComponentsRunning() { return !RunningComponents::getInstance().isEmpty(); }
 
-bool Component::isReadyForCommands() const { return isConfigured() && !mSuppressUserSideInteraction && isRunning(); }
+bool Component::isReadyForCommands() const
+{
+  return isConfigured() && !mSuppressUserSideInteraction && !mSuppressAllInteraction && isRunning();
+}
 
 unit::Time Component::getCommunicationStepSize() const { return mCommunicationThread->getStepSize(); }
 

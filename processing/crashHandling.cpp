@@ -72,6 +72,37 @@ void brakeBefore(int signal)
   sigaction(signal, &action, nullptr);
 }
 
+namespace
+{
+/// Robots would drive on while the process stands still. Afterwards architectures see where they are, and go on.
+void standStill(int signal)
+{
+  timespec rest{0, 300'000'000}; // nanoseconds, in which each robot is told
+  const int error = errno;
+  lirka::dev::Component::suppressAllInteraction(true);
+  while (nanosleep(&rest, &rest) != 0) // Other signals may come.
+    ;
+  const struct sigaction usual = {};
+  struct sigaction own = {};
+  sigaction(signal, &usual, &own);
+  raise(signal); // returns when the process goes on
+  sigaction(signal, &own, nullptr);
+  lirka::dev::Component::suppressAllInteraction(false);
+  errno = error;
+}
+
+void handlePauses()
+{
+  constexpr int CTRL_Z = SIGTSTP;
+  if (isIgnored(CTRL_Z))
+    return;
+  struct sigaction action = {};
+  action.sa_handler = &standStill;
+  action.sa_flags = SA_RESTART | SA_NODEFER;
+  sigaction(CTRL_Z, &action, nullptr);
+}
+}
+
 void handleFaults()
 {
   static char stack[1 << 16]; // for the case that the usual one has overflowed
@@ -79,6 +110,7 @@ void handleFaults()
   sigaltstack(&own, nullptr);
   for (const int signal : FAULTS)
     brakeBefore(signal);
+  handlePauses();
 }
 
 void handleCrashes()

@@ -204,6 +204,19 @@ TEST_F(processingCLTest, stopsRobotsHoweverItEnds)
     finish();
     EXPECT_TRUE(standsStill()) << signals.front();
   }
+  start({"-p", "-r", "-l", QString::fromStdString(file)});
+  const auto drivesOn = [&] {
+    kill(runner.processId(), SIGCONT); // "fg", which has no effect before the process stands still
+    return !standsStill();
+  };
+  for (int times = 0; times < 2; ++times)
+  {
+    EXPECT_TRUE(waitFor(drivesOn));
+    kill(runner.processId(), SIGTSTP); // Ctrl-Z
+    EXPECT_TRUE(waitFor(standsStill)) << "Nobody can stop the robot while the process stands still.";
+  }
+  EXPECT_TRUE(waitFor(drivesOn));
+  EXPECT_EQ(0, finish("quit()"));
   QFile::remove(folder + "/robots.json");
 }
 
