@@ -409,6 +409,8 @@ private:
   // Running
   /// In nested groups too, but not the groups themselves.
   void visitElements(const std::function<void(const ElementPtr&)>& visit);
+  /// Everything in this group and below that computes on changes, and not again and again.
+  std::set<TriggerablePtr> findUnlooped();
   /// Those of the element and of all inside it.
   static std::vector<LoopedTriggerPtr> listRunningTriggers(Element& element);
   /// All elements, too.
@@ -440,8 +442,6 @@ private:
   /// Frames a read: no triggering order follows single connections, and everything settles once at the end.
   void readWhole(const boost::function<void(Errors&)>& read);
   void settle(Errors& errors);
-  /// Lets everything compute once that follows from inputs which never change, in this group and below.
-  void triggerSources();
   void keepLastRead(const aux::ConfigurationNode& node);
   void readLinkedContent(const aux::Path& file);
 

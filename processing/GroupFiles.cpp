@@ -11,6 +11,7 @@
 #include "processing/GroupDeclaration.h"
 #include "processing/GroupFileFormatV1.h"
 #include "processing/GroupXMLFileFormatV1.h"
+#include "processing/computeTogether.h"
 #include "processing/elementNames.h"
 #include "processing/exceptions.h"
 
@@ -83,19 +84,7 @@ void Group::settle(Errors& errors)
       errors.push_back(error.getMessage());
     }
   }
-  triggerSources();
-}
-
-void Group::triggerSources()
-{
-  for (const ElementPtr& element : copyOfElements())
-  {
-    const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element);
-    if (const auto group = boost::dynamic_pointer_cast<Group>(element))
-      group->triggerSources();
-    else if (triggerable && triggerable->isTriggerSource() && !triggerable->isLooped())
-      triggerable->onTrigger(ArgumentsPtr(), TriggerPtr());
-  }
+  computeTogether(findUnlooped()); // Each has seen only what was there when it was connected.
 }
 
 void Group::readConfiguration(const aux::ConfigurationNode& node, Errors& errors)

@@ -155,12 +155,9 @@ void Group::reset()
     const bool hasControls = QCoreApplication::instance() && isRoot();
     if (hasControls)
       Q_EMIT setSimulationControlsEnabled(false);
-    std::set<TriggerablePtr> others;
+    const std::set<TriggerablePtr> others = findUnlooped();
     visitElements([&](const ElementPtr& element) {
-      if (const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element);
-          triggerable && !triggerable->isLooped())
-        others.insert(triggerable);
-      else
+      if (others.count(boost::dynamic_pointer_cast<Triggerable>(element)) == 0)
         element->callReset();
     });
     // Only then, and each after those before it: steps that remember begin with what all others show now, as in an
@@ -178,6 +175,17 @@ void Group::visitElements(const std::function<void(const ElementPtr&)>& visit)
       group->visitElements(visit);
     else
       visit(element);
+}
+
+std::set<TriggerablePtr> Group::findUnlooped()
+{
+  std::set<TriggerablePtr> unlooped;
+  visitElements([&](const ElementPtr& element) {
+    if (const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element);
+        triggerable && !triggerable->isLooped())
+      unlooped.insert(triggerable);
+  });
+  return unlooped;
 }
 
 void Group::updateTriggerChains(std::set<Trigger*>& visited)

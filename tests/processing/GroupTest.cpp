@@ -330,6 +330,25 @@ TEST_F(Groups, beginAnewAfterAResetAsAfterLoading)
   EXPECT_EQ(first, run());
 }
 
+TEST_F(Groups, showWhatFollowsFromLoopedStepsAsSoonAsTheyAreRead)
+{
+  const GroupPtr group = read(R"({
+    "steps": {
+      "lirka.dynamics.NeuralField": {"name": "field"},
+      "lirka.processing.TransferFunction": {"name": "half"},
+      "lirka.processing.steps.Sum": {"name": "sum"},
+      "lirka.processing.steps.AddConstant": {"name": "last", "constant": "1"}
+    },
+    "connections": [
+      {"source": "field.sigmoided activation", "target": "half.input"},
+      {"source": "sum.sum", "target": "last.input"},
+      {"source": "half.sigmoided output", "target": "sum.terms"}
+    ]
+  })");
+  const auto last = boost::dynamic_pointer_cast<const aux::MatData>(stepOf(group, "last")->getOutput("output"));
+  EXPECT_EQ(1.5f, last->getData().at<float>(0));
+}
+
 TEST_F(Groups, resetStepsAfterThoseBeforeThem)
 {
   // The names give the order in which elements are listed.
