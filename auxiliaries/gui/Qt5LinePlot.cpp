@@ -111,6 +111,7 @@ Qt5LinePlot::Qt5LinePlot(QWidget* parent)
   mpChart->addAxis(createAxis(), Qt::AlignBottom);
   mpChart->addAxis(createAxis(), Qt::AlignLeft);
   mpChartView->setRenderHint(QPainter::Antialiasing);
+  mpChartView->setViewportUpdateMode(QGraphicsView::FullViewportUpdate); // else former numbers stay beside the axes
   auto* const layout = new QVBoxLayout(this);
   layout->setContentsMargins(0, 0, 0, 0);
   layout->addWidget(mpChartView);

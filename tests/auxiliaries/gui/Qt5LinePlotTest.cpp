@@ -8,7 +8,9 @@
 #include <QContextMenuEvent>
 #include <QDialog>
 #include <QDoubleSpinBox>
+#include <QElapsedTimer>
 #include <QMenu>
+#include <QScreen>
 #include <QtCharts/QChartView>
 #include <QtCharts/QLegendMarker>
 #include <QtCharts/QLineSeries>
@@ -108,6 +110,37 @@ TEST_F(Qt5LinePlotTest, drawsShortLinesBesideLongOnes)
   show({vectorOf(cv::Mat1f(100, 1, 0.f)), vectorOf(cv::Mat1f(10, 1, 5))});
   ASSERT_TRUE(hasRanges({0, 100, -0.5, 5.5}));
   EXPECT_EQ(QPointF(9, 5), pointsOf(1).last());
+}
+
+TEST_F(Qt5LinePlotTest, leavesNoFormerNumbersBesideTheAxes)
+{
+  const MatDataPtr line = vectorOf(cv::Mat1d(4, 1, 0.01));
+  QWidget window;
+  window.resize(240, 500);
+  auto* const above = new gui::Qt5LinePlot(line, "", &window);
+  above->setGeometry(0, 0, 240, 250);
+  auto& widget = static_cast<QWidget&>(*plot);
+  widget.setParent(&window);
+  widget.setGeometry(0, 250, 240, 250);
+  show({line});
+  window.show();
+  const auto takePicture = [&] {
+    QElapsedTimer timer;
+    timer.start();
+    waitWithEvents([&] { return timer.hasExpired(200); });
+    return window.screen()->grabWindow(window.winId()).copy(widget.geometry()).toImage();
+  };
+  ASSERT_TRUE(hasRanges({0, 4, 0.01 - 0.5, 0.01 + 0.5}));
+  takePicture();
+  {
+    const QWriteLocker lock(&line->getLock());
+    line->setData((cv::Mat1d(4, 1) << 0.01, 0.98, 0.98, 0.01));
+  }
+  ASSERT_TRUE(hasRanges({0, 4, 0.01 - 0.5, 0.98 + 0.5}));
+  const QImage drawn = takePicture();
+  widget.findChild<QChartView*>()->viewport()->update();
+  EXPECT_TRUE(drawn == takePicture());
+  widget.setParent(nullptr);
 }
 
 TEST_F(Qt5LinePlotTest, leavesHiddenLinesOutOfTheRange)
