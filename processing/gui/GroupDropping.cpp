@@ -51,12 +51,19 @@ void Group::dropEvent(QGraphicsSceneDragDropEvent* event)
     return event->ignore();
   event->accept();
   dragLeaveEvent(event);
-  const QPointF position = isRootGroup() ? event->scenePos() : mapFromScene(event->scenePos());
   const auto groupTemplate = boost::dynamic_pointer_cast<const GroupDeclaration>(dropped);
-  if (groupTemplate)
-    undoRedo::push(std::make_unique<CreateGroupTemplate>(groupTemplate->getClassName(), mGroup, getScene(), position,
-                                                         event->modifiers() & Qt::ControlModifier));
-  else
-    undoRedo::push(std::make_unique<CreateDeleteElement>(dropped->getClassName(), mGroup, getScene(), position));
+  const auto create = [&](const QPointF& position) {
+    if (groupTemplate)
+      undoRedo::push(std::make_unique<CreateGroupTemplate>(groupTemplate->getClassName(), mGroup, getScene(), position,
+                                                           event->modifiers() & Qt::ControlModifier));
+    else
+      undoRedo::push(std::make_unique<CreateDeleteElement>(dropped->getClassName(), mGroup, getScene(), position));
+  };
+  if (isRootGroup())
+    return create(event->scenePos());
+  const undoRedo::Macro macro(
+    QString::fromStdString("Created in " + mGroup->getName() + ": " + dropped->getClassNameWithoutNamespace()));
+  create(mapFromScene(event->scenePos()));
+  makeRoom();
 }
 }

@@ -124,8 +124,6 @@ void Group::fitToContents(bool grow)
   setSize(bounds.width(), bounds.height());
   for (Connectable* item : listContents()) // which stay where they are in the scene
     item->setPos(item->pos() - bounds.topLeft());
-  if (auto* const parent = dynamic_cast<Group*>(parentItem()))
-    parent->fitToContents(grow);
 }
 
 void Group::makeRoom()

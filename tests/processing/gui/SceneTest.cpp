@@ -2,6 +2,7 @@
 
 #include "auxiliaries/DirectParameterLink.h"
 #include "auxiliaries/EnumParameter.h"
+#include "processing/GroupDeclaration.h"
 #include "processing/LoopedTrigger.h"
 #include "processing/Step.h"
 #include "processing/exceptions.h"
@@ -10,6 +11,7 @@
 #include "processing/gui/Connection.h"
 #include "processing/gui/ConnectionAnchor.h"
 #include "processing/gui/CouplingCollection.h"
+#include "processing/gui/ElementTab.h"
 #include "processing/gui/GroupContainerItem.h"
 #include "processing/gui/GroupWidget.h"
 #include "processing/gui/MissingStepItem.h"
@@ -32,6 +34,7 @@
 #include <QContextMenuEvent>
 #include <QFileDialog>
 #include <QGraphicsProxyWidget>
+#include <QGraphicsSceneDragDropEvent>
 #include <QMenu>
 #include <QMimeData>
 #include <QPainter>
@@ -486,6 +489,37 @@ TEST_F(SceneTest, undoesMovesOfLinesWithTheirNodes)
                                     ->posMiddle());
     }
   }
+}
+
+TEST_F(SceneTest, widensGroupsAroundWhatComesFromThePalette)
+{
+  const QTemporaryDir folder;
+  const std::string file = folder.filePath("wide.json").toStdString();
+  std::ofstream(file) << R"({"groups": {"wide": {"meta": {"format": "1"}, "name": "wide", "steps": {
+    "lirka.processing.steps.Sum": {"name": "a"}, "lirka.processing.steps.Sum": {"name": "b"},
+    "lirka.processing.steps.Sum": {"name": "c"}, "lirka.processing.steps.Sum": {"name": "d"}}}}})";
+  const auto declaration = boost::make_shared<GroupDeclaration>("wide", file, "wide", "Toys");
+  declaration->declare();
+  gui::ElementTab::Declarations offered;
+  gui::ElementTab::add(offered, declaration);
+  gui::ElementTab palette(nullptr);
+  palette.fill(offered);
+  palette.setCurrentIndex(palette.model()->index(0, 0));
+  root()->create("lirka.processing.Group", "narrow");
+  item("narrow")->setPos(0, 250);
+  const auto areaOf = [&](const char* name) { return item(name)->mapRectToScene(item(name)->boundingRect()); };
+  const QRectF former = areaOf("narrow");
+
+  QGraphicsSceneDragDropEvent drop(QEvent::GraphicsSceneDrop);
+  drop.setSource(&palette);
+  drop.setScenePos(former.center());
+  scene()->sendEvent(item("narrow"), &drop);
+  ASSERT_TRUE(item("narrow.wide"));
+  EXPECT_EQ(former.center(), areaOf("narrow.wide").topLeft());
+  EXPECT_TRUE(areaOf("narrow").contains(areaOf("narrow.wide")));
+  EXPECT_EQ(former.topLeft(), areaOf("narrow").topLeft());
+  stack.undo();
+  EXPECT_EQ(former, areaOf("narrow"));
 }
 
 TEST_F(SceneTest, undoesAMoveIntoAGroupThatTheDefaultThreadDidNotJoin)
