@@ -6,6 +6,8 @@
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/SerializationFormat.h"
 
+#include <algorithm>
+#include <thread>
 #include <unistd.h>
 
 namespace lirka::aux
@@ -74,7 +76,7 @@ size_t DataSpectator::limitWaitingMemory(size_t bytes) { return mostWaitingMemor
 
 void DataSpectator::step(unit::Time)
 {
-  Sample sample = takeSample();
+  Sample sample = takeSampleBetweenCycles();
   if (waitingMemory + memoryOf(*sample.data) > mostWaitingMemory)
     return reportGap();
   sample.data = counted(sample.data);
@@ -94,6 +96,23 @@ DataSpectator::Sample DataSpectator::takeSample() const
 {
   const ConstDataPtr copy = mData->clone();
   return {globalClock()->getTime(), copy};
+}
+
+DataSpectator::Sample DataSpectator::takeSampleBetweenCycles() const
+{
+  using std::chrono::steady_clock;
+  const auto clock = globalClock();
+  // Long cycles follow each other at once, as all do in batch mode, and the next sample must not be late.
+  const std::chrono::duration<double> longestWait(std::min(getStepSize().value() / 2, 0.05));
+  for (const auto begin = steady_clock::now(); !clock->isBatchMode() && steady_clock::now() - begin < longestWait;)
+  {
+    const unsigned int cycle = clock->getCycle();
+    if (cycle % 2 == 0)
+      if (const Sample sample = takeSample(); clock->getCycle() == cycle)
+        return sample;
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+  return takeSample();
 }
 
 void DataSpectator::writeAllRecordData()

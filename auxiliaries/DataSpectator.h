@@ -42,6 +42,8 @@ private:
   void startRecording(const std::string& directory, unsigned int mode);
   void step(unit::Time time) override;
   Sample takeSample() const;
+  /// Waits for the end of a cycle of simulated time, or else the value may be older than its time.
+  Sample takeSampleBetweenCycles() const;
   void reportGap();
   void writeAllRecordData();
   void processQuit();

@@ -33,6 +33,10 @@ public:
   bool isRunning() const;
   unit::Time getTime() const;
   void addTime(const unit::Time& time);
+  /// Odd while a cycle of simulated time lasts: the time is new, but what has not computed yet still shows the last
+  /// one.
+  unsigned int getCycle() const { return mCycle; }
+  void beginOrEndCycle() { ++mCycle; }
 
   /// The id of a LoopMode.
   unsigned int getLoopMode() const { return mLoopMode; }
@@ -99,6 +103,7 @@ private:
   unsigned int mTakenSteps = 0;
   std::atomic<unsigned int> mLoopMode;
   std::atomic<bool> mIsBatchMode{false};
+  std::atomic<unsigned int> mCycle{0};
 
   AnnouncedTime mDefaultCPUStepSize{0.02};
   AnnouncedTime mMinimumComputationTime{0};

@@ -1,5 +1,6 @@
 #include "processing/TriggerStepper.h"
 
+#include "auxiliaries/CallOnScopeExit.h"
 #include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/contains.h"
 #include "processing/LoopedTrigger.h"
@@ -129,6 +130,8 @@ void TriggerStepper::stepTriggers(const Triggers& triggers)
   if (triggers.empty())
     return;
   const unit::Time step = mClock->getSimulationStepSize();
+  mClock->beginOrEndCycle();
+  const aux::CallOnScopeExit end([this] { mClock->beginOrEndCycle(); });
   mClock->addTime(step);
   std::vector<std::thread> threads;
   const auto joinAll = [&] {

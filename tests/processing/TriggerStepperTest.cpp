@@ -1,9 +1,13 @@
 #include "processing/TriggerStepper.h"
 
 #include "auxiliaries/GlobalClock.h"
+#include "auxiliaries/MatData.h"
+#include "auxiliaries/Recorder.h"
 #include "processing/Group.h"
 #include "processing/LoopedTrigger.h"
 #include "tests/processing/StepTester.h"
+
+#include <fstream>
 
 using namespace lirka;
 using namespace lirka::proc;
@@ -31,6 +35,21 @@ private:
   }
   void onStart() override { ++starts; }
   void onStop() override { ++stops; }
+};
+
+/// Takes a while to show the moment for which it computes.
+class Watch : public Step
+{
+public:
+  Watch() : Step(true) {}
+
+private:
+  void compute(const Arguments& arguments) override
+  {
+    std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    mOutput->getData().at<float>(0) = dynamic_cast<const StepTime&>(arguments).getGlobalTimeStamp().value();
+  }
+  const aux::MatDataPtr mOutput = declareMatrixOutput("time", cv::Mat::zeros(1, 1, CV_32F));
 };
 
 class Stepping : public ::testing::Test
@@ -100,4 +119,26 @@ TEST_F(Stepping, isAsSlowAsUsersWantToWatchIt)
   EXPECT_LT(secondsOf(1, 5), 2) << "It stops without waiting for the rest of the step.";
   EXPECT_GE(secondsOf(5, 1e-9), 0.08) << "Only the batch mode is faster than usual.";
   clock->setMinimumComputationTime(unit::Time::from_value(0));
+}
+
+TEST_F(Stepping, letsRecordingsShowWhatBelongsToTheirTimes)
+{
+  const auto watch = boost::make_shared<Watch>();
+  root->add(boost::make_shared<Watch>(), "one before it");
+  root->add(watch, "watch");
+  const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
+  recorder->registerData(watch->getOutput("time"), unit::Time::from_value(0.031), "watch");
+  recorder->start();
+  runFor(50);
+  recorder->stop();
+  recorder->clear();
+  std::ifstream file(recorder->getOutputDirectory() + "/watch.csv");
+  std::string header;
+  std::getline(file, header);
+  int right = 0, wrong = 0;
+  char unit, comma;
+  for (double time = 0, shown = 0; file >> time >> unit >> comma >> shown;)
+    ++(std::abs(time - shown) < 0.001 ? right : wrong);
+  EXPECT_GT(right, 10);
+  EXPECT_LE(wrong, 3) << "A busy machine may take very long for a cycle.";
 }
