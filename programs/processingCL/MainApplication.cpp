@@ -9,7 +9,7 @@
 #include "processing/Group.h"
 #include "processing/crashHandling.h"
 #include "processing/steps/RobotStep.h"
-#include "programs/processingCL/findIdleSteps.h"
+#include "programs/processingCL/IdleSteps.h"
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
@@ -214,9 +214,22 @@ void MainApplication::loadArchitecture(const std::string& file)
   mArchitecture->applyDefaultCPUStep();
   mArchitecture->applyMinimumComputationTime();
   std::cout << "Loading done, it took " << timer.elapsed() << " ms." << std::endl;
-  for (const std::string& problem : findIdleSteps(*mArchitecture)) // An editor would show these steps in red.
-    std::cerr << problem << std::endl;
+  tellOfIdleSteps();
   tellWhatIsNotKept();
+}
+
+/// An editor would show these steps in red. Matrices that do not fit may also come later, from another program.
+void MainApplication::tellOfIdleSteps()
+{
+  const auto tell = [](const std::vector<std::string>& problems) {
+    for (const std::string& problem : problems)
+      std::cerr << problem << std::endl;
+  };
+  const auto idleSteps = boost::make_shared<IdleSteps>(*mArchitecture);
+  tell(idleSteps->find());
+  auto* const timer = new QTimer(this);
+  connect(timer, &QTimer::timeout, this, [idleSteps, tell] { tell(idleSteps->findLasting()); });
+  timer->start(1000);
 }
 
 void MainApplication::tellWhatIsNotKept() const

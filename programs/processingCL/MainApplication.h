@@ -32,6 +32,7 @@ private:
   void callOrFail(const boost::function<void()>& call);
   void prepare();
   void loadArchitecture(const std::string& file);
+  void tellOfIdleSteps();
   void tellWhatIsNotKept() const;
   void startTriggers();
   void watch(int file, void (MainApplication::*react)());

@@ -301,6 +301,26 @@ TEST_F(processingCLTest, saysWhyStepsDoNotCompute)
   EXPECT_EQ(std::string::npos, errors.find("reader")) << errors;
 }
 
+TEST_F(processingCLTest, saysWhichStepsRefuseWhatComesWhileTheyRun)
+{
+  const std::string file = put("late.json", R"({ "meta": { "format": "1" },
+    "steps": { "lirka.processing.sources.Noise": { "name": "noise" },
+               "lirka.dynamics.Preshape": { "name": "row", "dimensionality": "1", "sizes": ["50"] },
+               "lirka.processing.sources.TCPReader": { "name": "reader", "port": "49873" },
+               "lirka.dynamics.Preshape": { "name": "behind the reader", "dimensionality": "1", "sizes": ["50"] } },
+    "connections": [ { "source": "noise.random", "target": "row.input" },
+                     { "source": "reader.output", "target": "behind the reader.input" } ] })");
+  start({"-p", "-r", "-l", QString::fromStdString(file)});
+  std::string told;
+  EXPECT_TRUE(waitFor([&] {
+    runner.waitForReadyRead(10);
+    told += runner.readAllStandardError().toStdString();
+    return told.find("The input \"row.input\" refuses what is connected to it.") != std::string::npos;
+  }));
+  EXPECT_EQ(0, finish("quit()"));
+  EXPECT_EQ(std::string::npos, (told + errors).find("reader")) << told;
+}
+
 TEST_F(processingCLTest, connectsTheRobotsThatItsUserLetsConnect)
 {
   const std::string file = put("robot.json", R"({ "steps": {
