@@ -29,6 +29,7 @@ protected:
     experiment->setTrialCount(trials);
     experiment->startExperiment();
     EXPECT_TRUE(waitWithEvents([&] { return !experiment->isRunning(); }));
+    experiment->stopExperiment(); // which waits until the values are restored
   }
   bool hasWarned(const std::string& part) const
   {
