@@ -10,6 +10,7 @@
 #include "processing/gui/PlotWidget.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/View.h"
+#include "processing/gui/showException.h"
 #include "processing/undoRedo/commands/ChangeLook.h"
 
 #include <QCursor>
@@ -42,6 +43,20 @@ PlotDataPtr plotDataOf(const DataSlot& slot, const std::string& plotClass)
 QString textOf(const DataSlotPtr& slot)
 {
   return (slot->getData() ? "" : "[unconnected] ") + QString::fromStdString(slot->getText());
+}
+
+/// Users may choose any file, so that one which does not do is no fault of the editor.
+void useFile(const QString& file, const std::string& failure, const std::function<void(const lirka::aux::Path&)>& use)
+{
+  try
+  {
+    if (!file.isEmpty())
+      use(lirka::aux::Path(file.toStdString()));
+  }
+  catch (...)
+  {
+    showCurrentException(failure);
+  }
 }
 }
 
@@ -282,12 +297,14 @@ void Connectable::fillDataSerialization(QMenu* menu)
       hasAny = true;
       QMenu* const choices = menu->addMenu(QString::fromStdString(slot->getText()));
       choices->addAction("save ...", [this, slot] {
-        if (const QString file = QFileDialog::getSaveFileName(mMainWindow, "Select a file for saving"); !file.isEmpty())
-          slot->writeDataToFile(lirka::aux::Path(file.toStdString()));
+        useFile(QFileDialog::getSaveFileName(mMainWindow, "Select a file for saving"),
+                "Could not save \"" + slot->getText() + "\" there.",
+                [&](const lirka::aux::Path& path) { slot->writeDataToFile(path); });
       });
       choices->addAction("load ...", [this, slot] {
-        if (const QString file = QFileDialog::getOpenFileName(mMainWindow, "Select a file to load"); !file.isEmpty())
-          slot->readDataFromFile(lirka::aux::Path(file.toStdString()));
+        useFile(QFileDialog::getOpenFileName(mMainWindow, "Select a file to load"),
+                "This file was not saved from \"" + slot->getText() + "\", which keeps its values.",
+                [&](const lirka::aux::Path& path) { slot->readDataFromFile(path); });
       });
     }
     if (!hasAny)

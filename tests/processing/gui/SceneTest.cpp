@@ -37,6 +37,7 @@
 #include <QGraphicsSceneDragDropEvent>
 #include <QMenu>
 #include <QMimeData>
+#include <QLabel>
 #include <QPainter>
 #include <QPushButton>
 #include <QScrollBar>
@@ -62,6 +63,7 @@ protected:
     QObject::connect(&timer, &QTimer::timeout, [&] {
       if (auto* const menu = qobject_cast<QMenu*>(QApplication::activePopupWidget()))
       {
+        timer.stop(); // else the menu would be used again while a dialog is open
         use(*menu);
         menu->close();
       }
@@ -996,6 +998,31 @@ TEST_F(SceneTest, takesBackWhatUsersHaveImported)
     EXPECT_EQ(isLinked, root()->getElementAs<Group>(GroupPath("inner 2"))->isLinked());
     stack.undo();
   }
+}
+
+TEST_F(SceneTest, tellsWhichDataAFileDoesNotHold)
+{
+  root()->create("lirka.dynamics.Preshape", "memory");
+  item("memory")->setPos(0, 200);
+  QString told;
+  QTimer answers;
+  QObject::connect(&answers, &QTimer::timeout, [&] {
+    auto* const dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+    if (auto* const files = qobject_cast<QFileDialog*>(dialog))
+      files->selectFile(QString(getenv("LIRKA_SOURCE_DIR")) + "/README.md");
+    else if (dialog)
+      for (const QLabel* label : dialog->findChildren<QLabel*>())
+        told += label->text();
+    if (dialog)
+      dialog->accept();
+  });
+  answers.start(1);
+  openMenu(item("memory")->sceneBoundingRect().center(), [](const QMenu& menu) {
+    for (QAction* const action : menu.findChildren<QAction*>())
+      if (action->text() == "load ...")
+        return action->trigger();
+  });
+  EXPECT_TRUE(told.contains("This file was not saved from \"activation\"")) << told.toStdString();
 }
 
 TEST_F(SceneTest, showsAGroupFromAFileWhereUsersWantIt)
