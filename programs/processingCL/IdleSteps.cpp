@@ -9,6 +9,7 @@
 #include "processing/Step.h"
 #include "processing/matrixSnapshot.h"
 #include "processing/sources/GroupSource.h"
+#include "processing/tcp/TCPStep.h"
 
 #include <algorithm>
 
@@ -114,7 +115,8 @@ void IdleSteps::describe(proc::Step& step, std::vector<std::string>& problems) c
     if (const std::string problem = findProblem(step, *input); !problem.empty())
       problems.push_back("The input \"" + path + "." + input->getName() + "\" " + problem);
   const bool isInLog = fault.rfind("An exception occurred", 0) == 0;
-  if (step.getState() == proc::Triggerable::STATE_FAULT && !isInLog)
+  const bool mendsItself = dynamic_cast<const proc::tcp::TCPStep*>(&step); // as soon as the other program is back
+  if (step.getState() == proc::Triggerable::STATE_FAULT && !isInLog && !mendsItself)
     problems.push_back("The step \"" + path + "\" does not compute. " + fault);
 }
 }
