@@ -85,7 +85,13 @@ void standStill(int signal)
   const struct sigaction usual = {};
   struct sigaction own = {};
   sigaction(signal, &usual, &own);
+  sigset_t blocked; // among them this signal, as long as it is handled
+  sigset_t released;
+  sigemptyset(&released);
+  sigaddset(&released, signal);
+  pthread_sigmask(SIG_UNBLOCK, &released, &blocked);
   raise(signal); // returns when the process goes on
+  pthread_sigmask(SIG_SETMASK, &blocked, nullptr);
   sigaction(signal, &own, nullptr);
   lirka::dev::Component::suppressAllInteraction(false);
   errno = error;
@@ -98,7 +104,7 @@ void handlePauses()
     return;
   struct sigaction action = {};
   action.sa_handler = &standStill;
-  action.sa_flags = SA_RESTART | SA_NODEFER;
+  action.sa_flags = SA_RESTART;
   sigaction(CTRL_Z, &action, nullptr);
 }
 }
