@@ -74,14 +74,26 @@ void brakeBefore(int signal)
 
 namespace
 {
+/// Long enough for every component to make a step.
+void waitForComponents()
+{
+  timespec time{0, 300'000'000};       // nanoseconds
+  while (nanosleep(&time, &time) != 0) // Other signals may come.
+    ;
+}
+
 /// Robots would drive on while the process stands still. Afterwards architectures see where they are, and go on.
 void standStill(int signal)
 {
-  timespec rest{0, 300'000'000}; // nanoseconds, in which each robot is told
   const int error = errno;
+  if (gettid() != getpid()) // The main thread can wait, but that of a component has to tell its device.
+  {
+    tgkill(getpid(), getpid(), signal);
+    errno = error;
+    return;
+  }
   lirka::dev::Component::suppressAllInteraction(true);
-  while (nanosleep(&rest, &rest) != 0) // Other signals may come.
-    ;
+  waitForComponents();
   const struct sigaction usual = {};
   struct sigaction own = {};
   sigaction(signal, &usual, &own);
@@ -93,6 +105,7 @@ void standStill(int signal)
   raise(signal); // returns when the process goes on
   pthread_sigmask(SIG_SETMASK, &blocked, nullptr);
   sigaction(signal, &own, nullptr);
+  waitForComponents(); // An arm would make up for the whole pause in one step.
   lirka::dev::Component::suppressAllInteraction(false);
   errno = error;
 }
