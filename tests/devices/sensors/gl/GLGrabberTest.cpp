@@ -5,6 +5,7 @@
 #include <QApplication>
 #include <QElapsedTimer>
 #include <QGLWidget>
+#include <QWindow>
 #include <gtest/gtest.h>
 
 using namespace lirka;
@@ -12,6 +13,16 @@ using namespace lirka::dev::sensors::visual;
 
 namespace
 {
+/// Runs the event loop meanwhile, as programs do.
+template<class Condition> bool comesTrue(const Condition& condition)
+{
+  QElapsedTimer timer;
+  timer.start();
+  while (!condition() && timer.elapsed() < 20000)
+    qApp->processEvents(QEventLoop::AllEvents, 1);
+  return condition();
+}
+
 /// Is red on the left, and of another colour on the right.
 class Painting : public QGLWidget
 {
@@ -20,6 +31,7 @@ public:
   {
     setFixedSize(width, height);
     show();
+    comesTrue([this] { return windowHandle()->isExposed(); }); // Until then the display may report other sizes.
     paint(0, 0, 1);
   }
 
@@ -44,16 +56,6 @@ private:
 
   cv::Vec3f mColor;
 };
-
-/// Runs the event loop meanwhile, as programs do.
-template<class Condition> bool comesTrue(const Condition& condition)
-{
-  QElapsedTimer timer;
-  timer.start();
-  while (!condition() && timer.elapsed() < 20000)
-    qApp->processEvents(QEventLoop::AllEvents, 1);
-  return condition();
-}
 
 const cv::Vec3b BLUE(255, 0, 0), GREEN(0, 255, 0), RED(0, 0, 255);
 
