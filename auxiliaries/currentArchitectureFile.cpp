@@ -47,16 +47,23 @@ Path findFileOfArchitecture(const Path& named)
   const QString absolute = QString::fromStdString(named.absolute().toString());
   if (QFileInfo(absolute).isReadable() || architecture.empty()) // Homes of others may be closed.
     return named;
-  const QDir folder = getCurrentArchitectureDirectory();
-  const auto isThere = [&](const QString& file) {
-    return QFileInfo(folder, file).isFile() && folder.absoluteFilePath(file).toStdString() != architecture;
+  std::string found;
+  const auto isThere = [&](const QString& rest) {
+    QDir folder = getCurrentArchitectureDirectory();
+    do
+    {
+      found = folder.absoluteFilePath(rest).toStdString();
+      const QFileInfo file(QString::fromStdString(found));
+      if (file.isFile() && file.isReadable() && found != architecture)
+        return true;
+    } while (folder.cdUp()); // Libraries often lie in a folder beside that of the architectures.
+    return false;
   };
   QStringList rest = absolute.split('/', Qt::SkipEmptyParts);
   while (!rest.isEmpty() && !isThere(rest.join('/')))
     rest.removeFirst();
   if (rest.isEmpty())
     return named;
-  const std::string found = folder.absoluteFilePath(rest.join('/')).toStdString();
   const std::string message = "The file \"" + named.toString() + "\" cannot be read. Reading \"" + found + "\".";
   Singleton<Log>::getInstance()->warning(message, "lirka::aux::findFileOfArchitecture()");
   return found;

@@ -16,7 +16,7 @@ void setCurrentArchitectureFileName(const std::string& absolutePath);
 /// The directory that holds the open architecture file, or the working directory (".") when there is none.
 QDir getCurrentArchitectureDirectory();
 
-/// Folders of architectures are moved and shared. What cannot be read and lay beside the open file, or below, is looked
-/// for there. Gives back the path itself when nothing takes its place.
+/// Folders of architectures are moved and shared. What cannot be read is looked for by the end of its path, from the
+/// folder of the open file and those above it. Gives back the path itself when nothing takes its place.
 Path findFileOfArchitecture(const Path& named);
 }

@@ -621,22 +621,25 @@ TEST_F(Groups, importFromOtherFiles)
 
 TEST_F(Groups, findLinkedFilesAfterTheirFolderHasMoved)
 {
-  const QTemporaryDir folder;
-  const QDir place(folder.path());
-  const auto path = [&](const QString& name) { return place.filePath(name).toStdString(); };
-  ASSERT_TRUE(place.mkpath("before/parts"));
   addSum(addGroup(root, "part"), "sum");
-  root->writeJson(path("before/parts/library.json"));
-  const GroupPtr user = createGroup();
-  user->createLinkedGroup("part", path("before/parts/library.json"));
-  user->writeJson(path("before/model.json"));
-  ASSERT_TRUE(QDir().rename(place.filePath("before"), place.filePath("after")));
+  for (const QString model : {"model.json", "models/model.json"})
+  {
+    const QTemporaryDir folder;
+    const QDir place(folder.path());
+    const auto path = [&](const QString& name) { return place.filePath(name).toStdString(); };
+    ASSERT_TRUE(place.mkpath("before/parts") && place.mkpath("before/models"));
+    root->writeJson(path("before/parts/library.json"));
+    const GroupPtr user = createGroup();
+    user->createLinkedGroup("part", path("before/parts/library.json"));
+    user->writeJson(path("before/" + model));
+    ASSERT_TRUE(QDir().rename(place.filePath("before"), place.filePath("after")));
 
-  aux::setCurrentArchitectureFileName(path("after/model.json"));
-  const GroupPtr opened = createGroup();
-  EXPECT_NO_THROW(opened->readJson(path("after/model.json")));
-  EXPECT_TRUE(stepOf(opened, "part.sum"));
-  aux::setCurrentArchitectureFileName("");
+    aux::setCurrentArchitectureFileName(path("after/" + model));
+    const GroupPtr opened = createGroup();
+    EXPECT_NO_THROW(opened->readJson(path("after/" + model)));
+    EXPECT_TRUE(opened->nameExists(GroupPath("part.sum"))) << model.toStdString();
+    aux::setCurrentArchitectureFileName("");
+  }
 }
 
 TEST_F(Groups, findLinkedFilesAfterTheyWereSavedInAnotherFolder)
