@@ -49,15 +49,20 @@ PlotDockWidget::PlotDockWidget(const QString& title, QWidget* parent)
 void PlotDockWidget::setTitleLabelText(const QString& text) { mTitleLabel->setText(text); }
 
 /// Files may come from somebody with more screens. Later on it stays where users have put it.
-void PlotDockWidget::showEvent(QShowEvent* event)
+/// It moves before its native window exists: from those that move between that and being shown, some window managers
+/// leave Qt with a wrong place, and then users cannot drag them.
+void PlotDockWidget::setVisible(bool isVisible)
 {
-  QDockWidget::showEvent(event);
-  if (std::exchange(mHasBeenShown, true))
-    return;
-  const QScreen* const own = QGuiApplication::screenAt(geometry().center());
-  const QRect screen = (own ? own : QGuiApplication::primaryScreen())->availableGeometry();
-  const QPoint last = screen.bottomRight() - rect().bottomRight();
-  move(std::max(screen.left(), std::min(x(), last.x())), std::max(screen.top(), std::min(y(), last.y())));
+  if (isVisible && !std::exchange(mHasBeenShown, true))
+  {
+    if (!testAttribute(Qt::WA_Resized))
+      adjustSize();
+    const QScreen* const own = QGuiApplication::screenAt(geometry().center());
+    const QRect screen = (own ? own : QGuiApplication::primaryScreen())->availableGeometry();
+    const QPoint last = screen.bottomRight() - rect().bottomRight();
+    move(std::max(screen.left(), std::min(x(), last.x())), std::max(screen.top(), std::min(y(), last.y())));
+  }
+  QDockWidget::setVisible(isVisible);
 }
 
 /// A raised frame, since the window has none of its own.

@@ -18,10 +18,10 @@ public:
   QPushButton* getDeleteButton() const { return mDeleteButton; }
   QLabel* getTitleLabel() const { return mTitleLabel; }
   void setTitleLabelText(const QString& text);
+  void setVisible(bool isVisible) override;
 
 protected:
   void paintEvent(QPaintEvent* event) override;
-  void showEvent(QShowEvent* event) override;
 
 private:
   QLabel* const mTitleLabel;

@@ -8,9 +8,12 @@
 #include "tests/processing/gui/SceneFixture.h"
 #include "tests/waitWithEvents.h"
 
+#include <QEvent>
+#include <QGuiApplication>
 #include <QLabel>
 #include <QMenu>
 #include <QPushButton>
+#include <QScreen>
 
 using namespace lirka::proc;
 
@@ -210,4 +213,28 @@ TEST_F(PlotWidgetTest, comesBackWithItsElement)
   stack.redo();
   stack.undo();
   EXPECT_EQ("source;", titlesOf("source"));
+}
+
+TEST_F(PlotWidgetTest, movesOntoTheScreenBeforeWindowManagersKnowIt)
+{
+  class Plot : public gui::PlotDockWidget
+  {
+  public:
+    using PlotDockWidget::PlotDockWidget;
+    QPoint firstPlace;
+
+  private:
+    bool event(QEvent* event) override
+    {
+      if (event->type() == QEvent::WinIdChange)
+        firstPlace = pos();
+      return PlotDockWidget::event(event);
+    }
+  };
+  const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
+  Plot plot("", nullptr);
+  plot.setGeometry({screen.bottomRight() - QPoint(20, 20), QSize(300, 200)});
+  plot.show();
+  EXPECT_TRUE(screen.contains(plot.geometry()));
+  EXPECT_EQ(plot.pos(), plot.firstPlace) << "Some would leave it in a wrong place in which it cannot be dragged.";
 }
