@@ -102,7 +102,14 @@ bool Connectable::isRoleDisplayed(unsigned int role) { return role == DataRole::
 
 Connectable::DataSlots Connectable::slotsOf(unsigned int role) const
 {
-  return mConnectable && mConnectable->hasSlotForRole(role) ? mConnectable->getOrderedDataSlots(role) : DataSlots();
+  if (!mConnectable || !mConnectable->hasSlotForRole(role))
+    return {};
+  DataSlots slots = mConnectable->getOrderedDataSlots(role);
+  // Files list connectors by name. In another order, copies of a group would be easy to wire wrongly.
+  if (dynamic_cast<const proc::Group*>(mConnectable.get()))
+    std::sort(slots.begin(), slots.end(),
+              [](const DataSlotPtr& left, const DataSlotPtr& right) { return left->getName() < right->getName(); });
+  return slots;
 }
 
 void Connectable::addDataItems()

@@ -240,6 +240,8 @@ void Group::elementNameChanged(const std::string& from, const std::string& to)
     mpScene->getRootGroup()->renameInPlotGroups(path.substr(0, path.size() - to.size()) + from, path);
   if (mpScene)
     mpScene->emitSceneChanged();
+  if (mGroup->hasConnector(to)) // which may have changed places with others
+    updateConnectorPositions();
   const ElementPtr element = mGroup->getElement(GroupPath(to));
   if (boost::dynamic_pointer_cast<Trigger>(element))
     clearTriggerColorCache();

@@ -1139,6 +1139,25 @@ TEST_F(SceneTest, pastesWhatWasCopied)
   EXPECT_EQ("", gui::copySelection(*scene())) << "This must not take the place of what was copied before.";
 }
 
+TEST_F(SceneTest, showsTheConnectorsOfACopyInTheSameOrder) // by which users wire it
+{
+  root()->create("lirka.processing.Group", "inner");
+  const auto inner = root()->getElementAs<Group>(GroupPath("inner"));
+  for (const char* name : {"start", "reward", "field"})
+    inner->addConnector(name, true);
+  inner->renameConnector("start", "go", true);
+  scene()->selectNone();
+  item("inner")->setSelected(true);
+  undoRedo::push(std::make_unique<undoRedo::commands::Paste>(gui::copySelection(*scene()), root(), QPointF(), scene()));
+  auto* const group = dynamic_cast<gui::Group*>(item("inner"));
+  for (const auto& [name, slotItem] : item("inner 2")->getSlotItems(DataRole::INPUT))
+  {
+    EXPECT_EQ(slotItem->pos(), item("inner")->getSlotItem(DataRole::INPUT, name)->pos()) << name;
+    const auto connector = inner->getElementAs<Step>(GroupPath(name))->getSlot(DataRole::OUTPUT, "output");
+    EXPECT_EQ(slotItem->y(), group->getSourceConnectorItem(connector)->y()) << name;
+  }
+}
+
 TEST_F(SceneTest, pastesStepsWithoutTheSlotsThatTheyHaveLost) // as those of a robot that only the other file has
 {
   root()->create("lirka.processing.StaticGain", "gain");
