@@ -56,7 +56,8 @@ Path findFileOfArchitecture(const Path& named)
       const QFileInfo file(QString::fromStdString(found));
       if (file.isFile() && file.isReadable() && found != architecture)
         return true;
-    } while (folder.cdUp()); // Libraries often lie in a folder beside that of the architectures.
+      // Libraries often lie in a folder beside that of the architectures. A name alone fits others' files, too.
+    } while (rest.contains('/') && folder.cdUp());
     return false;
   };
   QStringList rest = absolute.split('/', Qt::SkipEmptyParts);
