@@ -155,6 +155,8 @@ private:
     mHasChanged = true;
   }
   bool checkSave();
+  /// What files keep beside the architecture. It changes without an edit.
+  Node describeLearned() const;
   /// Asks when another program has changed the file, such as a text editor or version control.
   bool mayReplace(const QString& path);
   void rememberSaved();
@@ -206,6 +208,7 @@ private:
   GroupItemPtr mGroup;
   bool mMayOverwrite = true; // false for a file that could be read only in part, or that has another format
   QByteArray mKnownContent;  // a digest of the file as it was read or written here
+  Node mKnownLearned;        // as it was read or written here
   bool mSuppressCloseDialog = false;
   std::string mCopiedClass; // with the configuration of a step, which itself might keep its camera open
   Node mCopiedConfiguration;

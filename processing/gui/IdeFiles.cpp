@@ -128,6 +128,7 @@ void Ide::setGroup(const GroupItemPtr& item)
     mpExperimentDialog->updateGroup();
   loadPlotGroupsIntoComboBox();
   setWindowModified(false);
+  mKnownLearned = describeLearned();
   mHasChanged = false;
 }
 
@@ -156,9 +157,19 @@ void Ide::newFile()
 
 bool Ide::checkSave()
 {
-  if (!isWindowModified() || mSuppressCloseDialog)
+  if (mSuppressCloseDialog || (!isWindowModified() && describeLearned() == mKnownLearned))
     return true;
-  return askToSave(this, "There are unsaved changes. Do you want to close them?", [this] { return save(); });
+  const char* const question = isWindowModified()
+                                 ? "There are unsaved changes. Do you want to close them?"
+                                 : "What steps have learned is not saved. Do you want to close the architecture?";
+  return askToSave(this, question, [this] { return save(); });
+}
+
+Ide::Node Ide::describeLearned() const
+{
+  Node data;
+  mGroup->getGroup()->writeData(data);
+  return data;
 }
 
 // Reading
@@ -411,6 +422,7 @@ void Ide::rememberSaved()
 {
   pUndoStack->setClean();
   setWindowModified(false);
+  mKnownLearned = describeLearned();
 }
 
 bool Ide::mayReplace(const QString& path)
@@ -480,9 +492,7 @@ void Ide::loadSerializableData()
 
 void Ide::saveSerializableDataAs()
 {
-  Node data;
-  mGroup->getGroup()->writeData(data);
-  if (data.empty()) // No file would be written.
+  if (describeLearned().empty()) // No file would be written.
   {
     QMessageBox::information(this, "Notification", "No step of this architecture has data that can be saved.");
     return;

@@ -240,6 +240,7 @@ TEST_F(IdeTest, asksBeforeItReplacesWhatAnotherProgramHasWritten)
   EXPECT_TRUE(answer(QMessageBox::Yes));
   question.clear();
   EXPECT_TRUE(answer(QMessageBox::No)) << "It is the window's own file again.";
+  QCoreApplication::processEvents(); // else it would answer a question of the next test
   EXPECT_EQ("", question);
 }
 
@@ -963,6 +964,34 @@ TEST_F(IdeTest, endsARunningExperimentBeforeItSavesAndCloses)
   EXPECT_FALSE(saved.readAll().contains("-77"));
   for (const QWidget* widget : QApplication::topLevelWidgets())
     EXPECT_FALSE(widget->isVisible() && !widget->parentWidget()) << "The editor would run on.";
+}
+
+TEST_F(IdeTest, asksBeforeItForgetsWhatStepsHaveLearned)
+{
+  const auto step = boost::make_shared<Exchanging>();
+  step->getOutputSlot("out")->setSerializable(true);
+  scene()->getRootGroup()->getGroup()->add(step, "memory");
+  trigger("Save");
+  window.suppressCloseDialog(false);
+  std::vector<std::string> questions;
+  QTimer closer;
+  QObject::connect(&closer, &QTimer::timeout, [&] {
+    if (auto* const question = qobject_cast<QMessageBox*>(QApplication::activeModalWidget()))
+    {
+      questions.push_back(question->text().toStdString());
+      question->button(QMessageBox::Save)->click();
+    }
+  });
+  closer.start(10);
+  step->exchange(boost::make_shared<lirka::aux::MatData>(cv::Mat::zeros(5, 1, CV_32F)));
+  step->getOutputSlot("out")->setSerializable(true);
+  EXPECT_TRUE(window.close());
+  EXPECT_EQ(1u, questions.size());
+  QFile saved(file + ".data");
+  ASSERT_TRUE(saved.open(QIODevice::ReadOnly));
+  EXPECT_TRUE(saved.readAll().contains("0,0,0,0,0"));
+  EXPECT_TRUE(window.close());
+  EXPECT_EQ(1u, questions.size()) << "It has been saved.";
 }
 
 TEST_F(IdeTest, leavesRoomForPicturesWhenStatesChangeOften)
