@@ -369,9 +369,12 @@ ElementPtr Scene::createElement(const GroupPtr& group, const std::string& classI
 void Scene::place(const ElementPtr& element, const QPointF& position)
 {
   Element* const item = getGraphicsItemFor(element);
-  if (auto* const group = dynamic_cast<Group*>(item);
-      group && !group->getGroup()->getLastReadConfiguration().count("ui")) // as in a file that no editor has seen
-    group->arrangeInside();
+  if (auto* const group = dynamic_cast<Group*>(item))
+  {
+    const auto& read = group->getGroup()->getLastReadConfiguration();
+    if (!read.count("ui") && !read.count("ui generic")) // as in a file that no editor has seen
+      group->arrangeInside();
+  }
   if (item)
     item->setPos(position);
 }

@@ -944,6 +944,9 @@ TEST_F(SceneTest, showsAnImportedGroupAsItsFileDoes)
   const QTemporaryDir folder;
   const std::string file = (folder.path() + "/model.json").toStdString();
   root()->create("lirka.processing.Group", "inner");
+  root()->getElementAs<Group>("inner")->create("lirka.processing.Group", "nested");
+  item("inner.nested")->setSize(100, 100);
+  item("inner.nested")->setPos(70, 60);
   item("inner")->setSize(321, 234);
   item("inner")->setPos(50, 250);
   dynamic_cast<gui::Group*>(item("inner"))->setCollapsed(true);
@@ -957,6 +960,8 @@ TEST_F(SceneTest, showsAnImportedGroupAsItsFileDoes)
   const auto linked = root()->createLinkedGroup("inner", file);
   EXPECT_EQ(234, scene()->getGraphicsItemFor(linked)->height());
   EXPECT_EQ(QPointF(), scene()->getGraphicsItemFor(linked)->pos()) << "where users have put it";
+  scene()->place(linked, QPointF(500, 250));
+  EXPECT_EQ(QPointF(70, 60), item(linked->getName() + ".nested")->pos());
 }
 
 TEST_F(SceneTest, takesBackMovesOfElementsThatUsersHoldByTheirEdge)
