@@ -262,8 +262,9 @@ void Ide::timerEvent(QTimerEvent*)
   if (mSinceBackup.elapsed() < 1000ll * settings->getAutoSaveInterval())
     return;
   mSinceBackup.restart();
-  // An editor that nobody uses must not push out the good backups.
-  if (settings->isAutoSaving() && (mHasChanged || mSimulationRunning))
+  // An editor that nobody uses must not push out the good backups, and one without anything new must not seem to have
+  // crashed when its file is opened again.
+  if (settings->isAutoSaving() && (mHasChanged || (mSimulationRunning && describeLearned() != mKnownLearned)))
     backupSave();
 }
 

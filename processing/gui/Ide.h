@@ -253,7 +253,7 @@ private:
   std::unique_ptr<ExperimentDialog> mpExperimentDialog; // null until it is first used
   boost::shared_ptr<lirka::aux::CallFunctionInThread> mBackupSaveThread;
   QElapsedTimer mSinceBackup;
-  bool mHasChanged = false; // since the last backup
+  bool mHasChanged = false; // since the last backup, or since the file was written
   Relay mRelay;
 };
 }

@@ -422,6 +422,7 @@ void Ide::rememberSaved()
 {
   pUndoStack->setClean();
   setWindowModified(false);
+  mHasChanged = false;
   mKnownLearned = describeLearned();
 }
 

@@ -1,5 +1,6 @@
 #include "processing/gui/Ide.h"
 
+#include "auxiliaries/CallOnScopeExit.h"
 #include "auxiliaries/CommandLineParser.h"
 #include "auxiliaries/FileParameter.h"
 #include "auxiliaries/GlobalClock.h"
@@ -30,6 +31,7 @@
 #include "processing/gui/LabeledPlot.h"
 #include "processing/gui/PlotWidget.h"
 #include "processing/gui/RecorderWidget.h"
+#include "processing/gui/Settings.h"
 #include "processing/gui/StepItem.h"
 #include "processing/gui/View.h"
 #include "processing/gui/showException.h"
@@ -47,6 +49,7 @@
 #include <QDateTime>
 #include <QDir>
 #include <QDockWidget>
+#include <QElapsedTimer>
 #include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
@@ -154,6 +157,25 @@ TEST_F(IdeTest, writesNineBackupsAndThenReplacesTheOldest)
     return QFileInfo(oldest).size() > 0;
   }));
   EXPECT_EQ(9, list().size());
+}
+
+TEST_F(IdeTest, backsUpOnlyWhatIsNotSaved)
+{
+  const auto interval = lirka::aux::Singleton<gui::Settings>::getInstance()->getParameterAs<lirka::aux::UIntParameter>(
+    "ui.autosave interval");
+  const lirka::aux::CallOnScopeExit restore([&, former = interval->getValue()] { interval->setValue(former); });
+  interval->setValue(1);
+  scene()->getElementByFullPath("decision")->setSelected(true);
+  trigger("Duplicate");
+  ASSERT_TRUE(window.save());
+  trigger("Start/Pause simulation");
+  const auto isBackedUp = [&] { return QFile::exists(folder.path() + "/.model.json.bak.1"); };
+  QElapsedTimer waited;
+  waited.start();
+  ASSERT_TRUE(waitWithEvents([&] { return isBackedUp() || waited.hasExpired(1500); }));
+  EXPECT_FALSE(isBackedUp()) << "The log would offer this backup when the file is opened again.";
+  trigger("Duplicate");
+  EXPECT_TRUE(waitWithEvents(isBackedUp));
 }
 
 namespace
