@@ -39,6 +39,12 @@ void Group::readConfiguration(const ConfigurationNode& node)
   const ConfigurationNode& generic = partOf(node, "ui generic");
   if (!generic.empty())
     readGeneric(generic);
+  if (mGroup->isDefinedElsewhere()) // where it may have grown since, and users cannot resize it here
+  {
+    const ConfigurationNode& definition = partOf(mGroup->getLastReadConfiguration(), "ui generic");
+    for (const auto& size : {mUncollapsedWidth, mUncollapsedHeight})
+      size->setValue(definition.get(size->getName(), size->getValue()));
+  }
   ConfigurationNode copy = node;
   restoreElements(copy);
   showMissingSteps();
@@ -189,7 +195,12 @@ void Group::restoreElements(ConfigurationNode& node)
     ui->second.sort([&](const auto& left, const auto& right) { return nameIn(left) < nameIn(right); });
   for (const auto& [name, element] : mGroup->getElements())
     if (Element* const item = mpScene->getGraphicsItemFor(element))
+    {
+      const QPointF place = item->pos();
       restoreElement(node, *item);
+      if (mGroup->isDefinedElsewhere() && !place.isNull()) // which the definition tells
+        item->setStoredPos(place);
+    }
 }
 
 /// Each entry serves one item and leaves the node then, so that the next search is short.

@@ -964,6 +964,34 @@ TEST_F(SceneTest, showsAnImportedGroupAsItsFileDoes)
   EXPECT_EQ(QPointF(70, 60), item(linked->getName() + ".nested")->pos());
 }
 
+TEST_F(SceneTest, showsALinkedGroupAsItsFileDoesNow)
+{
+  const QTemporaryDir folder;
+  const std::string library = (folder.path() + "/library.json").toStdString();
+  const std::string model = (folder.path() + "/model.json").toStdString();
+  root()->create("lirka.processing.Group", "inner");
+  root()->getElementAs<Group>("inner")->create("lirka.processing.steps.Sum", "sum");
+  const auto saveLibrary = [&](double place, double size) {
+    item("inner.sum")->setPos(place, place);
+    item("inner")->setSize(size, size);
+    rootItem->writeJson(library);
+  };
+  saveLibrary(50, 200);
+  root()->createLinkedGroup("inner", library);
+  item("inner 2")->setPos(500, 250);
+  rootItem->writeJson(model);
+  saveLibrary(150, 300);
+
+  view.resetViewport();
+  const auto loaded = boost::make_shared<gui::Group>(nullptr, view.getScene(), 250, 250, GroupPtr());
+  loaded->getGroup()->setName("root");
+  scene()->setGroup(loaded);
+  loaded->readJson(model);
+  EXPECT_EQ(QPointF(500, 250), item("inner 2")->pos());
+  EXPECT_EQ(300, item("inner 2")->width()) << "Users could not make it larger.";
+  EXPECT_EQ(QPointF(150, 150), item("inner 2.sum")->pos());
+}
+
 TEST_F(SceneTest, takesBackMovesOfElementsThatUsersHoldByTheirEdge)
 {
   const QPointF former(200.5, 100.5); // The pixel that shows the edge begins outside.
