@@ -143,6 +143,8 @@ protected:
   unsigned int registerTimeMeasurement(const std::string& name);
   void setTimeMeasurement(unsigned int id, const unit::Time& time);
   void addTrigger(TriggerPtr trigger) { mTriggers.push_back(trigger); }
+  /// Makes a call that leads to others, who may want the step's data, as soon as this thread does not hold that.
+  void callWhenFree(const std::function<void()>& call);
 
   bool mIsXMLExportable = false;
 
@@ -193,8 +195,6 @@ private:
   void processChangedSlots();
   void processSlotsChangedMeanwhile();
   void signalStateChanged() override;
-  /// Makes a call that leads to others, who may want the step's data, as soon as this thread does not hold that.
-  void callWhenFree(const std::function<void()>& call);
   void computeWhenFree();
 
   std::vector<TriggerPtr> mTriggers;

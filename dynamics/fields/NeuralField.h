@@ -85,6 +85,8 @@ private:
   void eulerStep(const unit::Time& time) override;
   cv::Mat computeOutput(double seconds);
   void updateOutputState();
+  /// Call it where listeners can read the field.
+  void tellOutputState();
   bool updateInputSum();
   void updateNoise();
   void integrate(const unit::Time& time);

@@ -20,7 +20,11 @@ namespace lirka::dyn
 void NeuralField::onTrigger(proc::ArgumentsPtr arguments, proc::TriggerPtr trigger)
 {
   Dynamics::onTrigger(arguments, trigger);
-  // Only now can those who hear it read the field.
+  tellOutputState();
+}
+
+void NeuralField::tellOutputState()
+{
   const bool isActive = mIsActive;
   if (mIsToldToBeActive.exchange(isActive) != isActive)
     Q_EMIT outPutValueChanged(isActive);
@@ -128,6 +132,8 @@ void NeuralField::reset()
   for (const aux::MatDataPtr& data : {mLateralInteraction, mSigmoidalActivation, mNoise})
     proc::writable(*data).setTo(0);
   mCorrelatedNoise.setTo(0);
+  mIsActive = false;
+  callWhenFree([this] { tellOutputState(); });
 }
 
 // Inputs

@@ -253,8 +253,9 @@ TEST(NeuralField, tellsWhenItsOutputBecomesActive)
     field.advance(0.02);
   EXPECT_EQ(told, std::vector<bool>{true});
   field->callReset();
+  EXPECT_EQ(told, (std::vector<bool>{true, false})) << "Its output is 0 from now on, also while nothing computes.";
   field.disconnect("input").advance(0.02);
-  EXPECT_EQ(told, (std::vector<bool>{true, false}));
+  EXPECT_EQ(2, told.size());
 }
 
 TEST(NeuralField, readsTheKernelsAndTheSigmoidOfOldFiles)
