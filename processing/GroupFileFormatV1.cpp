@@ -261,6 +261,9 @@ void Reader::readLocalOverrides(ConfigurationNode node)
   if (!hasDefinition)
     keepOverridesOfMissingDefinition(node);
   readParameters(node);
+  for (const char* linking : {"linked file", "linked group name", "linked group template"})
+    node.erase(linking);
+  warnOfUnknownKeys(node); // The definition may have renamed a parameter that has a value here.
   if (!hasDefinition)
     readConnectors();
 }
@@ -548,7 +551,9 @@ aux::ParameterPtr Reader::getLinkParameter(const ElementPtr& element, const Conf
   }
   catch (const aux::UnknownNameException&)
   {
-    return nullptr; // "(not set)", or a parameter that is gone
+    if (const std::string name = textOf(node, key); name != "(not set)")
+      warn("\"" + element->getName() + "\" has no parameter \"" + name + "\", which a parameter link names.");
+    return nullptr;
   }
 }
 

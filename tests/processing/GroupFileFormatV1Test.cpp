@@ -436,9 +436,14 @@ TEST(GroupFileFormatV1, keepsLinksToGroupsOfOtherFiles)
 
   // The definition has changed since.
   library->getElementAs<Group>("group")->renameConnector("external input", "new input", true);
+  library->getElement("group")->getParameter("speed")->setName("tempo");
   library->writeJson(file);
   const GroupPtr changed = createGroup();
+  const LogRecorder log;
   EXPECT_NE(std::string::npos, errorsOf(changed, text).find("external input")) << "the connection is lost";
+  EXPECT_EQ("The group \"group\" does not know \"speed\". It is ignored.\n"
+            "\"group\" has no parameter \"speed\", which a parameter link names.",
+            aux::join(log.warnings(), "\n"));
   EXPECT_NO_THROW(changed->getElementAs<Group>("group")->pruneUnusedConnectors());
 
   std::remove(file.c_str());
