@@ -214,6 +214,17 @@ TEST_F(ExperimentDialogTest, losesNothingToAFileThatItCannotRead)
   EXPECT_EQ(5000, dialog.getExperiment()->getTrialCount());
 }
 
+TEST_F(ExperimentDialogTest, takesNumbersOfTrialsOnlyOnceTheyAreComplete)
+{
+  auto* const trials = find<QSpinBox>("repetitionSpinBox");
+  trials->setValue(30);
+  trials->selectAll();
+  typeKeys(trials, "45");
+  EXPECT_EQ(30, dialog.getExperiment()->getTrialCount()) << "A running experiment would end after the fourth trial.";
+  typeKeys(trials, "\r");
+  EXPECT_EQ(45, dialog.getExperiment()->getTrialCount());
+}
+
 TEST_F(ExperimentDialogTest, letsNobodyCloseTheEditorWhoSaysNoWhileTheLastTrialEnds)
 {
   dialog.getExperiment()->startExperiment();
