@@ -21,19 +21,32 @@ private:
   cv::Mat calculate(const Matrices& inputs) override
   {
     // The initial state may have changed since it was connected.
-    const cv::Mat state = hasBegun() ? getLastResult() : restart(inputs);
+    const cv::Mat shown = hasBegun() ? getLastResult() : restart(inputs);
     const double step = getTimeStep(inputs[2]);
     if (!(step > 0)) // The clock has been reset, or another trigger has come at the same moment.
-      return state;
+      return shown;
+    if (!hasBegun())
+      mState = exactly(shown);
     cv::Mat slope = inputs[0];
-    if (slope.depth() != state.depth())
-      slope.convertTo(slope, state.depth());
+    if (slope.depth() != mState.depth())
+      slope.convertTo(slope, mState.depth());
     const cv::Mat next = mUsesBDF5->getValue() && mFormerStates.size() == MOST_FORMER_STATES
                            ? stepByBDF5(slope, step)
-                           : cv::Mat(state + step * slope);
-    mFormerStates.push_front(state);
+                           : cv::Mat(mState + step * slope);
+    mFormerStates.push_front(mState);
     mFormerStates.resize(std::min<size_t>(mFormerStates.size(), MOST_FORMER_STATES));
-    return next;
+    mState = next;
+    cv::Mat result;
+    next.convertTo(result, shown.depth());
+    return result;
+  }
+
+  /// Small steps would lose digits to a large sum of floats, and be wrong by percents after hours.
+  static cv::Mat exactly(const cv::Mat& state)
+  {
+    cv::Mat exact;
+    state.convertTo(exact, state.depth() == CV_32F ? CV_64F : state.depth());
+    return exact;
   }
 
   bool hasBegun() const { return !mFormerStates.empty(); }
@@ -41,8 +54,7 @@ private:
   cv::Mat stepByBDF5(const cv::Mat& slope, double step) const
   {
     const std::deque<cv::Mat>& former = mFormerStates; // the newest first
-    return (300 * getLastResult() - 300 * former[0] + 200 * former[1] - 75 * former[2] + 12 * former[3]
-            + 60 * step * slope)
+    return (300 * mState - 300 * former[0] + 200 * former[1] - 75 * former[2] + 12 * former[3] + 60 * step * slope)
            / 137;
   }
 
@@ -79,6 +91,7 @@ private:
   const boost::intrusive_ptr<aux::BoolParameter> mStartsAnewOnReset =
     new aux::BoolParameter(this, "initialize on reset", true);
   const boost::intrusive_ptr<aux::BoolParameter> mUsesBDF5 = new aux::BoolParameter(this, "use BDF5", false);
+  cv::Mat mState;
   std::deque<cv::Mat> mFormerStates;
 };
 

@@ -248,6 +248,19 @@ TEST(NumericalIntegration, beginsWithTheInitialStateWheneverThatCame)
   EXPECT_TRUE(equalMatrices(single(4), integration.trigger().output("integration result")));
 }
 
+TEST(NumericalIntegration, addsSmallStepsToALargeSum)
+{
+  for (const char* usesBDF5 : {"false", "true"})
+  {
+    StepTester integration("lirka.processing.steps.NumericalIntegration");
+    integration.set("use BDF5", usesBDF5).input("delay (optional)", single(0.02)).input("input", single(1));
+    integration.input("initial state (optional)", single(1e5)); // as after a day
+    for (int i = 0; i < 500; ++i)
+      integration.trigger();
+    EXPECT_TRUE(equalMatrices(single(1e5 + 10), integration.output("integration result"), 0.01));
+  }
+}
+
 TEST(NumericalDifferentiation, startsAnewWhenTheClockIsReset)
 {
   StepTester step("lirka.processing.steps.NumericalDifferentiation");
