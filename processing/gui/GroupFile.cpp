@@ -223,7 +223,7 @@ void Group::writeView(ConfigurationNode& node) const
   place.put("ScrollBarY", view->verticalScrollBar()->value());
   place.put("SliderPosX", view->horizontalScrollBar()->sliderPosition());
   place.put("SliderPosY", view->verticalScrollBar()->sliderPosition());
-  place.put("Zoom", view->getZoomLevel());
+  place.put("Zoom", qRound(view->getZoomLevel() * 100) / 100.0); // as it is read
   node.push_back({"ui view", place});
 }
 }

@@ -886,6 +886,28 @@ TEST_F(SceneTest, keepsWhatUsersSeeInTheFile)
   EXPECT_EQ(0.8, view.getZoomLevel());
 }
 
+TEST_F(SceneTest, writesWhatItHasReadWithoutAChange)
+{
+  const QTemporaryDir folder;
+  const auto write = [&](const boost::shared_ptr<gui::Group>& architecture, const QString& name) {
+    architecture->writeJson(folder.filePath(name).toStdString());
+    QFile file(folder.filePath(name));
+    EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+    return file.readAll().toStdString();
+  };
+  item("source")->setPos(-977, 0);
+  view.showAll();
+  const std::string text = write(rootItem, "model.json");
+
+  view.resetViewport();
+  const auto loaded = boost::make_shared<gui::Group>(nullptr, view.getScene(), 250, 250, GroupPtr());
+  loaded->getGroup()->setName("root");
+  scene()->setGroup(loaded);
+  loaded->readJson(folder.filePath("model.json").toStdString());
+  QApplication::processEvents();
+  EXPECT_EQ(text, write(loaded, "again.json"));
+}
+
 TEST_F(SceneTest, keepsTheNodesOfLinesThatMoveOrArePasted)
 {
   drag(output()->getConnectionAnchorInScene(), input()->getConnectionAnchorInScene());
