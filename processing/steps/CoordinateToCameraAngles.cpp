@@ -17,6 +17,7 @@ public:
                      "output angles (tilt,pan) in deg")
   {
     changeData([this] { setResult(cv::Mat::zeros(2, 1, CV_32F)); });
+    triggerOnChangeOf({mJoint, mLever});
   }
 
 private:

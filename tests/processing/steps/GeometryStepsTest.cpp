@@ -1,5 +1,6 @@
 // Steps of robots that need no robot: where to turn, to look and to move.
 #include "auxiliaries/NumericParameter.h"
+#include "auxiliaries/VectorParameter.h"
 #include "tests/processing/StepRow.h"
 
 using namespace lirka;
@@ -97,6 +98,15 @@ TEST(CoordinateToCameraAngles, letsTheCameraLookAtThePoint)
                {column({2, 1, 0})},
                column({0, 45}),
                1e-4}});
+}
+
+TEST(CoordinateToCameraAngles, followsACameraThatIsMounted)
+{
+  StepTester step("lirka.processing.CoordinateToCameraAngles");
+  step.input("3D allocentric coordinates (m)", column({1, 0, 1}));
+  step->getParameterAs<aux::DoubleVectorParameter>("camera joint translation (depth, horizontal, height in meter)")
+    ->setValue({0, 0, 1}, true);
+  EXPECT_TRUE(equalMatrices(column({0, 0}), step.output("output angles (tilt,pan) in deg"), 1e-4));
 }
 
 TEST(Nullspace, findsWhatMovesNothing)
