@@ -41,12 +41,40 @@ QDir getCurrentArchitectureDirectory()
   return name.empty() ? QDir() : QDir(QFileInfo(QString::fromStdString(name)).absolutePath());
 }
 
+namespace
+{
+QByteArray contentOf(const QString& name)
+{
+  QFile file(name);
+  return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+/// Copied architectures still follow the files of the original, which surprises whoever changes the copied ones.
+void tellOfCopy(const QString& followed, const std::string& architecture)
+{
+  QDir folder = getCurrentArchitectureDirectory();
+  do
+    for (QStringList rest = followed.split('/', Qt::SkipEmptyParts); rest.size() > 1; rest.removeFirst())
+      if (const QString copy = folder.absoluteFilePath(rest.join('/'));
+          QFileInfo(copy).isFile() && copy.toStdString() != architecture && contentOf(copy) != contentOf(followed))
+        return Singleton<Log>::getInstance()->warning("The architecture follows \"" + followed.toStdString()
+                                                        + "\", which differs from \"" + copy.toStdString() + "\".",
+                                                      "lirka::aux::findFileOfArchitecture()");
+  while (folder.cdUp() && !followed.startsWith(folder.path() + '/'));
+}
+}
+
 Path findFileOfArchitecture(const Path& named)
 {
   const std::string architecture = getCurrentArchitectureFileName();
   const QString absolute = QString::fromStdString(named.absolute().toString());
-  if (QFileInfo(absolute).isReadable() || architecture.empty()) // Homes of others may be closed.
+  if (architecture.empty())
     return named;
+  if (QFileInfo(absolute).isReadable()) // Homes of others may be closed.
+  {
+    tellOfCopy(absolute, architecture);
+    return named;
+  }
   std::string found;
   const auto isThere = [&](const QString& rest) {
     QDir folder = getCurrentArchitectureDirectory();

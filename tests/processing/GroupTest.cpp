@@ -8,6 +8,7 @@
 #include "auxiliaries/currentArchitectureFile.h"
 #include "processing/LoopedTrigger.h"
 #include "processing/exceptions.h"
+#include "tests/LogRecorder.h"
 #include "tests/processing/groups.h"
 
 #include <QCoreApplication>
@@ -640,6 +641,31 @@ TEST_F(Groups, findLinkedFilesAfterTheirFolderHasMoved)
     EXPECT_TRUE(opened->nameExists(GroupPath("part.sum"))) << model.toStdString();
     aux::setCurrentArchitectureFileName("");
   }
+}
+
+TEST_F(Groups, tellThatACopyFollowsTheOriginal)
+{
+  const QTemporaryDir folder;
+  const QDir place(folder.path());
+  const auto path = [&](const QString& name) { return place.filePath(name).toStdString(); };
+  addSum(addGroup(root, "part"), "sum");
+  for (const QString project : {"original", "copy"})
+  {
+    ASSERT_TRUE(place.mkpath(project + "/parts") && place.mkpath(project + "/models"));
+    root->writeJson(path(project + "/parts/library.json"));
+  }
+  const auto countWarnings = [&](const QString& model) {
+    aux::setCurrentArchitectureFileName(path(model));
+    const LogRecorder log;
+    createGroup()->createLinkedGroup("part", path("original/parts/library.json"));
+    aux::setCurrentArchitectureFileName("");
+    return log.warnings().size();
+  };
+  EXPECT_EQ(0u, countWarnings("copy/models/model.json"));
+  addSum(root->getElementAs<Group>("part"), "new sum");
+  root->writeJson(path("copy/parts/library.json"));
+  EXPECT_EQ(1u, countWarnings("copy/models/model.json"));
+  EXPECT_EQ(0u, countWarnings("original/models/model.json"));
 }
 
 TEST_F(Groups, findLinkedFilesAfterTheyWereSavedInAnotherFolder)
