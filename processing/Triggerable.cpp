@@ -75,6 +75,15 @@ void Triggerable::ask(std::vector<TriggerablePtr> followers, bool (Triggerable::
   }
 }
 
+namespace
+{
+/// Such a step is not triggered before its inputs change, and must go on saying what it lacks until then.
+bool waitsForInputs(const Triggerable& triggerable)
+{
+  return !triggerable.isLooped() && triggerable.getState() == Triggerable::STATE_BLOCKED;
+}
+}
+
 bool Triggerable::startIfLed()
 {
   {
@@ -92,7 +101,8 @@ bool Triggerable::startIfLed()
     mActivity->setActive(true);
   }
   mStartedSignal();
-  setState(STATE_ACTIVE, "");
+  if (!waitsForInputs(*this))
+    setState(STATE_ACTIVE, "");
   return true;
 }
 
@@ -102,7 +112,8 @@ bool Triggerable::stopUnlessLed()
     const std::lock_guard<std::recursive_mutex> guard(mStartMutex);
     if (mActivity->isLedFromOutside())
     {
-      resetState(); // Whoever restarts one of several triggers wants to be rid of a fault.
+      if (!waitsForInputs(*this))
+        resetState(); // Whoever restarts one of several triggers wants to be rid of a fault.
       return false;
     }
     if (getState() == STATE_START_FAULT)
@@ -112,7 +123,8 @@ bool Triggerable::stopUnlessLed()
     exceptionWrappedCall([this] { onStop(); }, "An exception occurred while calling onStop()", STATE_FAULT);
   }
   mStoppedSignal();
-  setState(STATE_CLEAR, "");
+  if (!waitsForInputs(*this))
+    setState(STATE_CLEAR, "");
   return true;
 }
 

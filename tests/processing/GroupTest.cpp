@@ -370,6 +370,22 @@ TEST_F(Groups, resetStepsAfterThoseBeforeThem)
   EXPECT_EQ(1u, root->getTriggerablesInErrorStateCount()) << "a step still lacks its input";
 }
 
+TEST_F(Groups, goOnTellingWhatTheirStepsLackOnceTheyHaveRun)
+{
+  root->create("lirka.processing.Group", "group");
+  const auto group = root->getElementAs<Group>(GroupPath("group"));
+  group->create("lirka.dynamics.NeuralField", "field"); // lets the thread lead the group
+  group->create("lirka.processing.StaticGain", "unconnected");
+  const StepPtr unconnected = stepOf(group, "unconnected");
+  unconnected->recompute();
+  const std::string lack = unconnected->getStateAnnotation();
+  ASSERT_NE("", lack);
+  root->startTriggers(true);
+  EXPECT_EQ(lack, unconnected->getStateAnnotation());
+  root->stopTriggers(true);
+  EXPECT_EQ(lack, unconnected->getStateAnnotation());
+}
+
 TEST_F(Groups, letTheClockRunWhenTheyStartAgainAtOnce)
 {
   /// Starts slowly, while the program goes on with other things.
