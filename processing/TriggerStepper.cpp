@@ -5,6 +5,7 @@
 #include "auxiliaries/contains.h"
 #include "processing/LoopedTrigger.h"
 
+#include <future>
 #include <iostream>
 
 namespace lirka::proc
@@ -100,11 +101,12 @@ void TriggerStepper::runFunc(Triggers triggers)
 
 void TriggerStepper::stepUntilStopped(Triggers& triggers)
 {
+  Threads threads;
   while (!mStopRequested)
   {
     startNewcomers(triggers);
     const Clock::time_point earliestEnd = Clock::now() + leastDurationOfStep(*mClock);
-    callContained([&] { stepTriggers(triggers); });
+    callContained([&] { stepTriggers(triggers, threads); });
     while (!mStopRequested && !mClock->isBatchMode() && Clock::now() < earliestEnd)
       std::this_thread::sleep_until(std::min(earliestEnd, Clock::now() + SHORTEST_STEP));
   }
@@ -125,7 +127,7 @@ void TriggerStepper::startNewcomers(Triggers& triggers)
     }
 }
 
-void TriggerStepper::stepTriggers(const Triggers& triggers)
+void TriggerStepper::stepTriggers(const Triggers& triggers, Threads& threads)
 {
   if (triggers.empty())
     return;
@@ -133,22 +135,13 @@ void TriggerStepper::stepTriggers(const Triggers& triggers)
   mClock->beginOrEndCycle();
   const aux::CallOnScopeExit end([this] { mClock->beginOrEndCycle(); });
   mClock->addTime(step);
-  std::vector<std::thread> threads;
-  const auto joinAll = [&] {
-    for (std::thread& thread : threads)
-      thread.join();
-  };
-  try
-  {
-    for (const LoopedTriggerPtr& trigger : triggers)
-      if (!trigger->isRunning())
-        threads.emplace_back([trigger, step] { trigger->stepContained(step); });
-  }
-  catch (...)
-  {
-    joinAll();
-    throw;
-  }
-  joinAll();
+  std::vector<std::future<void>> cycles;
+  const aux::CallOnScopeExit waitForAll([&] {
+    for (const std::future<void>& cycle : cycles)
+      cycle.wait();
+  });
+  for (const LoopedTriggerPtr& trigger : triggers)
+    if (!trigger->isRunning())
+      cycles.push_back(threads[trigger].begin([&trigger, step] { trigger->stepContained(step); }));
 }
 }

@@ -1,8 +1,10 @@
 #pragma once
 
+#include "auxiliaries/AbandonableThread.h"
 #include "processing/pointers.h"
 
 #include <atomic>
+#include <map>
 #include <mutex>
 #include <thread>
 #include <vector>
@@ -34,11 +36,13 @@ public:
 
 private:
   using Triggers = std::vector<LoopedTriggerPtr>;
+  /// They last for a whole run, since OpenCV keeps some memory for each thread that has ever used it.
+  using Threads = std::map<LoopedTriggerPtr, aux::AbandonableThread>;
 
   void runFunc(Triggers triggers);
   void stepUntilStopped(Triggers& triggers);
   void startNewcomers(Triggers& triggers);
-  void stepTriggers(const Triggers& triggers);
+  void stepTriggers(const Triggers& triggers, Threads& threads);
 
   // Kept, since a program may end while its architecture still runs.
   const boost::shared_ptr<aux::GlobalClock> mClock;

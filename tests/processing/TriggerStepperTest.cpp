@@ -8,6 +8,8 @@
 #include "tests/processing/StepTester.h"
 
 #include <fstream>
+#include <set>
+#include <unistd.h>
 
 using namespace lirka;
 using namespace lirka::proc;
@@ -24,6 +26,7 @@ public:
   std::atomic<size_t> count{0};
   std::atomic<int> starts{0};
   std::atomic<int> stops{0};
+  std::set<pid_t> threads;
 
 private:
   void compute(const Arguments& arguments) override
@@ -31,6 +34,7 @@ private:
     const auto& time = dynamic_cast<const StepTime&>(arguments);
     EXPECT_DOUBLE_EQ(0.01, time.getStepTime().value());
     stamps.push_back(time.getGlobalTimeStamp().value());
+    threads.insert(gettid());
     ++count;
   }
   void onStart() override { ++starts; }
@@ -98,6 +102,15 @@ TEST_F(Stepping, letsAllTriggersMoveTogether)
   EXPECT_EQ(2, second->stops);
   for (size_t i = 0; i < second->stamps.size(); ++i)
     EXPECT_NEAR(begin + 0.01 * (i + 1), second->stamps[i], 1e-9);
+}
+
+TEST_F(Stepping, keepsOneThreadForEachTrigger) // Each new one would cost memory for good.
+{
+  clock->setBatchMode(true);
+  runFor(10);
+  EXPECT_EQ(1, first->threads.size());
+  EXPECT_EQ(1, second->threads.size());
+  EXPECT_NE(first->threads, second->threads);
 }
 
 TEST_F(Stepping, takesItsTimeOutsideBatchMode)
