@@ -65,6 +65,7 @@ SerialOrder::SerialOrder()
   declareBuffer("memory node output", mMemoryNodeOutputs);
   numberOfOrdinalPositionsChanged();
   onChangeOf({mNumberOfOrdinalPositions}, &SerialOrder::numberOfOrdinalPositionsChanged);
+  onChangeOf({mCyclic}, &SerialOrder::cyclicChanged);
   declareSizing({mNumberOfOrdinalPositions});
 }
 
@@ -114,9 +115,26 @@ void SerialOrder::reset()
   cv::Mat& nodes = proc::writable(*mOrdinalNodes);
   nodes.setTo(mOrdinalRestingLevel->getValue());
   proc::writable(*mMemoryNodes).setTo(mMemoryRestingLevel->getValue());
-  if (mCyclic->getValue()) // Nothing but an active position would start the sequence.
-    nodes.at<float>(0) += static_cast<float>(mOrdinalSelfExcitation->getValue() + mMemoryToNextOrdinal->getValue());
+  if (mCyclic->getValue())
+    activateFirst();
   updateOutputs();
+}
+
+/// Nothing but an active position would start a cyclic sequence.
+void SerialOrder::activateFirst()
+{
+  proc::writable(*mOrdinalNodes).at<float>(0) = static_cast<float>(
+    mOrdinalRestingLevel->getValue() + mOrdinalSelfExcitation->getValue() + mMemoryToNextOrdinal->getValue());
+}
+
+/// Also lets a sequence begin that has just been read from a file, which nobody resets.
+void SerialOrder::cyclicChanged()
+{
+  const auto isAtRest = [](const aux::MatDataPtr& nodes) { return cv::countNonZero(nodes->getData() > 0) == 0; };
+  changeData([&] {
+    if (mCyclic->getValue() && isAtRest(mOrdinalNodes) && isAtRest(mMemoryNodes))
+      activateFirst();
+  });
 }
 
 void SerialOrder::numberOfOrdinalPositionsChanged()

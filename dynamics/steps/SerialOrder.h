@@ -22,7 +22,9 @@ private:
   void eulerStep(const unit::Time& time) override;
   void updateOutputs();
   void reset() override;
+  void activateFirst();
   void numberOfOrdinalPositionsChanged();
+  void cyclicChanged();
 
   // Columns with a row for each position
   const aux::MatDataPtr mOrdinalNodes;

@@ -61,6 +61,19 @@ TEST(SerialOrder, goesThroughItsPositions)
   }
 }
 
+TEST(SerialOrder, beginsACycleWithoutAReset) // as in a file that has just been opened
+{
+  SerialOrder order;
+  order.set("cyclic", "true");
+  order.run(2000);
+  EXPECT_EQ("0", order.active());
+  order.satisfy();
+  order.set("cyclic", "false");
+  order.set("cyclic", "true");
+  order.run(2000);
+  EXPECT_EQ("1", order.active()) << "It should go on where it is.";
+}
+
 TEST(SerialOrder, drivesItsNodesByEachOther)
 {
   const struct
