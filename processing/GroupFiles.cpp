@@ -217,9 +217,14 @@ aux::ConfigurationNode readGroupNode(const std::string& groupName, const aux::Pa
 
 aux::Path Group::getLinkedFileToWrite() const
 {
-  const bool isOfProgram = mLinkedFile.isResource() || mLinkedFile.isPluginRelative() || mLinkedFile.isTestFile();
   const bool isSeenAsBefore = mFolderOfLink == aux::getCurrentArchitectureDirectory().absolutePath();
-  return isOfProgram || isSeenAsBefore || !mFoundLinkedFile.exists() ? mLinkedFile : mFoundLinkedFile;
+  return isSeenAsBefore ? mLinkedFile : getLinkedFileToCopy();
+}
+
+aux::Path Group::getLinkedFileToCopy() const
+{
+  const bool isOfProgram = mLinkedFile.isResource() || mLinkedFile.isPluginRelative() || mLinkedFile.isTestFile();
+  return isOfProgram || !mFoundLinkedFile.exists() ? mLinkedFile : mFoundLinkedFile;
 }
 
 void Group::readLinkedGroup(const std::string& groupName, const aux::Path& path)

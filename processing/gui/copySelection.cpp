@@ -116,6 +116,16 @@ ConfigurationNode describeLinesAmong(const CopiedNames& elements, const std::vec
   node.add_child("connections", entries);
   return node;
 }
+
+/// What is copied may be pasted into an architecture from whose folder the links do not lead to their files.
+void nameLinkedFiles(const proc::Group& group, ConfigurationNode& node)
+{
+  if (group.isLinked() && node.count("linked file") > 0)
+    node.put("linked file", group.getLinkedFileToCopy().toString(true));
+  else if (const auto groups = node.find("groups"); groups != node.not_found())
+    for (auto& [name, inner] : groups->second)
+      nameLinkedFiles(*group.getElementAs<const proc::Group>(GroupPath(name)), inner);
+}
 }
 
 std::string copySelection(const Scene& scene)
@@ -145,8 +155,8 @@ std::string copySelection(const Scene& scene)
       node.put("name", name);
       items.push_back({"", describeStep(*step, name)});
     }
-    else if (boost::dynamic_pointer_cast<const proc::Group>(element->getElement()))
-      groups.push_back({name, describeGroup(*element, name)});
+    else if (const auto group = boost::dynamic_pointer_cast<const proc::Group>(element->getElement()))
+      nameLinkedFiles(*group, groups.push_back({name, describeGroup(*element, name)})->second);
   }
   if (steps.empty() && groups.empty() && notes.empty()) // as for a line or a thread alone
     return "";

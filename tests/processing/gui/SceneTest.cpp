@@ -2,6 +2,7 @@
 
 #include "auxiliaries/DirectParameterLink.h"
 #include "auxiliaries/EnumParameter.h"
+#include "auxiliaries/currentArchitectureFile.h"
 #include "processing/GroupDeclaration.h"
 #include "processing/LoopedTrigger.h"
 #include "processing/Step.h"
@@ -884,6 +885,23 @@ TEST_F(SceneTest, keepsWhatUsersSeeInTheFile)
   EXPECT_EQ("check the gain", scene()->getStickyNotes().front()->getText());
   EXPECT_EQ(1, item("source")->getChildWidgets().size());
   EXPECT_EQ(0.8, view.getZoomLevel());
+}
+
+TEST_F(SceneTest, copiesLinkedGroupsIntoArchitecturesElsewhere)
+{
+  const QTemporaryDir folder;
+  ASSERT_TRUE(QDir(folder.path()).mkpath("parts"));
+  root()->create("lirka.processing.Group", "part");
+  root()->getElementAs<Group>("part")->create("lirka.processing.steps.Sum", "sum");
+  root()->writeJson(folder.filePath("parts/library.json").toStdString());
+  root()->create("lirka.processing.Group", "outer");
+  lirka::aux::setCurrentArchitectureFileName(folder.filePath("model.json").toStdString());
+  root()->getElementAs<Group>("outer")->createLinkedGroup("part", "parts/library.json");
+  item("outer")->setSelected(true);
+  const std::string text = gui::copySelection(*scene());
+  lirka::aux::setCurrentArchitectureFileName("");
+  undoRedo::push(std::make_unique<undoRedo::commands::Paste>(text, root(), QPointF(), scene()));
+  EXPECT_TRUE(item("outer 2.part 2.sum"));
 }
 
 TEST_F(SceneTest, writesWhatItHasReadWithoutAChange)
