@@ -94,9 +94,10 @@ void standStill(int signal)
   }
   lirka::dev::Component::suppressAllInteraction(true);
   waitForComponents();
-  const struct sigaction usual = {};
   struct sigaction own = {};
-  sigaction(signal, &usual, &own);
+  sigaction(signal, nullptr, &own);
+  std::signal(signal, SIG_IGN); // drops those of users who pressed it again, which would stop the process once more
+  std::signal(signal, SIG_DFL);
   sigset_t blocked; // among them this signal, as long as it is handled
   sigset_t released;
   sigemptyset(&released);

@@ -205,17 +205,24 @@ TEST_F(processingCLTest, stopsRobotsHoweverItEnds)
     EXPECT_TRUE(standsStill()) << signals.front();
   }
   start({"-p", "-r", "-l", QString::fromStdString(file)});
-  const auto drivesOn = [&] {
-    kill(runner.processId(), SIGCONT); // "fg", which has no effect before the process stands still
-    return !standsStill();
+  const auto drives = [&] { return !standsStill(); };
+  const auto isPaused = [&] {
+    QFile status("/proc/" + QString::number(runner.processId()) + "/stat");
+    return status.open(QIODevice::ReadOnly) && status.readAll().contains(") T ");
   };
-  for (int times = 0; times < 2; ++times)
+  for (const int times : {1, 2}) // since the program does not stop at once
   {
-    EXPECT_TRUE(waitFor(drivesOn));
-    kill(runner.processId(), SIGTSTP); // Ctrl-Z
-    EXPECT_TRUE(waitFor(standsStill)) << "Nobody can stop the robot while the process stands still.";
+    EXPECT_TRUE(waitFor(drives));
+    for (int i = 0; i < times; ++i)
+    {
+      kill(runner.processId(), SIGTSTP); // Ctrl-Z
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    EXPECT_TRUE(waitFor(isPaused));
+    EXPECT_TRUE(standsStill()) << "Nobody can stop the robot while the process stands still.";
+    kill(runner.processId(), SIGCONT); // "fg"
   }
-  EXPECT_TRUE(waitFor(drivesOn));
+  EXPECT_TRUE(waitFor(drives));
   EXPECT_EQ(0, finish("quit()"));
   QFile::remove(folder + "/robots.json");
 }
