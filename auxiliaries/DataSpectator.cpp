@@ -7,7 +7,6 @@
 #include "auxiliaries/SerializationFormat.h"
 
 #include <algorithm>
-#include <thread>
 #include <unistd.h>
 
 namespace lirka::aux
@@ -100,18 +99,8 @@ DataSpectator::Sample DataSpectator::takeSample() const
 
 DataSpectator::Sample DataSpectator::takeSampleBetweenCycles() const
 {
-  using std::chrono::steady_clock;
-  const auto clock = globalClock();
-  // Long cycles follow each other at once, as all do in batch mode, and the next sample must not be late.
-  const std::chrono::duration<double> longestWait(std::min(getStepSize().value() / 2, 0.05));
-  for (const auto begin = steady_clock::now(); !clock->isBatchMode() && steady_clock::now() - begin < longestWait;)
-  {
-    const unsigned int cycle = clock->getCycle();
-    if (cycle % 2 == 0)
-      if (const Sample sample = takeSample(); clock->getCycle() == cycle)
-        return sample;
-    std::this_thread::sleep_for(std::chrono::milliseconds(1));
-  }
+  constexpr auto PATIENCE = std::chrono::seconds(1); // since users may end the recording meanwhile
+  const std::shared_lock<std::shared_timed_mutex> pause(globalClock()->getCycleMutex(), PATIENCE);
   return takeSample();
 }
 

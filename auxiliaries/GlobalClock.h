@@ -11,6 +11,7 @@
 #include <chrono>
 #include <map>
 #include <mutex>
+#include <shared_mutex>
 
 namespace lirka::aux
 {
@@ -33,10 +34,8 @@ public:
   bool isRunning() const;
   unit::Time getTime() const;
   void addTime(const unit::Time& time);
-  /// Odd while a cycle of simulated time lasts: the time is new, but what has not computed yet still shows the last
-  /// one.
-  unsigned int getCycle() const { return mCycle; }
-  void beginOrEndCycle() { ++mCycle; }
+  /// Held for a cycle of simulated time, in which the time is new while what has not computed yet shows the last one.
+  std::shared_timed_mutex& getCycleMutex() { return mCycleMutex; }
 
   /// The id of a LoopMode.
   unsigned int getLoopMode() const { return mLoopMode; }
@@ -103,7 +102,7 @@ private:
   unsigned int mTakenSteps = 0;
   std::atomic<unsigned int> mLoopMode;
   std::atomic<bool> mIsBatchMode{false};
-  std::atomic<unsigned int> mCycle{0};
+  std::shared_timed_mutex mCycleMutex;
 
   AnnouncedTime mDefaultCPUStepSize{0.02};
   AnnouncedTime mMinimumComputationTime{0};

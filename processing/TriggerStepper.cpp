@@ -132,8 +132,7 @@ void TriggerStepper::stepTriggers(const Triggers& triggers, Threads& threads)
   if (triggers.empty())
     return;
   const unit::Time step = mClock->getSimulationStepSize();
-  mClock->beginOrEndCycle();
-  const aux::CallOnScopeExit end([this] { mClock->beginOrEndCycle(); });
+  const std::lock_guard<std::shared_timed_mutex> cycle(mClock->getCycleMutex());
   mClock->addTime(step);
   std::vector<std::future<void>> cycles;
   const aux::CallOnScopeExit waitForAll([&] {

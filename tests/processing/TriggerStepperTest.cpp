@@ -50,7 +50,7 @@ public:
 private:
   void compute(const Arguments& arguments) override
   {
-    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    std::this_thread::sleep_for(std::chrono::milliseconds(5));
     mOutput->getData().at<float>(0) = dynamic_cast<const StepTime&>(arguments).getGlobalTimeStamp().value();
   }
   const aux::MatDataPtr mOutput = declareMatrixOutput("time", cv::Mat::zeros(1, 1, CV_32F));
@@ -137,16 +137,17 @@ TEST_F(Stepping, isAsSlowAsUsersWantToWatchIt)
 TEST_F(Stepping, letsRecordingsShowWhatBelongsToTheirTimes)
 {
   const auto watch = boost::make_shared<Watch>();
-  for (const char* other : {"one before it", "second one"})
-    root->add(boost::make_shared<Watch>(), other);
+  root->add(boost::make_shared<Watch>(), "one before it");
   root->add(watch, "watch");
   const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
-  recorder->registerData(watch->getOutput("time"), unit::Time::from_value(0.103), "watch");
-  clock->setMinimumComputationTime(unit::Time::from_value(0.05)); // so that a busy machine can also rest between cycles
+  recorder->registerData(watch->getOutput("time"), unit::Time::from_value(0.031), "watch");
   recorder->start();
-  runFor(35);
+  for (const bool isBatch : {false, true})
+  {
+    clock->setBatchMode(isBatch);
+    runFor(50);
+  }
   recorder->stop();
-  clock->setMinimumComputationTime(unit::Time::from_value(0));
   recorder->clear();
   std::ifstream file(recorder->getOutputDirectory() + "/watch.csv");
   std::string header;
@@ -156,5 +157,5 @@ TEST_F(Stepping, letsRecordingsShowWhatBelongsToTheirTimes)
   for (double time = 0, shown = 0; file >> time >> unit >> comma >> shown;)
     ++(std::abs(time - shown) < 0.001 ? right : wrong);
   EXPECT_GT(right, 10);
-  EXPECT_LE(wrong, 4) << "A busy machine may take very long for a cycle.";
+  EXPECT_EQ(0, wrong);
 }
