@@ -257,6 +257,7 @@ private:
   void geometryLockChanged();
   std::vector<Connectable*> listContents() const;
   QRectF boundsOfContents() const;
+  void makeRoomInArchitecture();
   void moveBorder(const QRectF& area);
 
   GroupPtr mGroup;

@@ -59,11 +59,11 @@ void Group::dropEvent(QGraphicsSceneDragDropEvent* event)
     else
       undoRedo::push(std::make_unique<CreateDeleteElement>(dropped->getClassName(), mGroup, getScene(), position));
   };
-  if (isRootGroup())
+  if (mGroup->isRoot())
     return create(event->scenePos());
   const undoRedo::Macro macro(
     QString::fromStdString("Created in " + mGroup->getName() + ": " + dropped->getClassNameWithoutNamespace()));
-  create(mapFromScene(event->scenePos()));
+  create(isRootGroup() ? event->scenePos() : mapFromScene(event->scenePos()));
   makeRoom();
 }
 }

@@ -3,6 +3,7 @@
 #include "processing/gui/MissingStepItem.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/TriggerItem.h"
+#include "processing/gui/View.h"
 
 #include <QGraphicsTextItem>
 #include <QTextDocument>
@@ -128,6 +129,8 @@ void Group::fitToContents(bool grow)
 
 void Group::makeRoom()
 {
+  if (isRootGroup())
+    return makeRoomInArchitecture();
   constexpr double MARGIN = 30; // for the slots beside the elements, and the name above them
   const QRectF contents = boundsOfContents(), border(QPointF(), QSizeF(width(), height()));
   const QRectF former = border.translated(pos());
@@ -136,6 +139,22 @@ void Group::makeRoom()
     changeLook("Resized", [=](Group& item, bool isNew) { item.moveBorder(isNew ? area : former); });
   if (auto* const parent = dynamic_cast<Group*>(parentItem()))
     parent->makeRoom();
+  else if (mpScene)
+    mpScene->getRootGroup()->makeRoom();
+}
+
+/// In a container the group has no border, but the one in the architecture has to hold the contents. Where it grows to
+/// the left or upwards, their places count from another corner, which users of the container shall not see.
+void Group::makeRoomInArchitecture()
+{
+  Group* const shown = mpScene->getMainScene()->getGroupFor(mGroup);
+  if (!shown || shown == this)
+    return;
+  const QPointF corner = shown->pos();
+  shown->makeRoom();
+  View* const view = mpScene->getParentView();
+  if (view && corner != shown->pos())
+    view->centerOn(view->mapToScene(view->viewport()->rect().center()) + corner - shown->pos());
 }
 
 /// The contents stay where they are in the scene.

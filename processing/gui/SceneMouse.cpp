@@ -317,10 +317,10 @@ void Scene::finishMove()
   undoRedo::push(std::make_unique<MoveElement>(pressed, target, this));
   std::set<Group*> groups; // that hold now what was moved
   if (target)
-    groups.insert(dynamic_cast<Group*>(getGraphicsItemFor(target)));
+    groups.insert(getGroupFor(target));
   else
     for (const auto& item : pressed)
-      groups.insert(dynamic_cast<Group*>(item.first->parentItem()));
+      groups.insert(item.first->parentItem() ? dynamic_cast<Group*>(item.first->parentItem()) : mRootGroup.get());
   groups.erase(nullptr);
   for (Group* group : groups)
     group->makeRoom();

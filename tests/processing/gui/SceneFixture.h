@@ -38,22 +38,23 @@ protected:
   gui::DataSlotItem* output() const { return item("source")->getSlotItem(DataRole::OUTPUT, "Gauss input"); }
   gui::DataSlotItem* input() const { return item("sum")->getSlotItems(DataRole::INPUT).begin()->second; }
 
-  void mouse(QEvent::Type type, const QPointF& scenePosition, Qt::MouseButtons buttons)
+  void mouse(QEvent::Type type, const QPointF& scenePosition, Qt::MouseButtons buttons, gui::View* shown = nullptr)
   {
-    const QPoint place = view.mapFromScene(scenePosition);
-    QMouseEvent event(type, place, view.viewport()->mapToGlobal(place),
+    const gui::View& canvas = shown ? *shown : view;
+    const QPoint place = canvas.mapFromScene(scenePosition);
+    QMouseEvent event(type, place, canvas.viewport()->mapToGlobal(place),
                       type == QEvent::MouseMove   ? Qt::NoButton
                       : buttons & Qt::RightButton ? Qt::RightButton
                                                   : Qt::LeftButton,
                       buttons, Qt::NoModifier);
-    QApplication::sendEvent(view.viewport(), &event);
+    QApplication::sendEvent(canvas.viewport(), &event);
   }
-  void drag(const QPointF& from, const QPointF& to)
+  void drag(const QPointF& from, const QPointF& to, gui::View* shown = nullptr)
   {
-    mouse(QEvent::MouseButtonPress, from, Qt::LeftButton);
-    mouse(QEvent::MouseMove, (from + to) / 2, Qt::LeftButton);
-    mouse(QEvent::MouseMove, to, Qt::LeftButton);
-    mouse(QEvent::MouseButtonRelease, to, Qt::NoButton);
+    mouse(QEvent::MouseButtonPress, from, Qt::LeftButton, shown);
+    mouse(QEvent::MouseMove, (from + to) / 2, Qt::LeftButton, shown);
+    mouse(QEvent::MouseMove, to, Qt::LeftButton, shown);
+    mouse(QEvent::MouseButtonRelease, to, Qt::NoButton, shown);
   }
 
   const LogRecorder log;

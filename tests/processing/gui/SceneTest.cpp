@@ -1581,6 +1581,24 @@ TEST_F(SceneTest, editsAGroupInItsContainerAsInTheArchitecture)
   EXPECT_EQ(QPointF(84, 140), item("inner.other")->pos());
 }
 
+TEST_F(SceneTest, widensGroupsAroundWhatIsMovedInTheirContainer)
+{
+  root()->create("lirka.processing.Group", "inner");
+  root()->getElementAs<Group>(GroupPath("inner"))->create("lirka.processing.steps.Sum", "other");
+  item("inner")->setPos(0, 250);
+  auto* const container = new gui::GroupContainerItem(dynamic_cast<gui::Group*>(item("inner")));
+  scene()->addItem(container);
+  const auto areaOf = [&](const char* name) { return item(name)->mapRectToScene(item(name)->boundingRect()); };
+  const QRectF former = areaOf("inner");
+  gui::Scene* const shown = container->getGroupWidget()->getGroup()->getScene();
+  const QPointF middle = shown->getElementByFullPath("inner.other")->sceneBoundingRect().center();
+  drag(middle, middle + QPointF(0, former.height()), shown->getParentView());
+  EXPECT_LT(former.bottom(), areaOf("inner.other").bottom());
+  EXPECT_TRUE(areaOf("inner").contains(areaOf("inner.other")));
+  stack.undo();
+  EXPECT_EQ(former, areaOf("inner"));
+}
+
 TEST_F(SceneTest, locksGroupsAlsoInTheContainerThatShowsThem)
 {
   root()->create("lirka.processing.Group", "outer");
