@@ -675,6 +675,28 @@ TEST_F(IdeTest, pastesIntoTheContainerThatUsersPointTo)
   EXPECT_LE(distance.manhattanLength(), 4) << "as far as whole pixels tell";
 }
 
+TEST_F(IdeTest, widensGroupsAroundCopiesOfTheirSteps)
+{
+  const GroupPtr group = scene()->getRootGroup()->getGroup();
+  group->create("lirka.processing.Group", "inner");
+  group->getElementAs<Group>(GroupPath("inner"))->create("lirka.processing.steps.Sum", "sum");
+  const auto areaOf = [&](const std::string& path) {
+    const gui::Element* const item = scene()->getElementByFullPath(path);
+    return item->mapRectToScene(QRectF(0, 0, item->width(), item->height()));
+  };
+  const QRectF former = areaOf("inner");
+  const gui::View& view = *window.getArchitectureView();
+  const QPointF place = former.bottomRight() + QPointF(40, 30);
+  window.getArchitectureView()->centerOn(place);
+  QCursor::setPos(view.viewport()->mapToGlobal(view.mapFromScene(place)));
+  scene()->getElementByFullPath("inner.sum")->setSelected(true);
+  trigger("Duplicate");
+  ASSERT_TRUE(scene()->getElementByFullPath("inner.sum 2"));
+  EXPECT_TRUE(areaOf("inner").contains(areaOf("inner.sum 2")));
+  trigger("Undo");
+  EXPECT_EQ(former, areaOf("inner"));
+}
+
 TEST_F(IdeTest, keepsDashboardsWithTheArchitecture)
 {
   QFile dashboard(folder.path() + "/default.json");
