@@ -3,6 +3,7 @@
 function(lirka_library name folder)
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${folder}/*.cpp)
   file(GLOB_RECURSE resources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${folder}/*.qrc)
+  file(GLOB_RECURSE forms CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${folder}/*.ui)
   if(NOT sources)
     return()
   endif()
@@ -23,9 +24,17 @@ function(lirka_library name folder)
     ${CMAKE_SOURCE_DIR}/processing/steps/Resize.cpp PROPERTIES
     COMPILE_OPTIONS "-O3;-fno-trapping-math;-ffp-contract=off" SKIP_PRECOMPILE_HEADERS ON)
   lirka_precompile_widget_sources(${sources})
-  add_library(${name} SHARED ${sources} ${resources})
+  # AUTOUIC would leave it to the next build to compile what includes a changed form. Its own results would hide these.
+  file(GLOB former_results ${CMAKE_BINARY_DIR}/${name}_autogen/include/ui_*.h)
+  foreach(former ${former_results})
+    file(REMOVE ${former})
+  endforeach()
+  qt5_wrap_ui(code_of_forms ${forms})
+  set_source_files_properties(${code_of_forms} PROPERTIES SKIP_AUTOMOC ON)
+  add_library(${name} SHARED ${sources} ${resources} ${code_of_forms})
+  target_include_directories(${name} PRIVATE ${CMAKE_BINARY_DIR})
   # Each source includes the meta-object code of its own header, so that no file has to be compiled with all of them.
-  set_target_properties(${name} PROPERTIES AUTOMOC ON AUTOUIC ON AUTORCC ON DEFINE_SYMBOL "")
+  set_target_properties(${name} PROPERTIES AUTOMOC ON AUTORCC ON DEFINE_SYMBOL "")
   # By itself the generator does not run again when a source joins the library.
   if(NOT "${sources}" STREQUAL "$CACHE{LIRKA_SOURCES_OF_${name}}")
     file(REMOVE ${CMAKE_BINARY_DIR}/${name}_autogen/timestamp)
