@@ -139,6 +139,23 @@ TEST_F(IdeTest, runsEditsSavesAndOpensAgain)
   EXPECT_EQ(1, dynamic_cast<gui::Connectable*>(scene()->getElementByFullPath("decision"))->getChildWidgets().size());
 }
 
+TEST_F(IdeTest, showsNoNewIconAtEachStart) // whose pictures would fill the memory during long experiments
+{
+  const auto icon = [&] { return find("Start/Pause simulation")->icon().cacheKey(); };
+  const auto toggle = [&] {
+    const qint64 former = icon();
+    EXPECT_TRUE(waitWithEvents([&] {
+      if (icon() == former)
+        trigger("Start/Pause simulation"); // which does nothing while the last start is not over
+      return icon() != former;
+    }));
+    return icon();
+  };
+  const qint64 pause = toggle(), start = toggle();
+  EXPECT_EQ(pause, toggle());
+  EXPECT_EQ(start, toggle());
+}
+
 TEST_F(IdeTest, writesNineBackupsAndThenReplacesTheOldest)
 {
   const auto list = [&] { return QDir(folder.path()).entryList({".model.json.bak.?"}, QDir::Files | QDir::Hidden); };
