@@ -281,6 +281,11 @@ void Component::stepMeasurementCommunication(const unit::Time& time)
   if (mDestructing)
     return;
   const bool isReady = isReadyForMeasurements();
+  if (!isReady && mSuppressAllInteraction) // for a moment, in which architectures go on with what was measured last
+  {
+    mHasMeasured = false;
+    return;
+  }
   if (isReady)
     measure(time);
   mMeasurementData->publish();

@@ -237,6 +237,21 @@ TEST_F(ComponentTest, leavesAJustConnectedArmWhereItIsUntilOtherStepsHaveSeenIt)
   }
 }
 
+TEST_F(ComponentTest, showsWhereARobotStandsAlsoWhileAllHaveToStandStill) // as around Ctrl-Z
+{
+  const auto arm = robot.start<dev::KinematicChain>("arm");
+  step.set("component", "r.arm");
+  arm->setJointAngles(column({1.5f}));
+  EXPECT_TRUE(waitFor([&] { return arm->getJointAngle(0) == 1.5f; }));
+  for (const bool standsStill : {true, false})
+  {
+    dev::Component::suppressAllInteraction(standsStill);
+    arm->waitForWholeStep();
+    step.advance(0.01);
+    EXPECT_TRUE(equalMatrices(column({1.5f}), step.output("Joint Angles"))) << standsStill;
+  }
+}
+
 TEST_F(ComponentTest, startsWithoutARobotThatCannotBeReached)
 {
   robot.get("base")->setSuppressUserSideInteraction(true); // as after the editor has failed to connect it
