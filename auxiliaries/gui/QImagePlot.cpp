@@ -111,6 +111,8 @@ math::Limits<double> QImagePlot::findValueRange(const cv::Mat& values)
   const cv::Mat finite =
     cv::checkRange(numbers) ? cv::Mat() : cv::Mat(cv::abs(numbers) < std::numeric_limits<double>::infinity());
   cv::minMaxIdx(numbers, &range.lower, &range.upper, nullptr, nullptr, finite);
+  if (!finite.empty() && cv::countNonZero(finite) == 0) // The legend would tell of zeros.
+    range.lower = range.upper = std::numeric_limits<double>::quiet_NaN();
   Q_EMIT minMaxChanged(range.lower, range.upper);
   return range;
 }

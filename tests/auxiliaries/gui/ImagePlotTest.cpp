@@ -118,6 +118,19 @@ TEST(ImagePlotTest, takesTheRangeThatDataAsksFor)
   EXPECT_TRUE(tester.shows(1, 2, {"#ffffff", HIGHEST}));
 }
 
+TEST(ImagePlotTest, tellsNoRangeOfZerosWhereNothingIsANumber)
+{
+  gui::ImagePlot plot;
+  PictureTester tester(plot);
+  plot.plot(boost::make_shared<MatData>(rowOf<float>({std::nanf(""), std::nanf("")})), "diverged");
+  const auto isShown = [&](const QString& text) {
+    const QList<QLabel*> labels = plot.findChildren<QLabel*>();
+    return std::any_of(labels.begin(), labels.end(), [&](const QLabel* label) { return label->text() == text; });
+  };
+  EXPECT_TRUE(waitWithEvents([&] { return isShown("nan"); }));
+  EXPECT_FALSE(isShown("0"));
+}
+
 TEST(ImagePlotTest, tellsTheValueUnderTheMouse)
 {
   gui::ImagePlot plot;
