@@ -31,6 +31,16 @@ QPushButton* addButton(QBoxLayout* layout, const QString& text, int width)
   layout->addWidget(button);
   return button;
 }
+
+/// Without what collapsed groups hide, which would leave the rest tiny
+QRectF visibleBoundsOf(const QGraphicsScene& scene)
+{
+  QRectF bounds;
+  for (const QGraphicsItem* item : scene.items())
+    if (item->isVisible())
+      bounds |= item->sceneBoundingRect();
+  return bounds;
+}
 }
 
 View::View(QWidget* parent) : QGraphicsView(parent)
@@ -44,12 +54,7 @@ View::View(QWidget* parent) : QGraphicsView(parent)
   setAcceptDrops(true);
   buildZoomBar();
   mScrollTimer.setInterval(100);
-  connect(&mScrollTimer, &QTimer::timeout, this, [this] {
-    horizontalScrollBar()->setValue(horizontalScrollBar()->value()
-                                    + horizontalScrollBar()->singleStep() * mScrollDirection.x());
-    verticalScrollBar()->setValue(verticalScrollBar()->value()
-                                  + verticalScrollBar()->singleStep() * mScrollDirection.y());
-  });
+  connect(&mScrollTimer, &QTimer::timeout, this, &View::scrollAtEdge);
   resetViewport();
 }
 
@@ -113,6 +118,20 @@ void View::startScrollTimer()
 {
   mScrollDirection = {}; // Where the mouse was before the press does not count.
   mScrollTimer.start();
+}
+
+void View::scrollAtEdge()
+{
+  QScrollBar &across = *horizontalScrollBar(), &down = *verticalScrollBar();
+  QPoint way(across.singleStep() * mScrollDirection.x(), down.singleStep() * mScrollDirection.y());
+  if (!way.isNull() && mScene->getMode() == Scene::MODE_CONNECT)
+  {
+    const QRect items = mapFromScene(visibleBoundsOf(*mScene)).boundingRect(), shown = viewport()->rect();
+    way.setX(std::clamp(way.x(), std::min(items.left(), 0), std::max(items.right() - shown.right(), 0)));
+    way.setY(std::clamp(way.y(), std::min(items.top(), 0), std::max(items.bottom() - shown.bottom(), 0)));
+  }
+  across.setValue(across.value() + way.x());
+  down.setValue(down.value() + way.y());
 }
 
 void View::leaveRoom()
@@ -205,19 +224,6 @@ void View::zoomTo(double level, ViewportAnchor anchor)
 void View::setZoomLevel(int percent) { zoomTo(percent / 100.0, AnchorViewCenter); }
 void View::increaseZoomLevel() { mZoomSlider->setValue(mZoomSlider->value() + mZoomSlider->pageStep()); }
 void View::decreaseZoomLevel() { mZoomSlider->setValue(mZoomSlider->value() - mZoomSlider->pageStep()); }
-
-namespace
-{
-/// Without what collapsed groups hide, which would leave the rest tiny
-QRectF visibleBoundsOf(const QGraphicsScene& scene)
-{
-  QRectF bounds;
-  for (const QGraphicsItem* item : scene.items())
-    if (item->isVisible())
-      bounds |= item->sceneBoundingRect();
-  return bounds;
-}
-}
 
 void View::fitZoomToArchitecture()
 {

@@ -74,6 +74,8 @@ private:
   /// Around the scene, so that users can put things beside what there is. A scene that fits would be centred, and
   /// everything would move below the mouse whenever it grows.
   void leaveRoom();
+  /// A line that is drawn leads to what there is: where nothing more comes, its target would only slide away.
+  void scrollAtEdge();
   /// The anchor stays where it is in the view.
   void zoomTo(double level, ViewportAnchor anchor);
   /// Empty unless a file is dragged.

@@ -262,12 +262,16 @@ TEST_F(SceneTest, staysWhereItIsWhileUsersPressASlotNearItsEdge)
   const int before = bar.value();
   mouse(QEvent::MouseMove, slot, Qt::NoButton);
   mouse(QEvent::MouseButtonPress, slot, Qt::LeftButton);
-  bool hasTicked = false;
-  QObject::connect(view.findChild<QTimer*>(), &QTimer::timeout, &view, [&] { hasTicked = true; });
-  ASSERT_TRUE(waitWithEvents([&] { return hasTicked; }));
+  auto* const clock = view.findChild<QTimer*>();
+  int ticks = 0;
+  QObject::connect(clock, &QTimer::timeout, &view, [&] { ++ticks; });
+  ASSERT_TRUE(waitWithEvents([&] { return ticks > 0; }));
   EXPECT_EQ(before, bar.value());
   mouse(QEvent::MouseMove, slot, Qt::LeftButton);
   EXPECT_TRUE(waitWithEvents([&] { return bar.value() < before; }));
+  clock->setInterval(1);
+  ASSERT_TRUE(waitWithEvents([&] { return ticks > 50; }));
+  EXPECT_LT(view.mapFromScene(item("source")->pos()).x(), 10) << "A line leads nowhere beyond the last item.";
   mouse(QEvent::MouseButtonRelease, slot, Qt::NoButton);
 }
 
