@@ -10,7 +10,7 @@ public:
   DivideElementwise()
     : MatrixFunction({{"dividend", typecheck::floats()}, {"divisor", typecheck::floats()}}, "result", SHOWS_FIRST_INPUT)
   {
-    tellOfMisfits("Both must have as many rows and columns, or one of them a single element.");
+    tellOfMisfits("Both must have as many rows and columns. \"ScalarDivision\" divides by a single number.");
   }
 
 private:

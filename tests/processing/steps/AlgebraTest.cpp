@@ -180,6 +180,7 @@ TEST(Algebra, saysWhatDoesNotFit)
     {"PseudoInverse", {{"matrix", row({1, NOT_A_NUMBER})}}, "has no inverse"},
     {"MatrixMultiply", {{"operand1", WIDE}, {"operand2", WIDE}}, "inputs of 2x3 CV_32F and 2x3 CV_32F"},
     {"DivideElementwise", {{"dividend", WIDE}, {"divisor", row({1, 2})}}, "inputs of 2x3 CV_32F and 1x2 CV_32F"},
+    {"DivideElementwise", {{"dividend", WIDE}, {"divisor", row({2})}}, "\"ScalarDivision\" divides by a single number"},
     {"steps.Maximum", {{"terms", row({1, 2})}, {"terms", column({1, 2})}}, "inputs of 1x2 CV_32F and 2x1 CV_32F"},
   };
   for (const auto& row : rows)
