@@ -85,6 +85,7 @@ void RobotManager::removeRobotsOfArchitecture()
         mStoredRobots[name] = own->second;
         replaceRobotOfUser(name, own->second);
         robot->readChangedParameters(aux::partOf(own->second, CHANGED_PARAMETERS));
+        readKinematicChainConfigurations(name, own->second);
       }
       catch (...)
       {

@@ -62,14 +62,17 @@ protected:
     std::ofstream(file.toString()) << R"({"robots": {"robot": {"configuration": "nameless.json"},
                                           "robot": {"name": "user's", "automatic connect": "1",
                                                     "template name": "twoDArm",
-                                                    "loaded template configuration": "simulator"}}})";
+                                                    "loaded template configuration": "simulator",
+                                                    "twoDArm": {"initial configurations": {"home": {"0": "1"}}}}}})";
     namesAtFirst = getManager()->getRobotNames();
     getManager()->addRobotName("set up in an architecture");
-    const auto arm =
-      boost::dynamic_pointer_cast<dev::KinematicChain>(getManager()->findComponentSlot("user's.arm")->getComponent());
-    arm->getJoint(0)->angleLimits->setUpperLimit(0.5);
+    const auto arm = [] {
+      return boost::dynamic_pointer_cast<dev::KinematicChain>(
+        getManager()->findComponentSlot("user's.arm")->getComponent());
+    };
+    arm()->getJoint(0)->angleLimits->setUpperLimit(0.5);
     getManager()->removeRobotsOfArchitecture();
-    limitWithoutArchitecture = arm->getJoint(0)->angleLimits->getUpperLimit();
+    limitWithoutArchitecture = arm()->getJoint(0)->angleLimits->getUpperLimit();
     namesWithoutArchitecture = getManager()->getRobotNames();
     const auto slots = [] { return getManager()->getRobot("user's")->listComponentSlots(); };
     Node other;
@@ -80,6 +83,7 @@ protected:
     slotsInArchitecture = slots();
     getManager()->removeRobotsOfArchitecture();
     slotsWithoutArchitecture = slots();
+    posturesWithoutArchitecture = arm()->getInitialConfigurationNames();
     errorsAtFirst = log.errors().size();
   }
 
@@ -117,6 +121,7 @@ protected:
   static inline Names namesWithoutArchitecture;
   static inline Names slotsInArchitecture;
   static inline Names slotsWithoutArchitecture;
+  static inline Names posturesWithoutArchitecture;
   static inline size_t errorsAtFirst = 0;
   static inline double limitWithoutArchitecture = 0;
   const LogRecorder log;
@@ -136,6 +141,7 @@ TEST_F(RobotManagerTest, beginsWithTheRobotsOfTheUser)
   EXPECT_EQ(limitWithoutArchitecture, 2.8);
   EXPECT_EQ(slotsInArchitecture.size(), 4u) << "An architecture for a simulator would drive the user's device.";
   EXPECT_EQ(slotsWithoutArchitecture, Names{"arm"});
+  EXPECT_EQ(posturesWithoutArchitecture, (Names{"home", "zeros"}));
 }
 
 TEST_F(RobotManagerTest, namesRobots)
