@@ -122,16 +122,17 @@ void View::startScrollTimer()
 
 void View::scrollAtEdge()
 {
-  QScrollBar &across = *horizontalScrollBar(), &down = *verticalScrollBar();
-  QPoint way(across.singleStep() * mScrollDirection.x(), down.singleStep() * mScrollDirection.y());
-  if (!way.isNull() && mScene->getMode() == Scene::MODE_CONNECT)
-  {
-    const QRect items = mapFromScene(visibleBoundsOf(*mScene)).boundingRect(), shown = viewport()->rect();
-    way.setX(std::clamp(way.x(), std::min(items.left(), 0), std::max(items.right() - shown.right(), 0)));
-    way.setY(std::clamp(way.y(), std::min(items.top(), 0), std::max(items.bottom() - shown.bottom(), 0)));
-  }
-  across.setValue(across.value() + way.x());
-  down.setValue(down.value() + way.y());
+  if (mScrollDirection.isNull())
+    return;
+  constexpr int HANDLES = 10; // and frames, which stand out from an item that is selected
+  const QRect items = mapFromScene(visibleBoundsOf(*mScene)).boundingRect();
+  const QRect shown = viewport()->rect().adjusted(-HANDLES, -HANDLES, HANDLES, HANDLES);
+  const auto scroll = [](QScrollBar& bar, int direction, int before, int behind) {
+    const int steps = bar.singleStep() * direction;
+    bar.setValue(bar.value() + std::clamp(steps, -std::max(before, 0), std::max(behind, 0)));
+  };
+  scroll(*horizontalScrollBar(), mScrollDirection.x(), shown.left() - items.left(), items.right() - shown.right());
+  scroll(*verticalScrollBar(), mScrollDirection.y(), shown.top() - items.top(), items.bottom() - shown.bottom());
 }
 
 void View::leaveRoom()

@@ -74,7 +74,7 @@ private:
   /// Around the scene, so that users can put things beside what there is. A scene that fits would be centred, and
   /// everything would move below the mouse whenever it grows.
   void leaveRoom();
-  /// A line that is drawn leads to what there is: where nothing more comes, its target would only slide away.
+  /// Not beyond the last item, and what users drag is one: else all others would slide away below the mouse.
   void scrollAtEdge();
   /// The anchor stays where it is in the view.
   void zoomTo(double level, ViewportAnchor anchor);

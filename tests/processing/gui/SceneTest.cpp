@@ -275,6 +275,22 @@ TEST_F(SceneTest, staysWhereItIsWhileUsersPressASlotNearItsEdge)
   mouse(QEvent::MouseButtonRelease, slot, Qt::NoButton);
 }
 
+TEST_F(SceneTest, staysWhereItIsWhileUsersDragAnItemAlongItsEdge)
+{
+  const QRectF source = item("source")->sceneBoundingRect();
+  QScrollBar& bar = *view.verticalScrollBar();
+  ASSERT_TRUE(waitWithEvents([&] { return bar.maximum() > 0; }));
+  bar.setValue(bar.value() + view.mapFromScene(source.topLeft()).y());
+  const int before = bar.value();
+  mouse(QEvent::MouseButtonPress, source.center(), Qt::LeftButton);
+  mouse(QEvent::MouseMove, source.center() + QPointF(50, 0), Qt::LeftButton);
+  int ticks = 0;
+  QObject::connect(view.findChild<QTimer*>(), &QTimer::timeout, &view, [&] { ++ticks; });
+  ASSERT_TRUE(waitWithEvents([&] { return ticks > 1; }));
+  EXPECT_EQ(before, bar.value());
+  mouse(QEvent::MouseButtonRelease, source.center() + QPointF(50, 0), Qt::NoButton);
+}
+
 TEST_F(SceneTest, zoomsToWhatIsVisible)
 {
   root()->create("lirka.processing.Group", "inner");
