@@ -103,8 +103,16 @@ void CreateDeleteConnection::apply(bool create)
 
 void CreateDeleteConnection::connect(GraphicsBase* source, GraphicsBase* target)
 {
-  if (!mConnectorPath.empty() && scene()->getElementByFullPath(mConnectorPath)) // whose wiring comes back by itself
+  if (const auto* const item = mConnectorPath.empty() ? nullptr : scene()->getElementByFullPath(mConnectorPath))
+  {
+    // Its own wiring comes back by itself, but not what leads on between groups around the target.
+    const auto group = boost::dynamic_pointer_cast<proc::Group>(item->getElement());
+    if (group && group->hasConnector("output"))
+      proc::Group::connectAcrossGroups(
+        group->getOutputSlot("output"),
+        boost::dynamic_pointer_cast<ExternalData>(dynamic_cast<DataSlotItem&>(*target).getSlot()));
     return;
+  }
   scene()->createConnection(source, target, mWithConnector);
   const auto* const output = dynamic_cast<const DataSlotItem*>(source);
   if (mWithConnector && output && !output->getSlot()->getDataConnections().empty())

@@ -1574,6 +1574,27 @@ TEST_F(HiddenElementsTest, showsAConnectorOnlyAsALine)
   EXPECT_EQ(DataSlot::VALIDITY_VALID, input()->getSlot()->getValidity());
 }
 
+TEST_F(SceneTest, redoesALineThatLeadsFromAConnectorToAnotherGroup)
+{
+  for (const auto& [group, step] : {std::pair("left", "sources.GaussInput"), std::pair("right", "steps.Sum")})
+  {
+    root()->create("lirka.processing.Group", group);
+    root()->getElementAs<Group>(GroupPath(group))->create(std::string("lirka.processing.") + step, "step");
+  }
+  const auto target = [&] { return item("right.step")->getSlotItems(DataRole::INPUT).begin()->second; };
+  undoRedo::push(std::make_unique<undoRedo::commands::CreateDeleteConnection>(
+    item("left.step")->getSlotItem(DataRole::OUTPUT, "Gauss input"), target(), true, true));
+  for (int i = 0; i < 2; ++i)
+  {
+    EXPECT_EQ(DataSlot::VALIDITY_VALID, target()->getSlot()->getValidity());
+    EXPECT_EQ(1, root()->getDataConnections().size());
+    stack.undo();
+    EXPECT_EQ(0, root()->getDataConnections().size());
+    stack.redo();
+  }
+  EXPECT_EQ(DataSlot::VALIDITY_VALID, target()->getSlot()->getValidity());
+}
+
 TEST_F(SceneTest, editsAGroupInItsContainerAsInTheArchitecture)
 {
   root()->create("lirka.processing.Group", "inner");
