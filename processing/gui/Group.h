@@ -256,7 +256,7 @@ private:
   void updateIconBounds();
   void geometryLockChanged();
   std::vector<Connectable*> listContents() const;
-  QRectF boundsOfContents() const;
+  QRectF boundsOfContents(bool includeHidden) const; // Lines hide elements that may lie far outside.
   void makeRoomInArchitecture();
   void moveBorder(const QRectF& area);
 

@@ -104,11 +104,12 @@ std::vector<Connectable*> Group::listContents() const
   return contents;
 }
 
-QRectF Group::boundsOfContents() const
+QRectF Group::boundsOfContents(bool includeHidden) const
 {
   QRectF bounds;
   for (const Connectable* item : listContents())
-    bounds |= item->mapRectToParent(item->boundingRect());
+    if (includeHidden || item->isVisibleTo(this))
+      bounds |= item->mapRectToParent(item->boundingRect());
   return bounds;
 }
 
@@ -117,7 +118,7 @@ void Group::fitToContents(bool grow)
   constexpr double MARGIN = 5;
   if (isCollapsed() || !scene() || mHoldFitToContents || childItems().empty())
     return;
-  QRectF bounds = boundsOfContents();
+  QRectF bounds = boundsOfContents(true);
   bounds.adjust(-MARGIN, -MARGIN, MARGIN, MARGIN);
   if (grow)
     bounds |= boundingRect();
@@ -132,7 +133,7 @@ void Group::makeRoom()
   if (isRootGroup())
     return makeRoomInArchitecture();
   constexpr double MARGIN = 30; // for the slots beside the elements, and the name above them
-  const QRectF contents = boundsOfContents(), border(QPointF(), QSizeF(width(), height()));
+  const QRectF contents = boundsOfContents(false), border(QPointF(), QSizeF(width(), height()));
   const QRectF former = border.translated(pos());
   const QRectF area = former | contents.adjusted(-MARGIN, -MARGIN, MARGIN, MARGIN).translated(pos());
   if (!isCollapsed() && canResize() && !contents.isNull() && !border.contains(contents))

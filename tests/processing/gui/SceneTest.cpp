@@ -487,6 +487,24 @@ TEST_F(SceneTest, widensGroupsAroundWhatIsDroppedAtTheirBorder)
   check();
 }
 
+TEST_F(SceneTest, widensNoGroupForWhatALineHides)
+{
+  root()->create("lirka.processing.Group", "inner");
+  root()->getElementAs<Group>(GroupPath("inner"))->create("lirka.processing.sources.GaussInput", "source");
+  item("inner")->setPos(0, 250);
+  item("inner.source")->setPos(50, 50);
+  item("sum")->setPos(900, 300);
+  undoRedo::push(std::make_unique<undoRedo::commands::CreateDeleteConnection>(
+    item("inner.source")->getSlotItem(DataRole::OUTPUT, "Gauss input"), input(), true, true));
+  QApplication::processEvents();
+  const QRectF former = item("inner")->sceneBoundingRect();
+  const QPointF middle = item("inner.source")->sceneBoundingRect().center();
+  item("inner.source")->setSelected(true);
+  drag(middle, middle + QPointF(20, 20));
+  EXPECT_EQ(QPointF(70, 70), item("inner.source")->pos());
+  EXPECT_EQ(former, item("inner")->sceneBoundingRect());
+}
+
 TEST_F(SceneTest, undoesMovesOfLinesWithTheirNodes)
 {
   drag(output()->getConnectionAnchorInScene(), input()->getConnectionAnchorInScene());
