@@ -140,6 +140,11 @@ bool RobotManager::isBlank(const std::string& name) const
   return !mLoadedConfigurationPaths.count(name) && (info == mRobotInfos.end() || info->second.templateName.empty());
 }
 
+bool RobotManager::hasBlankRobot() const
+{
+  return std::any_of(mRobots.begin(), mRobots.end(), [this](const auto& robot) { return isBlank(robot.first); });
+}
+
 std::vector<std::string> RobotManager::getRobotNames() const { return namesIn(mRobots); }
 
 std::string RobotManager::getNewRobotName() const

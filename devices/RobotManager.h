@@ -59,6 +59,7 @@ public:
   std::string getNewRobotName() const;
   /// Whether nobody has said yet what the robot is.
   bool isBlank(const std::string& name) const;
+  bool hasBlankRobot() const;
   /// Finds "<robot>.<slot>".
   ComponentSlotPtr findComponentSlot(const std::string& path) const;
 

@@ -99,9 +99,11 @@ void RobotManager::readRobot(const std::string& name, const ConfigurationNode& n
 {
   if (name.empty())
     LIRKA_THROW(aux::MalformedConfigurationTreeException, "It has no \"name\".");
+  const bool isNew = !doesRobotExist(name);
+  if (isNew && node.size() == 1 && hasBlankRobot()) // Users need one robot that is nothing but a name.
+    return;
   aux::FirstFailure failure; // What there is of a robot gets its postures back.
   mStoredRobots[name] = node;
-  const bool isNew = !doesRobotExist(name);
   if (isNew)
     addRobotName(name);
   if (isNew || isBlank(name))

@@ -215,6 +215,8 @@ TEST_F(RobotManagerTest, connectsTheRobotsThatAreThere)
 
 TEST_F(RobotManagerTest, givesRobotsOfFilesThePlaceOfBlankOnes)
 {
+  read("{'robot': {'name': 'new robot 2'}}");
+  EXPECT_EQ(manager->getRobotNames(), Names{"new robot"}) << "One is enough.";
   const std::string path = writeRobot("file", "x").toString();
   read("{'robot': {'name': 'new robot', 'configuration': '" + path + "'}}"); // as the blank one is called
   EXPECT_EQ(manager->getRobot("new robot")->listComponentSlots().size(), 2u);

@@ -106,8 +106,7 @@ void RobotManager::addRobotName(const std::string& name)
 
 void RobotManager::addBlankRobotIfNeeded()
 {
-  const std::vector<std::string> names = robotManager()->getRobotNames();
-  if (std::none_of(names.begin(), names.end(), [](const std::string& name) { return robotManager()->isBlank(name); }))
+  if (!robotManager()->hasBlankRobot())
     robotManager()->addRobotName(robotManager()->getNewRobotName());
 }
 }
