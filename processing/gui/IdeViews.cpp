@@ -109,7 +109,11 @@ void Ide::loadPlotGroupsIntoComboBox()
 {
   mpPlotGroupsComboBox->clear();
   for (const std::string& name : mGroup->getPlotGroupNames())
+  {
     mpPlotGroupsComboBox->addItem(QString::fromStdString(name));
+    if (mGroup->isPlotGroupVisible(name)) // Storing the open plots would otherwise replace those of another.
+      mpPlotGroupsComboBox->setCurrentIndex(mpPlotGroupsComboBox->count() - 1);
+  }
   togglePlotGroupActions();
 }
 

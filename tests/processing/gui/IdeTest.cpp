@@ -423,6 +423,18 @@ TEST_F(IdeTest, keepsTheOpenArchitectureWhenAFileHoldsNone)
   }
 }
 
+TEST_F(IdeTest, choosesThePlotGroupThatAFileShows) // else storing the open plots would replace another
+{
+  gui::Group* const item = scene()->getGroupItemAt("");
+  item->addPlotGroup("hidden");
+  item->displayPlotGroup("hidden");
+  item->addPlotGroup("shown");
+  ASSERT_TRUE(window.save());
+  window.loadFile(file);
+  trigger("Store Open Plots in Current Plot Group");
+  EXPECT_FALSE(scene()->getGroupItemAt("")->isPlotGroupVisible("hidden")) << "It holds the plots of the other.";
+}
+
 TEST_F(IdeTest, hidesNoGroupBehindAnotherWhenAFileHoldsNoPlaces)
 {
   QFile other(folder.path() + "/groups.json");
