@@ -6,7 +6,6 @@
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/SerializationFormat.h"
 
-#include <algorithm>
 #include <unistd.h>
 
 namespace lirka::aux

@@ -49,49 +49,50 @@ QByteArray contentOf(const QString& name)
   return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
 }
 
-/// Copied architectures still follow the files of the original, which surprises whoever changes the copied ones.
-void tellOfCopy(const QString& followed, const std::string& architecture)
+/// Looks for a file by the end of its path, the longest first, from the folder of the open architecture upwards:
+/// libraries often lie in a folder beside it.
+template<class Condition> QString findNamesake(const QString& path, const Condition& fits)
 {
-  QDir folder = getCurrentArchitectureDirectory();
-  do
-    for (QStringList rest = followed.split('/', Qt::SkipEmptyParts); rest.size() > 1; rest.removeFirst())
-      if (const QString copy = folder.absoluteFilePath(rest.join('/'));
-          QFileInfo(copy).isFile() && copy.toStdString() != architecture && contentOf(copy) != contentOf(followed))
-        return Singleton<Log>::getInstance()->warning("The architecture follows \"" + followed.toStdString()
-                                                        + "\", which differs from \"" + copy.toStdString() + "\".",
-                                                      "lirka::aux::findFileOfArchitecture()");
-  while (folder.cdUp() && !followed.startsWith(folder.path() + '/'));
+  const QString architecture = QString::fromStdString(getCurrentArchitectureFileName());
+  for (QStringList rest = path.split('/', Qt::SkipEmptyParts); !rest.isEmpty(); rest.removeFirst())
+  {
+    QDir folder = getCurrentArchitectureDirectory();
+    do
+    {
+      const QFileInfo file(folder, rest.join('/'));
+      if (file.isFile() && file.isReadable() && file.filePath() != architecture && fits(folder, file))
+        return file.filePath();
+    } while (rest.size() > 1 && folder.cdUp()); // A name alone fits others' files, too.
+  }
+  return "";
+}
+
+/// Copied architectures still follow the files of the original, which surprises whoever changes the copied ones.
+void tellOfCopy(const QString& followed)
+{
+  const QString copy = findNamesake(followed, [&](const QDir& folder, const QFileInfo& file) {
+    const bool isBesideIt = followed.startsWith(folder.path() + '/') || file.dir() == folder;
+    return !isBesideIt && contentOf(file.filePath()) != contentOf(followed);
+  });
+  if (!copy.isEmpty())
+    Singleton<Log>::getInstance()->warning("The architecture follows \"" + followed.toStdString()
+                                             + "\", which differs from \"" + copy.toStdString() + "\".",
+                                           "lirka::aux::findFileOfArchitecture()");
 }
 }
 
 Path findFileOfArchitecture(const Path& named)
 {
-  const std::string architecture = getCurrentArchitectureFileName();
-  const QString absolute = QString::fromStdString(named.absolute().toString());
-  if (architecture.empty())
+  if (getCurrentArchitectureFileName().empty())
     return named;
+  const QString absolute = QString::fromStdString(named.absolute().toString());
   if (QFileInfo(absolute).isReadable()) // Homes of others may be closed.
   {
-    tellOfCopy(absolute, architecture);
+    tellOfCopy(absolute);
     return named;
   }
-  std::string found;
-  const auto isThere = [&](const QString& rest) {
-    QDir folder = getCurrentArchitectureDirectory();
-    do
-    {
-      found = folder.absoluteFilePath(rest).toStdString();
-      const QFileInfo file(QString::fromStdString(found));
-      if (file.isFile() && file.isReadable() && found != architecture)
-        return true;
-      // Libraries often lie in a folder beside that of the architectures. A name alone fits others' files, too.
-    } while (rest.contains('/') && folder.cdUp());
-    return false;
-  };
-  QStringList rest = absolute.split('/', Qt::SkipEmptyParts);
-  while (!rest.isEmpty() && !isThere(rest.join('/')))
-    rest.removeFirst();
-  if (rest.isEmpty())
+  const std::string found = findNamesake(absolute, [](const auto&...) { return true; }).toStdString();
+  if (found.empty())
     return named;
   const std::string message = "The file \"" + named.toString() + "\" cannot be read. Reading \"" + found + "\".";
   Singleton<Log>::getInstance()->warning(message, "lirka::aux::findFileOfArchitecture()");

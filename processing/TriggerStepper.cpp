@@ -132,7 +132,7 @@ void TriggerStepper::stepTriggers(const Triggers& triggers, Threads& threads)
   if (triggers.empty())
     return;
   const unit::Time step = mClock->getSimulationStepSize();
-  const std::lock_guard<std::shared_timed_mutex> cycle(mClock->getCycleMutex());
+  const std::lock_guard<std::shared_timed_mutex> guard(mClock->getCycleMutex());
   mClock->addTime(step);
   std::vector<std::future<void>> cycles;
   const aux::CallOnScopeExit waitForAll([&] {

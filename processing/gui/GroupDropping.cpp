@@ -51,8 +51,9 @@ void Group::dropEvent(QGraphicsSceneDragDropEvent* event)
     return event->ignore();
   event->accept();
   dragLeaveEvent(event);
+  const QPointF position = isRootGroup() ? event->scenePos() : mapFromScene(event->scenePos());
   const auto groupTemplate = boost::dynamic_pointer_cast<const GroupDeclaration>(dropped);
-  const auto create = [&](const QPointF& position) {
+  const auto create = [&] {
     if (groupTemplate)
       undoRedo::push(std::make_unique<CreateGroupTemplate>(groupTemplate->getClassName(), mGroup, getScene(), position,
                                                            event->modifiers() & Qt::ControlModifier));
@@ -60,10 +61,10 @@ void Group::dropEvent(QGraphicsSceneDragDropEvent* event)
       undoRedo::push(std::make_unique<CreateDeleteElement>(dropped->getClassName(), mGroup, getScene(), position));
   };
   if (mGroup->isRoot())
-    return create(event->scenePos());
+    return create();
   const undoRedo::Macro macro(
     QString::fromStdString("Created in " + mGroup->getName() + ": " + dropped->getClassNameWithoutNamespace()));
-  create(isRootGroup() ? event->scenePos() : mapFromScene(event->scenePos()));
+  create();
   makeRoom();
 }
 }

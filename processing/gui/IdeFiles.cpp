@@ -127,9 +127,7 @@ void Ide::setGroup(const GroupItemPtr& item)
   if (mpExperimentDialog)
     mpExperimentDialog->updateGroup();
   loadPlotGroupsIntoComboBox();
-  setWindowModified(false);
-  mKnownLearned = describeLearned();
-  mHasChanged = false;
+  rememberSaved();
 }
 
 void Ide::displayFilename(const QString& name) { setWindowTitle("lirka - " + name + "[*]"); }

@@ -1,9 +1,9 @@
 #include "devices/sensors/visual/GLGrabber.h"
 
 #include "tests/LogRecorder.h"
+#include "tests/waitWithEvents.h"
 
 #include <QApplication>
-#include <QElapsedTimer>
 #include <QGLWidget>
 #include <QWindow>
 #include <gtest/gtest.h>
@@ -13,16 +13,6 @@ using namespace lirka::dev::sensors::visual;
 
 namespace
 {
-/// Runs the event loop meanwhile, as programs do.
-template<class Condition> bool comesTrue(const Condition& condition)
-{
-  QElapsedTimer timer;
-  timer.start();
-  while (!condition() && timer.elapsed() < 20000)
-    qApp->processEvents(QEventLoop::AllEvents, 1);
-  return condition();
-}
-
 /// Is red on the left, and of another colour on the right.
 class Painting : public QGLWidget
 {
@@ -31,7 +21,7 @@ public:
   {
     setFixedSize(width, height);
     show();
-    comesTrue([this] { return windowHandle()->isExposed(); }); // Until then the display may report other sizes.
+    waitWithEvents([this] { return windowHandle()->isExposed(); }); // Until then the display may report other sizes.
     paint(0, 0, 1);
   }
 
@@ -89,9 +79,9 @@ TEST(GLGrabber, followsWidgetsFromItsOwnThread)
   GLGrabber grabber(&first, "Eye");
   ASSERT_TRUE(grabber.applyParameter());
   grabber.startGrabber();
-  EXPECT_TRUE(comesTrue([&] { return colorOnTheRight(grabber) == BLUE; }));
+  EXPECT_TRUE(waitWithEvents([&] { return colorOnTheRight(grabber) == BLUE; }));
   first.paint(0, 1, 0);
-  EXPECT_TRUE(comesTrue([&] { return colorOnTheRight(grabber) == GREEN; }));
+  EXPECT_TRUE(waitWithEvents([&] { return colorOnTheRight(grabber) == GREEN; }));
   grabber.setWidget(0, &second);
   EXPECT_EQ(grabber.getSize(0), cv::Size(32, 24));
 
