@@ -106,9 +106,14 @@ void Component::startBrakingAllComponentsSlowly() { brakeAll(&Component::startBr
 
 bool Component::applyCrashbrake()
 {
-  clearAll();
+  clearController();
   if (!applyBrakeNowController())
+  {
+    clearUserSideCommand();
     return false;
+  }
+  // The user's commands stay, which the brake goes before: whoever gives one may be the thread that crashed, and keeps
+  // others out.
   stepCommandCommunication(unit::DEFAULT_TIME_UNIT);
   return true;
 }

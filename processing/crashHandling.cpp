@@ -7,6 +7,7 @@
 #include "devices/sensors/visual/VideoWriter.h"
 
 #include <array>
+#include <atomic>
 #include <csignal>
 #include <fstream>
 #include <iostream>
@@ -39,8 +40,20 @@ constexpr std::array FAULTS{SIGSEGV, SIGABRT, SIGFPE, SIGBUS, SIGILL};
 /// By these the process is asked to end. A terminal sends the second one when it is closed.
 constexpr std::array REQUESTS{SIGINT, SIGHUP, SIGQUIT, SIGTERM};
 
+/// When one thread crashes, others often follow over the same broken data. They must not end the process before its
+/// robots are braked.
+void leaveToFirstThread()
+{
+  static std::atomic<pid_t> first{0};
+  pid_t other = 0;
+  if (!first.compare_exchange_strong(other, gettid()) && other != gettid())
+    for (;;)
+      pause();
+}
+
 void handleCrash(int signal, siginfo_t* info, void* data)
 {
+  leaveToFirstThread();
   const auto* const context = static_cast<const ucontext_t*>(data);
   constexpr unsigned int PATIENCE = 30; // seconds, after which the alarm ends what hangs
   std::signal(SIGALRM, SIG_DFL);
@@ -50,6 +63,7 @@ void handleCrash(int signal, siginfo_t* info, void* data)
     writeReport(describe(signal, *info, *context), context);
   lirka::dev::sensors::visual::VideoWriter::closeAll();
   lirka::dev::sensors::visual::Grabber::emergencyCleanup();
+  std::signal(signal, SIG_DFL);
   raise(signal); // which ends the process now
 }
 
@@ -68,7 +82,9 @@ void brakeBefore(int signal)
     return;
   struct sigaction action = {};
   action.sa_sigaction = &handleCrash;
-  action.sa_flags = static_cast<int>(SA_SIGINFO | SA_ONSTACK | SA_RESETHAND);
+  action.sa_flags = SA_SIGINFO | SA_ONSTACK;
+  if (!lirka::aux::contains(FAULTS, signal)) // Whoever asks again does not want to wait.
+    action.sa_flags |= static_cast<int>(SA_RESETHAND);
   sigaction(signal, &action, nullptr);
 }
 

@@ -9,14 +9,15 @@
 #include <QTemporaryDir>
 #include <csignal>
 #include <gtest/gtest.h>
+#include <thread>
 
 using namespace lirka;
 
 #ifndef __SANITIZE_THREAD__ // which ends copies of a process that start threads
 namespace
 {
-/// Ends the process by a signal while its wheel turns and nobody reads any more what it writes.
-void driveUntil(int signal, const SerialDevice& device)
+/// Ends the process while its wheel turns and nobody reads any more what it writes.
+void driveUntil(const std::function<void(SerialWheel&)>& end, const SerialDevice& device)
 {
   const auto wheel = boost::make_shared<SerialWheel>(device);
   wheel->start();
@@ -27,8 +28,16 @@ void driveUntil(int signal, const SerialDevice& device)
   int pipeEnds[2];
   if (pipe(pipeEnds) != 0 || dup2(pipeEnds[1], STDOUT_FILENO) < 0 || close(pipeEnds[0]) != 0)
     _exit(3);
-  raise(signal);
+  end(*wheel);
   _exit(4);
+}
+
+bool isBraked(const SerialDevice& device)
+{
+  return waitFor([&] {
+    const std::vector<std::string> commands = device.commands();
+    return !commands.empty() && std::stof(commands.back()) == 0;
+  });
 }
 }
 
@@ -37,13 +46,33 @@ TEST(crashHandlingDeathTest, brakesRobotsWhenTheProcessIsAskedToEnd)
   for (const int signal : {SIGHUP, SIGINT, SIGQUIT, SIGTERM})
   {
     const SerialDevice device(&SerialWheel::repeat);
-    EXPECT_EXIT(driveUntil(signal, device), ::testing::KilledBySignal(signal), "");
-    EXPECT_TRUE(waitFor([&] {
-      const std::vector<std::string> commands = device.commands();
-      return !commands.empty() && std::stof(commands.back()) == 0;
-    }))
-      << signal;
+    const auto end = [signal](SerialWheel&) { raise(signal); };
+    EXPECT_EXIT(driveUntil(end, device), ::testing::KilledBySignal(signal), "");
+    EXPECT_TRUE(isBraked(device)) << signal;
   }
+}
+
+TEST(crashHandlingDeathTest, brakesRobotsWhenAThreadCrashesThatCommandsThem)
+{
+  const SerialDevice device(&SerialWheel::repeat);
+  const auto end = [](SerialWheel& wheel) {
+    const auto hold = wheel.holdCommands();
+    raise(SIGSEGV);
+  };
+  EXPECT_EXIT(driveUntil(end, device), ::testing::KilledBySignal(SIGSEGV), "");
+  EXPECT_TRUE(isBraked(device));
+}
+
+TEST(crashHandlingDeathTest, brakesRobotsWhenSeveralThreadsCrash)
+{
+  const SerialDevice device(&SerialWheel::repeat);
+  const auto end = [](SerialWheel&) {
+    const auto crash = [] { raise(SIGSEGV); };
+    std::thread(crash).detach();
+    std::thread(crash).join();
+  };
+  EXPECT_EXIT(driveUntil(end, device), ::testing::KilledBySignal(SIGSEGV), "");
+  EXPECT_TRUE(isBraked(device));
 }
 #endif
 
