@@ -172,25 +172,27 @@ void Scene::connectThroughGroup(DataSlotItem* source, DataSlotItem* target)
   const auto output = boost::dynamic_pointer_cast<OwnedData>(source->getSlot());
   const auto input = boost::dynamic_pointer_cast<ExternalData>(target->getSlot());
   const GroupPtr outer = output->getParentPtr()->getGroup();
-  const QPointF distance = target->scenePos() - source->scenePos();
   const auto group =
     boost::dynamic_pointer_cast<proc::Group>(createElement(outer, "lirka.processing.Group", "connector", QPointF()));
   if (!group)
     return;
-  if (Group* const item = getGroupFor(group))
-  {
-    const QPointF middle = source->scenePos() + distance / 2;
-    item->setSize(std::max(std::abs(distance.x()) - 75, 50.0), 75);
-    item->setPos((item->parentItem() ? item->parentItem()->mapFromScene(middle) : middle)
-                 - QPointF(item->width(), item->height()) / 2);
-  }
   group->addConnector("input", true);
   group->addConnector("output", false);
   group->connectSlots("input.output", "output.input");
   outer->connectSlots(output, group->getInputSlot("input"));
   proc::Group::connectAcrossGroups(group->getOutputSlot("output"), input);
-  if (Group* const item = getGroupFor(group))
-    item->setDisplayMode(Connectable::DisplayMode::HIDE_IN_CONNECTIONS, true);
+  Group* const item = getGroupFor(group);
+  if (!item)
+    return;
+  // A target in another group may be far away: the connector would reach out of its own.
+  const auto& lines = item->getSlotItem(DataRole::OUTPUT, "output")->getConnections();
+  const GraphicsBase* const end = lines.empty() ? target : lines.front()->getTarget();
+  const QPointF distance = end->scenePos() - source->scenePos();
+  const QPointF middle = source->scenePos() + distance / 2;
+  item->setSize(std::max(std::abs(distance.x()) - 75, 50.0), 75);
+  item->setPos((item->parentItem() ? item->parentItem()->mapFromScene(middle) : middle)
+               - QPointF(item->width(), item->height()) / 2);
+  item->setDisplayMode(Connectable::DisplayMode::HIDE_IN_CONNECTIONS, true);
 }
 
 // Moving items

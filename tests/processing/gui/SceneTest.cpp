@@ -1613,6 +1613,22 @@ TEST_F(SceneTest, redoesALineThatLeadsFromAConnectorToAnotherGroup)
   EXPECT_EQ(DataSlot::VALIDITY_VALID, target()->getSlot()->getValidity());
 }
 
+TEST_F(SceneTest, keepsTheConnectorOfALineInItsGroup)
+{
+  for (const std::string name : {"left", "right"})
+  {
+    root()->create("lirka.processing.Group", name);
+    root()->getElementAs<Group>(GroupPath(name))->create("lirka.processing.steps.Sum", "step");
+    item(name + ".step")->setPos(50, 60);
+  }
+  item("right")->setPos(2000, 900);
+  undoRedo::push(std::make_unique<undoRedo::commands::CreateDeleteConnection>(
+    item("left.step")->getSlotItem(DataRole::OUTPUT, "sum"), item("right.step")->getSlotItem(DataRole::INPUT, "terms"),
+    true, true));
+  const gui::Connectable* const connector = item("left.connector");
+  EXPECT_TRUE(item("left")->boundingRect().contains(connector->mapRectToParent(connector->boundingRect())));
+}
+
 TEST_F(SceneTest, editsAGroupInItsContainerAsInTheArchitecture)
 {
   root()->create("lirka.processing.Group", "inner");
