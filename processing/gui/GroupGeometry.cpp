@@ -108,7 +108,7 @@ QRectF Group::boundsOfContents(bool includeHidden) const
 {
   QRectF bounds;
   for (const Connectable* item : listContents())
-    if (includeHidden || item->isVisibleTo(this))
+    if (includeHidden || !item->isToBeHidden())
       bounds |= item->mapRectToParent(item->boundingRect());
   return bounds;
 }

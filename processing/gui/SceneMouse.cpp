@@ -313,8 +313,13 @@ void Scene::finishMove()
   mDropTargetItem = nullptr;
   showMove({}, plainBackground());
   const auto hasMoved = [](const auto& item) { return item.first->pos() != item.second; };
-  if (std::none_of(pressed.begin(), pressed.end(), hasMoved))
+  const auto first = std::find_if(pressed.begin(), pressed.end(), hasMoved);
+  if (first == pressed.end())
     return;
+  const QPointF distance = first->first->pos() - first->second;
+  for (const auto& [item, before] : pressed)
+    if (!item->isSelected()) // Nobody can grab what lines hide.
+      item->setPos(before + distance);
   const undoRedo::Macro macro("Moved selected elements");
   undoRedo::push(std::make_unique<MoveElement>(pressed, target, this));
   std::set<Group*> groups; // that hold now what was moved

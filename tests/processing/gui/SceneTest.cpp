@@ -1576,6 +1576,21 @@ TEST_F(HiddenElementsTest, goWithBothEndsOfTheirLine)
   EXPECT_EQ(3, root()->getDataConnections().size());
 }
 
+TEST_F(HiddenElementsTest, goAlongIntoOtherGroupsWithoutWideningThem)
+{
+  connectAll();
+  root()->create("lirka.processing.Group", "inner");
+  item("inner")->setPos(0, 1000);
+  item("first")->setPos(-500, 200);
+  const QPointF distance = item("first")->pos() - item("source")->pos();
+  item("source")->setSelected(true);
+  item("sum")->setSelected(true);
+  drag(item("source")->sceneBoundingRect().center(), item("inner")->mapToScene(60, 60));
+  ASSERT_TRUE(item("inner.first"));
+  EXPECT_EQ(distance, item("inner.first")->pos() - item("inner.source")->pos());
+  EXPECT_EQ(QPointF(0, 1000), item("inner")->pos());
+}
+
 TEST_F(HiddenElementsTest, showsAConnectorOnlyAsALine)
 {
   undoRedo::push(std::make_unique<undoRedo::commands::CreateDeleteConnection>(output(), input(), true, true));
