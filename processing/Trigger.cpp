@@ -2,6 +2,7 @@
 
 #include "auxiliaries/Log.h"
 #include "processing/Group.h"
+#include "processing/computeTogether.h"
 #include "processing/exceptions.h"
 
 #include <algorithm>
@@ -22,6 +23,8 @@ Trigger::~Trigger()
 
 void Trigger::trigger(ArgumentsPtr arguments)
 {
+  if (isPreparedToCompute()) // and all behind it will follow in order
+    return;
   const TriggerPtr self = boost::dynamic_pointer_cast<Trigger>(shared_from_this());
   std::unique_ptr<OrderLock> lock;
   // The lock is kept to the end: whoever removes a listener relies on waiting for what still reaches it.

@@ -214,6 +214,13 @@ private:
   std::map<Triggerable*, TriggerablePtr> mAlive;
 };
 
+namespace
+{
+thread_local bool isPreparing = false;
+}
+
+bool isPreparedToCompute() { return isPreparing; }
+
 void computeTogether(const std::set<TriggerablePtr>& triggerables,
                      const std::function<void(const TriggerablePtr&)>& prepare)
 {
@@ -225,7 +232,11 @@ void computeTogether(const std::set<TriggerablePtr>& triggerables,
     {
       const TriggerablePtr triggerable = builder.getMember(member);
       if (prepare && triggerables.count(triggerable) > 0)
+      {
+        const aux::CallOnScopeExit end([] { isPreparing = false; });
+        isPreparing = true;
         prepare(triggerable);
+      }
       triggerable->onTrigger(ArgumentsPtr(), trigger);
     }
 }

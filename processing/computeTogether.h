@@ -11,6 +11,8 @@ namespace lirka::proc
 /// left to their own triggers. The given ones are prepared first, each right before it computes.
 void computeTogether(const std::set<TriggerablePtr>& triggerables,
                      const std::function<void(const TriggerablePtr&)>& prepare = {});
+/// Whether this thread is preparing one of them.
+bool isPreparedToCompute();
 
 /// Adds those who compute with what arrives at an input, perhaps behind the connector of a group.
 void collectReceivers(const ExternalDataPtr& input, std::set<TriggerablePtr>& receivers);

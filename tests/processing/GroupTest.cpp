@@ -28,6 +28,21 @@ protected:
   const GroupPtr root = createGroup();
 };
 
+/// Counts how often it computes.
+class Counter : public Step
+{
+public:
+  Counter()
+  {
+    declareInput("in", false);
+    declareMatrixOutput("out", cv::Mat::zeros(1, 1, CV_32F));
+  }
+  int computations = 0;
+
+private:
+  void compute(const Arguments&) override { ++computations; }
+};
+
 /// Its state can be set from outside.
 class Patient : public Step
 {
@@ -368,6 +383,23 @@ TEST_F(Groups, resetStepsAfterThoseBeforeThem)
   value->recompute();
   EXPECT_EQ(1, shownBy("a delay").at<float>(0)) << "not what it got before the reset";
   EXPECT_EQ(1u, root->getTriggerablesInErrorStateCount()) << "a step still lacks its input";
+}
+
+TEST_F(Groups, letEachStepOfAChainComputeOnceWhenTheyAreReset)
+{
+  std::vector<boost::shared_ptr<Counter>> chain;
+  for (const char* name : {"c", "a", "d", "b"})
+  {
+    chain.push_back(boost::make_shared<Counter>());
+    root->add(chain.back(), name);
+    if (chain.size() > 1)
+      Group::connectAcrossGroups(chain[chain.size() - 2]->getOutputSlot("out"), chain.back()->getInputSlot("in"));
+  }
+  for (const auto& step : chain)
+    step->computations = 0;
+  root->reset();
+  for (const auto& step : chain)
+    EXPECT_EQ(1, step->computations) << step->getName();
 }
 
 TEST_F(Groups, goOnTellingWhatTheirStepsLackOnceTheyHaveRun)
