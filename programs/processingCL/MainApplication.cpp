@@ -201,6 +201,9 @@ void MainApplication::loadArchitecture(const std::string& file)
   try
   {
     mArchitecture->readJson(path);
+    // The editor stores beside the file what steps have learned.
+    if (const aux::Path data(path.toString() + ".data"); data.exists())
+      mArchitecture->readDataFile(data);
   }
   catch (const std::exception&)
   {
@@ -237,7 +240,7 @@ void MainApplication::tellWhatIsNotKept() const
   if (aux::Singleton<aux::Recorder>::getInstance()->hasDataToRecord())
     std::cout << "The file lists data to record. This program records nothing." << std::endl;
   if (learns(*mArchitecture))
-    std::cout << "The architecture learns. What it has learned is gone when this program ends." << std::endl;
+    std::cout << "The architecture learns. What it learns now is gone when this program ends." << std::endl;
 }
 
 void MainApplication::startTriggers()

@@ -281,7 +281,20 @@ TEST_F(processingCLTest, saysWhatItDoesNotKeep)
   start({"-p", "-l", QString::fromStdString(file)});
   EXPECT_EQ(0, finish("quit()"));
   EXPECT_NE(std::string::npos, output.find("This program records nothing.\n")) << output;
-  EXPECT_NE(std::string::npos, output.find("What it has learned is gone when this program ends.\n")) << output;
+  EXPECT_NE(std::string::npos, output.find("What it learns now is gone when this program ends.\n")) << output;
+}
+
+TEST_F(processingCLTest, goesOnWithWhatStepsHaveLearnedInTheEditor)
+{
+  const std::string file = put("trained.json", R"({ "meta": { "format": "1" },
+    "steps": { "lirka.dynamics.Preshape": { "name": "memory", "dimensionality": "0" },
+               "lirka.dynamics.LogTimeInterval": { "name": "witness", "log file": "none" } },
+    "connections": [ { "source": "memory.activation", "target": "witness.first input" },
+                     { "source": "memory.activation", "target": "witness.second input" } ] })");
+  put("trained.json.data", R"({ "memory": { "OUTPUT": { "activation": "Mat,CV_32F,1,1\n0.9" } } })");
+  start({"-p", "-r", "-l", QString::fromStdString(file)});
+  EXPECT_TRUE(says("Logging begins")) << output; // which needs more than 0.5
+  EXPECT_EQ(0, finish("quit()"));
 }
 
 TEST_F(processingCLTest, saysWhyStepsDoNotCompute)
