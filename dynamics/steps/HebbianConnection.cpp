@@ -274,6 +274,7 @@ void HebbianConnection::resetWeights()
 
 void HebbianConnection::reset()
 {
+  mLearningWindowOpen = false; // A reward that goes on counts anew, as in each trial of an experiment.
   // They keep their sizes, on which the steps behind rely.
   for (const aux::MatDataPtr& data : {mWeightOutput, mWeightedInput, mWeightedInputSum})
     proc::writable(*data).setTo(0);

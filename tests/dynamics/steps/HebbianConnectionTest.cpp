@@ -193,6 +193,9 @@ TEST(HebbianConnection, learnsForTheDurationOfAReward)
     EXPECT_EQ(0, countStepsThatLearn(2, 1)) << "The reward has not ended.";
     EXPECT_EQ(0, countStepsThatLearn(2, 0));
     EXPECT_EQ(expected, countStepsThatLearn(2, 1));
+    connection.as<HebbianConnection>()->resetWeights(); // They would hardly change any more.
+    connection.as<HebbianConnection>()->callReset();
+    EXPECT_EQ(expected, countStepsThatLearn(2, 1)) << "The next trial rewards anew.";
   }
 }
 
