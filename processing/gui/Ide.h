@@ -206,9 +206,9 @@ private:
   QString askPlotGroupName(const QString& suggestion);
 
   GroupItemPtr mGroup;
-  bool mMayOverwrite = true; // false for a file that could be read only in part, or that has another format
-  QByteArray mKnownContent;  // a digest of the file as it was read or written here
-  Node mKnownLearned;        // as it was read or written here
+  QString mWhyAskForName;   // what keeps "Save" from replacing the file, as users read it in the title of the dialog
+  QByteArray mKnownContent; // a digest of the file as it was read or written here
+  Node mKnownLearned;       // as it was read or written here
   bool mSuppressCloseDialog = false;
   std::string mCopiedClass; // with the configuration of a step, which itself might keep its camera open
   Node mCopiedConfiguration;

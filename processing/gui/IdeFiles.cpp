@@ -144,7 +144,7 @@ void Ide::newFile()
 {
   if (!canReplaceArchitecture())
     return;
-  mMayOverwrite = true;
+  mWhyAskForName.clear();
   lirka::aux::Singleton<lirka::aux::Settings>::getInstance()->setCurrentArchitectureFileName("");
   setGroup(makeRootItem());
   displayFilename("unnamed file");
@@ -197,7 +197,7 @@ void Ide::importXMLFile(const QString& path)
     lirka::aux::readXmlFile(file.toString(), content);
   };
   if (open(path, parse, &Group::importArchitecture))
-    mMayOverwrite = false; // Saving writes another format.
+    mWhyAskForName = ": XML files are only imported";
 }
 
 namespace
@@ -236,7 +236,7 @@ void Ide::loadFile(const QString& path)
   if (!open(path, &readArchitectureFile, &Group::readArchitecture))
     return;
   if (path.contains(".json.bak."))
-    mMayOverwrite = false; // The next backups replace this file.
+    mWhyAskForName = ": later backups replace the opened one";
   else
     tellOfNewerBackup(file);
 }
@@ -303,19 +303,20 @@ void Ide::replaceArchitecture(const QString& path, const std::function<void(Grou
 {
   const GroupItemPtr item = makeRootItem();
   lirka::aux::Singleton<lirka::aux::Settings>::getInstance()->setCurrentArchitectureFileName(path.toStdString());
-  mMayOverwrite = true;
+  mWhyAskForName.clear();
+  const char* const readInPart = ": parts of the opened file could not be read and would be lost in it";
   try
   {
     read(*item);
   }
   catch (const ArchitectureLoadingException& error) // What could be read is shown.
   {
-    mMayOverwrite = false; // What could not must not be lost by saving.
+    mWhyAskForName = readInPart;
     showLoadingErrors(error.getMessages());
   }
   catch (...)
   {
-    mMayOverwrite = false;
+    mWhyAskForName = readInPart;
     showCurrentException("The exception occurred during loading of the architecture. Your architecture has probably "
                          "not been loaded correctly!");
   }
@@ -404,7 +405,7 @@ QString Ide::chooseFile(bool isSaved, const QString& title, const QString& kind,
 bool Ide::save()
 {
   const QString path = QString::fromStdString(mGroup->getFileName());
-  if (!mMayOverwrite || path.isEmpty())
+  if (!mWhyAskForName.isEmpty() || path.isEmpty())
     return saveAs();
   if (!mayReplace(path))
     return false;
@@ -436,11 +437,11 @@ bool Ide::mayReplace(const QString& path)
 
 bool Ide::saveAs()
 {
-  const QString path = chooseFile(true, "Select where to save", "architecture (*.json)", "json");
+  const QString path = chooseFile(true, "Select where to save" + mWhyAskForName, "architecture (*.json)", "json");
   if (path.isEmpty())
     return false;
   writeAt(path.toStdString(), [&] { mGroup->writeJson(lirka::aux::Path(path.toStdString())); });
-  mMayOverwrite = true;
+  mWhyAskForName.clear();
   mKnownContent = digestOf(path);
   settings()->appendArchitectureFileToHistory(path.toStdString());
   lirka::aux::Singleton<lirka::aux::Settings>::getInstance()->setCurrentArchitectureFileName(path.toStdString());
@@ -507,7 +508,7 @@ void Ide::saveSerializableDataAs()
 std::string Ide::findBackupFile() const
 {
   // What was read in part must not push out the good backups.
-  const QString name = mMayOverwrite ? QString::fromStdString(mGroup->getFileName()) : "";
+  const QString name = mWhyAskForName.isEmpty() ? QString::fromStdString(mGroup->getFileName()) : "";
   const QFileInfo own(name);
   const QString folder =
     name.isEmpty() ? settings()->lastArchitectureLoadDialogDirectory()->getValue().absolutePath() : own.absolutePath();

@@ -249,7 +249,10 @@ TEST_F(IdeTest, keepsStepsWhoseClassIsMissing)
   const DialogCloser closer;
   window.loadFile(file);
   ASSERT_EQ(nullptr, scene()->getElementByFullPath("column"));
+  QString title;
+  QTimer::singleShot(0, [&] { title = QApplication::activeModalWidget()->windowTitle(); });
   EXPECT_FALSE(window.save()) << "A file that was read in part must not be replaced unasked.";
+  EXPECT_TRUE(title.contains("could not be read")) << "Users would wonder why they are asked: " << title.toStdString();
   const QString copy = folder.path() + "/copy.json";
   window.getGroup()->writeJson(lirka::aux::Path(copy.toStdString()));
   exchange(copy, "missing.Projection", "lirka.processing.Projection");
