@@ -34,11 +34,21 @@ void FileParameter::readPath(const std::string& path)
     if (value.path.path() != ".") // which stands for no file
       value.start = QDir::currentPath();
   }
+  else if (mMode == READ && value.path.isAbsolute() && !QFileInfo(value.path.path()).isReadable())
+  {
+    value.stored = value.path.path(); // Saving must not change it for the colleague whose folder it names.
+    value.folder = getCurrentArchitectureDirectory().absolutePath();
+    value.path.setPath(QString::fromStdString(findFileOfArchitecture(path).toString()));
+  }
   mValue.exchange(value);
 }
 
 std::string FileParameter::pathToWrite() const
 {
+  const Value value = mValue.read();
+  if (getPathMode() == PATH_MODE_ABSOLUTE && !value.stored.isEmpty()
+      && value.folder == getCurrentArchitectureDirectory().absolutePath())
+    return value.stored.toStdString();
   const std::string stored = getPath(true);
   return stored == "." ? stored : getPath(false); // "No file" must not become a directory.
 }

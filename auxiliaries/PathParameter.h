@@ -40,6 +40,8 @@ protected:
     QDir path;
     /// Where a relative path begins; empty for the working directory.
     QString start;
+    /// What stands in the architecture file, where the path had to be looked for from that file's folder.
+    QString stored = {}, folder = {};
   };
 
   PathParameter(Configurable* owner, const std::string& name, bool hasDefault, const QDir& defaultValue);

@@ -5,6 +5,7 @@
 
 #include <QTemporaryDir>
 #include <boost/property_tree/ptree.hpp>
+#include <fstream>
 #include <gtest/gtest.h>
 
 using namespace lirka::aux;
@@ -102,6 +103,19 @@ TEST_F(PathParameterTest, findsFilesAgainAfterOthersWereReadElsewhere)
     const QString stored = QString::fromStdString(parameter->getPath(false));
     EXPECT_EQ(home + "/pics/a.png", QDir::cleanPath(QDir::current().filePath(stored)).toStdString());
   }
+}
+
+TEST_F(PathParameterTest, findsFilesThatAColleagueNamedInAFolderOfHisOwn)
+{
+  QDir(directory.path()).mkdir("pics");
+  const std::string name = "/pics/Bühne #1 50%.png";
+  std::ofstream(home + name) << "picture";
+  const ConfigurationNode his = node("/home/colleague/models" + name, "false");
+  file->readFromNode(his);
+  EXPECT_EQ(home + name, file->getPath(true));
+  EXPECT_EQ(his, written(*file)) << "He would have to look for it in turn.";
+  setCurrentArchitectureFileName(work + "/copy.json");
+  EXPECT_EQ(home + name, written(*file).get<std::string>("path")) << "Nothing leads there from the copy.";
 }
 
 TEST_F(PathParameterTest, canBeReadBesideAnotherArchitecture)
