@@ -143,6 +143,7 @@ void ExperimentDialog::loadFile(const QString& fileName)
   updateGroup();
   lastDirectory()->setValue(fileName.toStdString(), true);
   const aux::ConfigurationNode former = getState();
+  const KnownContent known(fileName);
   try
   {
     aux::ConfigurationNode content;
@@ -160,6 +161,7 @@ void ExperimentDialog::loadFile(const QString& fileName)
     throw;
   }
   mSavedState = getState();
+  mKnownContent = known;
   fillForm();
   redraw();
 }
@@ -169,6 +171,8 @@ bool ExperimentDialog::save()
   const QString fileName = QString::fromStdString(mExperiment->getFileName());
   if (!QDir::isAbsolutePath(fileName)) // The working directory follows the architectures that are opened.
     return saveAs();
+  if (!mKnownContent.mayReplace(this, fileName))
+    return false;
   saveFile(fileName);
   return true;
 }
@@ -188,6 +192,7 @@ void ExperimentDialog::saveFile(const QString& fileName)
   mExperiment->setFileName(fileName.toStdString());
   mExperiment->writeJson(fileName.toStdString());
   mSavedState = getState();
+  mKnownContent = KnownContent(fileName);
   lastDirectory()->setValue(fileName.toStdString(), true);
 }
 

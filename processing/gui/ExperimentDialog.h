@@ -1,6 +1,7 @@
 #pragma once
 
 #include "processing/experiment/pointers.h"
+#include "processing/gui/KnownContent.h"
 #include "processing/gui/classes.h"
 
 #include <QWidget>
@@ -60,6 +61,7 @@ private:
   const std::unique_ptr<Ui::ExperimentDialog> mForm;
   experiment::ExperimentPtr mExperiment;
   aux::ConfigurationNode mSavedState; // or the one in which the experiment was made
+  KnownContent mKnownContent;
   bool mIsRedrawPostponed = false;
 };
 }

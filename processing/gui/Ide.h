@@ -1,6 +1,7 @@
 #pragma once
 
 #include "auxiliaries/Path.h"
+#include "processing/gui/KnownContent.h"
 #include "processing/gui/Relay.h"
 #include "processing/gui/classes.h"
 #include "processing/gui/sharedIcon.h"
@@ -157,8 +158,6 @@ private:
   bool checkSave();
   /// What files keep beside the architecture. It changes without an edit.
   Node describeLearned() const;
-  /// Asks when another program has changed the file, such as a text editor or version control.
-  bool mayReplace(const QString& path);
   void rememberSaved();
   /// No experiment may lose its architecture.
   bool canReplaceArchitecture();
@@ -206,9 +205,9 @@ private:
   QString askPlotGroupName(const QString& suggestion);
 
   GroupItemPtr mGroup;
-  QString mWhyAskForName;   // what keeps "Save" from replacing the file, as users read it in the title of the dialog
-  QByteArray mKnownContent; // a digest of the file as it was read or written here
-  Node mKnownLearned;       // as it was read or written here
+  QString mWhyAskForName; // what keeps "Save" from replacing the file, as users read it in the title of the dialog
+  KnownContent mKnownContent;
+  Node mKnownLearned; // as it was read or written here
   bool mSuppressCloseDialog = false;
   std::string mCopiedClass; // with the configuration of a step, which itself might keep its camera open
   Node mCopiedConfiguration;

@@ -25,7 +25,6 @@
 #include "processing/gui/showException.h"
 #include "processing/undoRedo/UndoStack.h"
 
-#include <QCryptographicHash>
 #include <QDateTime>
 #include <QDialogButtonBox>
 #include <QDir>
@@ -51,14 +50,6 @@ void log(lirka::aux::LOG_LEVEL level, const std::string& text, const char* sourc
 }
 
 QString folderOf(const std::string& file) { return QFileInfo(QString::fromStdString(file)).absolutePath(); }
-
-/// Empty when there is no such file.
-QByteArray digestOf(const QString& fileName)
-{
-  QFile file(fileName);
-  QCryptographicHash digest(QCryptographicHash::Md5);
-  return file.open(QIODevice::ReadOnly) && digest.addData(&file) ? digest.result() : QByteArray();
-}
 
 /// An architecture names other files by their way from its own, wherever that is written.
 void writeAt(const std::string& path, const std::function<void()>& write)
@@ -283,7 +274,7 @@ bool Ide::open(const QString& fileName, void (*parse)(const lirka::aux::Path&, N
 {
   const QString path = QFileInfo(fileName).absoluteFilePath(); // since steps that name files change the working folder
   const lirka::aux::Path file(path.toStdString());
-  const QByteArray digest = digestOf(path);
+  const KnownContent known(path);
   Node content;
   try
   {
@@ -295,7 +286,7 @@ bool Ide::open(const QString& fileName, void (*parse)(const lirka::aux::Path&, N
     return false;
   }
   replaceArchitecture(path, [&](Group& item) { (item.*read)(file, content); });
-  mKnownContent = digest;
+  mKnownContent = known;
   return true;
 }
 
@@ -407,10 +398,10 @@ bool Ide::save()
   const QString path = QString::fromStdString(mGroup->getFileName());
   if (!mWhyAskForName.isEmpty() || path.isEmpty())
     return saveAs();
-  if (!mayReplace(path))
+  if (!mKnownContent.mayReplace(this, path))
     return false;
   mGroup->write();
-  mKnownContent = digestOf(path);
+  mKnownContent = KnownContent(path);
   settings()->appendArchitectureFileToHistory(QFileInfo(path).absoluteFilePath().toStdString());
   rememberSaved();
   return true;
@@ -425,16 +416,6 @@ void Ide::rememberSaved()
   mKnownLearned = describeLearned();
 }
 
-bool Ide::mayReplace(const QString& path)
-{
-  const QByteArray content = digestOf(path);
-  return content.isEmpty() || content == mKnownContent
-         || QMessageBox::question(this, "Replace changed file?",
-                                  "Another program has changed the file since you opened or saved it here:\n" + path
-                                    + "\nReplace it? \"Save as...\" keeps both.")
-              == QMessageBox::Yes;
-}
-
 bool Ide::saveAs()
 {
   const QString path = chooseFile(true, "Select where to save" + mWhyAskForName, "architecture (*.json)", "json");
@@ -442,7 +423,7 @@ bool Ide::saveAs()
     return false;
   writeAt(path.toStdString(), [&] { mGroup->writeJson(lirka::aux::Path(path.toStdString())); });
   mWhyAskForName.clear();
-  mKnownContent = digestOf(path);
+  mKnownContent = KnownContent(path);
   settings()->appendArchitectureFileToHistory(path.toStdString());
   lirka::aux::Singleton<lirka::aux::Settings>::getInstance()->setCurrentArchitectureFileName(path.toStdString());
   displayFilename(path);

@@ -282,6 +282,11 @@ TEST_F(IdeTest, asksBeforeItReplacesWhatAnotherProgramHasWritten)
   EXPECT_TRUE(answer(QMessageBox::Yes));
   question.clear();
   EXPECT_TRUE(answer(QMessageBox::No)) << "It is the window's own file again.";
+  std::ofstream(file.toStdString() + ".data") << "{}";
+  EXPECT_FALSE(answer(QMessageBox::No)) << "What steps have learned elsewhere would be lost.";
+  EXPECT_TRUE(answer(QMessageBox::Yes));
+  question.clear();
+  EXPECT_TRUE(answer(QMessageBox::No));
   QCoreApplication::processEvents(); // else it would answer a question of the next test
   EXPECT_EQ("", question);
 }

@@ -138,6 +138,20 @@ TEST_F(ExperimentDialogTest, readsNoArchitecture)
     << "Saving would replace it.";
 }
 
+TEST_F(ExperimentDialogTest, asksBeforeItReplacesWhatAColleagueHasSaved)
+{
+  const QString file = copyOf("detection-experiment.json");
+  dialog.loadFile(file);
+  const std::string his = textOf(file.toStdString()) + "\n";
+  std::ofstream(file.toStdString()) << his;
+  QTimer::singleShot(0, [] {
+    if (auto* const question = qobject_cast<QMessageBox*>(QApplication::activeModalWidget()))
+      question->button(QMessageBox::No)->click();
+  });
+  click("save");
+  EXPECT_EQ(his, textOf(file.toStdString()));
+}
+
 TEST_F(ExperimentDialogTest, keepsWhatOtherRowsHoldWhenAnActionIsAdded)
 {
   group()->create("lirka.dynamics.Preshape", "memory");
