@@ -74,6 +74,8 @@ void Group::startTriggers(bool wait)
 void Group::stopTriggers(bool wait)
 {
   const bool wasRunning = isTriggerStepperRunning() || isAnyRunning(listLoopedTriggers(true));
+  for (const LoopedTriggerPtr& trigger : listLoopedTriggers(true))
+    trigger->requestStop(); // None goes on because the step of another one hangs.
   // Whatever the loop mode is by now: it may have changed since the start.
   mTriggerStepper->stop();
   for (const LoopedTriggerPtr& trigger : listLoopedTriggers(false))

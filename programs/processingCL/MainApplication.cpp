@@ -44,6 +44,11 @@ void announceInterruption(int signal)
   eventfd_write(interruptionEvent, 1);
   if (signal == SIGINT || signal == SIGTERM)
     proc::brakeBefore(signal); // When asked a second time, the process ends at once.
+  if (signal == SIGHUP)        // Nobody is there any more who could do so when a step hangs.
+  {
+    proc::brakeBefore(SIGALRM);
+    alarm(3);
+  }
   errno = error;
 }
 

@@ -4,6 +4,7 @@
 #include "processing/Step.h"
 
 #include <iostream>
+#include <unistd.h>
 
 using namespace lirka;
 
@@ -26,10 +27,26 @@ private:
   }
   void onStop() override { std::cout << "stopped" << std::endl; }
 };
+
+class HangingStep : public proc::Step
+{
+public:
+  HangingStep() : Step(true) {}
+
+private:
+  void compute(const proc::Arguments&) override
+  {
+    std::cout << "hanging" << std::endl;
+    for (;;)
+      pause();
+  }
+};
 }
 
 extern "C" void pluginDeclaration(aux::PluginDeclarationListPtr declarations)
 {
   declarations->add(proc::describeElement<SpeakingStep>(
     {"test.SpeakingStep", "Tests", ":/steps/noop.svg", "Tells on standard output what happens to it."}));
+  declarations->add(proc::describeElement<HangingStep>(
+    {"test.HangingStep", "Tests", ":/steps/noop.svg", "Never ends its first step."}));
 }

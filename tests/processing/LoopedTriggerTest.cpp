@@ -8,6 +8,7 @@
 #include "tests/processing/StepTester.h"
 
 #include <QThread>
+#include <future>
 
 using namespace lirka;
 using namespace lirka::proc;
@@ -26,10 +27,13 @@ public:
 
   std::atomic<int> steps{0};
   std::atomic<double> seconds{0};
+  std::atomic<bool> isHanging{false};
 
 private:
   void compute(const Arguments& arguments) override
   {
+    while (isHanging)
+      QThread::msleep(1);
     if (const auto* time = dynamic_cast<const StepTime*>(&arguments))
     {
       seconds = seconds + time->getStepTime().value();
@@ -270,6 +274,26 @@ TEST(LoopedTrigger, goesOnInsideAGroupWhenTheThreadsAroundItAreStopped)
   thread->stop();
   EXPECT_EQ(1, stops);
   EXPECT_FALSE(aux::globalClock()->isRunning());
+  root->setLoopMode(aux::LoopMode::FakeDT);
+}
+
+TEST(LoopedTrigger, isStoppedWhileTheStepOfAnotherHangs)
+{
+  const auto root = boost::make_shared<Group>();
+  root->setLoopMode(aux::LoopMode::RealDT);
+  const auto hanging = boost::make_shared<Clockwork>(), other = boost::make_shared<Clockwork>();
+  const auto thread = boost::make_shared<LoopedTrigger>();
+  root->add(hanging, "hanging");
+  root->add(other, "other");
+  root->add(thread, "thread behind that one");
+  root->connectTrigger(thread, other);
+  hanging->isHanging = true;
+  root->startTriggers(true);
+  EXPECT_TRUE(waitFor([&] { return other->steps > 3; }));
+  const std::future<void> stop = std::async([&] { root->stopTriggers(true); });
+  EXPECT_TRUE(waitFor([&] { return !other->isStarted(); }, 2000)) << "A robot would go on.";
+  hanging->isHanging = false;
+  stop.wait();
   root->setLoopMode(aux::LoopMode::FakeDT);
 }
 

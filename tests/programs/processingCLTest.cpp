@@ -162,6 +162,15 @@ TEST_F(processingCLTest, stopsTheArchitectureWhenItIsInterrupted)
   reader.waitForFinished(TIME_LIMIT);
 }
 
+TEST_F(processingCLTest, endsWithItsTerminalAlsoWhenAStepHangs)
+{
+  const std::string file = put("steps.json", R"({ "steps": { "test.HangingStep": { "name": "step" } } })");
+  start({"-r", "-l", QString::fromStdString(file)});
+  EXPECT_TRUE(says("hanging")) << output;
+  kill(runner.processId(), SIGHUP);
+  EXPECT_TRUE(runner.waitForFinished(TIME_LIMIT)) << "Its robots would go on, and nobody could ask again.";
+}
+
 TEST_F(processingCLTest, stopsRobotsHoweverItEnds)
 {
   const SerialDevice robot([](const std::string& command) { return command[0] == 'Q' ? "q,0,0\r\n" : "d\r\n"; });
