@@ -278,10 +278,13 @@ bool ExperimentDialog::stopExperiment()
 void ExperimentDialog::experimentRunning()
 {
   const bool isRunning = mExperiment->isRunning();
-  for (QWidget* widget : {static_cast<QWidget*>(mForm->runButton), static_cast<QWidget*>(mForm->loadButton),
-                          static_cast<QWidget*>(mForm->mAddActionSequence)})
-    widget->setEnabled(!isRunning);
-  mForm->stopButton->setEnabled(isRunning);
+  QPushButton *const start = mForm->runButton, *const stop = mForm->stopButton;
+  const bool hasKeyboard = focusWidget() == (isRunning ? start : stop);
+  for (QPushButton* button : {start, mForm->loadButton, mForm->mAddActionSequence})
+    button->setEnabled(!isRunning);
+  stop->setEnabled(isRunning);
+  if (hasKeyboard) // else the next keys would change the name of the experiment
+    (isRunning ? stop : start)->setFocus();
   for (int i = 0; i < mForm->mActionSequences->count(); ++i)
     mForm->mActionSequences->itemAt(i)->widget()->setEnabled(!isRunning);
   mForm->mStatusText->setText(isRunning ? "Running" : "Stopped");

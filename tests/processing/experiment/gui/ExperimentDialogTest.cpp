@@ -119,6 +119,17 @@ TEST_F(ExperimentDialogTest, keepsTheNameThatNobodyHasEdited)
   EXPECT_EQ("mine", dialog.getExperiment()->getName());
 }
 
+TEST_F(ExperimentDialogTest, keepsTheKeyboardAwayFromItsNameWhenItStartsAndStops)
+{
+  dialog.show();
+  auto *const start = find<QPushButton>("runButton"), *const stop = find<QPushButton>("stopButton");
+  start->setFocus();
+  click("start");
+  EXPECT_EQ(stop, dialog.focusWidget());
+  dialog.getExperiment()->stopExperiment();
+  EXPECT_EQ(start, dialog.focusWidget());
+}
+
 TEST_F(ExperimentDialogTest, canEndWhileItsNameIsTyped)
 {
   auto ending = std::make_unique<proc::gui::ExperimentDialog>(&window);
