@@ -1,5 +1,6 @@
 #include "processing/auxiliaries/gui/Configurable.h"
 
+#include "auxiliaries/LastingValue.h"
 #include "auxiliaries/ObjectListParameter.h"
 #include "auxiliaries/stringFunctions.h"
 #include "processing/Step.h"
@@ -255,12 +256,17 @@ void Configurable::follow(const lirka::aux::ParameterPtr& parameter, QTreeWidget
   // Direct, since the relay lets many changes by a running step arrive as one.
   connect(shown, &lirka::aux::Parameter::changedFlagChanged, mContext.get(), mRelay->latest(showState),
           Qt::DirectConnection);
-  connect(shown, &lirka::aux::Parameter::valueChanged, mContext.get(), mRelay->latest([this, holdsObjects] {
-    Q_EMIT settingsChanged();
-    if (holdsObjects)
-      rebuildLater();
-  }),
-          Qt::DirectConnection);
+  const auto announce = mRelay->latest([this] { Q_EMIT settingsChanged(); });
+  connect(
+    shown, &lirka::aux::Parameter::valueChanged, mContext.get(),
+    [shown, announce] {
+      if (lirka::aux::LastingValue::of(shown) == shown) // Files know nothing of what lasts for a trial.
+        announce();
+    },
+    Qt::DirectConnection);
+  if (holdsObjects)
+    connect(shown, &lirka::aux::Parameter::valueChanged, mContext.get(), mRelay->latest([this] { rebuildLater(); }),
+            Qt::DirectConnection);
 }
 }
 

@@ -57,6 +57,7 @@ void SetParameterValue::postExperiment()
   const aux::ParameterPtr target = mStepParameter->getParameter();
   if (!target || !mOwnValue || !target->canCopyFrom(mOwnValue))
     return mStepParameter->warnOfMissingValue();
+  const aux::LastingValue unchanged(target, mOwnValue); // also when the action has not run in this trial
   // Unchecked, since parameters may begin with what nobody can enter.
   aux::ConfigurationNode own;
   mOwnValue->writeToNode(own);
