@@ -25,20 +25,34 @@ void FileParameter::setPathModeConstant(bool isConstant)
   emitChangedSignal();
 }
 
+namespace
+{
+/// Gives back the path itself when the file is there, or nothing takes its place.
+QString findFile(const QString& path)
+{
+  const std::string absolute = QFileInfo(path).absoluteFilePath().toStdString();
+  const std::string found = QFileInfo(path).isReadable() ? absolute : findFileOfArchitecture(absolute).toString();
+  return found == absolute ? path : QString::fromStdString(found);
+}
+}
+
 void FileParameter::readPath(const std::string& path)
 {
+  const bool isRelative = getPathMode() == PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY;
+  const QString folder = getCurrentArchitectureDirectory().absolutePath();
   Value value{QDir(QString::fromStdString(path)), {}};
-  if (getPathMode() == PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY)
+  const QString text = value.path.path();
+  const bool isChosen = text != "."; // which stands for no file
+  if (isRelative)
+    QDir::setCurrent(folder);
+  if (isRelative && isChosen)
+    value.start = QDir::currentPath();
+  if (mMode == READ && isChosen)
+    value.path.setPath(findFile(text));
+  if (!isRelative && value.path.path() != text)
   {
-    QDir::setCurrent(getCurrentArchitectureDirectory().absolutePath());
-    if (value.path.path() != ".") // which stands for no file
-      value.start = QDir::currentPath();
-  }
-  else if (mMode == READ && value.path.isAbsolute() && !QFileInfo(value.path.path()).isReadable())
-  {
-    value.stored = value.path.path(); // Saving must not change it for the colleague whose folder it names.
-    value.folder = getCurrentArchitectureDirectory().absolutePath();
-    value.path.setPath(QString::fromStdString(findFileOfArchitecture(path).toString()));
+    value.stored = text; // Saving must not change it for the colleague whose folder it names.
+    value.folder = folder;
   }
   mValue.exchange(value);
 }

@@ -118,6 +118,17 @@ TEST_F(PathParameterTest, findsFilesThatAColleagueNamedInAFolderOfHisOwn)
   EXPECT_EQ(home + name, written(*file).get<std::string>("path")) << "Nothing leads there from the copy.";
 }
 
+TEST_F(PathParameterTest, findsFilesAfterTheArchitectureWasMovedIntoAnInnerFolder)
+{
+  for (const char* folder : {"models", "data"})
+    QDir(directory.path()).mkdir(folder);
+  std::ofstream(home + "/data/a.csv") << "table";
+  setCurrentArchitectureFileName(home + "/models/x.json");
+  file->readFromNode(node("data/a.csv", "true"));
+  EXPECT_EQ(home + "/data/a.csv", file->getAbsolutePath());
+  EXPECT_EQ(node("../data/a.csv", "true"), written(*file));
+}
+
 TEST_F(PathParameterTest, canBeReadBesideAnotherArchitecture)
 {
   folder->setPathMode(FileParameter::PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY);
