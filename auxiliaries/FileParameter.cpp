@@ -31,8 +31,8 @@ namespace
 QString findFile(const QString& path)
 {
   const std::string absolute = QFileInfo(path).absoluteFilePath().toStdString();
-  const std::string found = QFileInfo(path).isReadable() ? absolute : findFileOfArchitecture(absolute).toString();
-  return found == absolute ? path : QString::fromStdString(found);
+  const std::string found = findFileOfArchitecture(absolute).toString();
+  return found == absolute || QFileInfo(path).isReadable() ? path : QString::fromStdString(found);
 }
 }
 

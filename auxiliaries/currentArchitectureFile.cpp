@@ -43,10 +43,14 @@ QDir getCurrentArchitectureDirectory()
 
 namespace
 {
-QByteArray contentOf(const QString& name)
+/// Reads no more of long videos than it takes to tell them apart.
+bool differ(const QString& one, const QString& other)
 {
-  QFile file(name);
-  return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+  constexpr qint64 MOST = 1 << 24;
+  QFile first(one), second(other);
+  return first.size() != second.size()
+         || (first.open(QIODevice::ReadOnly) && second.open(QIODevice::ReadOnly)
+             && first.read(MOST) != second.read(MOST));
 }
 
 /// Looks for a file by the end of its path, the longest first, from the folder of the open architecture upwards:
@@ -72,7 +76,7 @@ void tellOfCopy(const QString& followed)
 {
   const QString copy = findNamesake(followed, [&](const QDir& folder, const QFileInfo& file) {
     const bool isBesideIt = followed.startsWith(folder.path() + '/') || file.dir() == folder;
-    return !isBesideIt && contentOf(file.filePath()) != contentOf(followed);
+    return !isBesideIt && differ(file.filePath(), followed);
   });
   if (!copy.isEmpty())
     Singleton<Log>::getInstance()->warning("The architecture follows \"" + followed.toStdString()

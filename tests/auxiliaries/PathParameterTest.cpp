@@ -2,6 +2,7 @@
 #include "auxiliaries/DirectoryParameter.h"
 #include "auxiliaries/FileParameter.h"
 #include "auxiliaries/currentArchitectureFile.h"
+#include "tests/LogRecorder.h"
 
 #include <QTemporaryDir>
 #include <boost/property_tree/ptree.hpp>
@@ -116,6 +117,23 @@ TEST_F(PathParameterTest, findsFilesThatAColleagueNamedInAFolderOfHisOwn)
   EXPECT_EQ(his, written(*file)) << "He would have to look for it in turn.";
   setCurrentArchitectureFileName(work + "/copy.json");
   EXPECT_EQ(home + name, written(*file).get<std::string>("path")) << "Nothing leads there from the copy.";
+}
+
+TEST_F(PathParameterTest, tellsThatACopiedArchitectureReadsTheOriginalFiles)
+{
+  for (const std::string& folder : {home, work})
+  {
+    QDir(folder.c_str()).mkdir("data");
+    std::ofstream(folder + "/data/a.csv") << "table of " << folder;
+  }
+  const LogRecorder log;
+  file->readFromNode(node(home + "/data/a.csv", "false"));
+  EXPECT_EQ(0, log.warnings().size());
+  setCurrentArchitectureFileName(work + "/copy.json");
+  file->readFromNode(node(home + "/data/a.csv", "false"));
+  EXPECT_EQ(home + "/data/a.csv", file->getPath(true));
+  ASSERT_EQ(1, log.warnings().size()) << "Users would change the copied table in vain.";
+  EXPECT_NE(std::string::npos, log.warnings()[0].find(work + "/data/a.csv"));
 }
 
 TEST_F(PathParameterTest, findsFilesAfterTheArchitectureWasMovedIntoAnInnerFolder)
