@@ -191,7 +191,16 @@ void PlotWidget::end(LabeledPlot* plot)
   plot->hide();
   plot->disconnect(this);
   plot->deleteLater(); // It may be telling somebody of its data right now.
-  mPlots.erase(std::find_if(mPlots.begin(), mPlots.end(), [=](const auto& entry) { return entry.second == plot; }));
+  const auto entry =
+    std::find_if(mPlots.begin(), mPlots.end(), [=](const auto& other) { return other.second == plot; });
+  mGrid->setRowStretch(entry->first.first, 0);
+  mGrid->setColumnStretch(entry->first.second, 0);
+  mPlots.erase(entry);
+  for (const auto& [cell, other] : mPlots)
+  {
+    mGrid->setRowStretch(cell.first, 1);
+    mGrid->setColumnStretch(cell.second, 1);
+  }
 }
 
 void PlotWidget::separate(LabeledPlot* plot)

@@ -88,12 +88,16 @@ TEST_F(PlotWidgetTest, showsWhatTwoInputsGetForEachOfThem)
     root()->connectSlots("source.Gauss input", "difference.minuend");
     root()->connectSlots("source.Gauss input", "difference.subtrahend");
     const auto entry = boost::make_shared<PlotData>(DataRole::INPUT, "minuend");
-    const gui::PlotWidget window(item("difference")->getConnectable(),
-                                 {entry, boost::make_shared<PlotData>(DataRole::INPUT, "subtrahend")});
+    gui::PlotWidget window(item("difference")->getConnectable(),
+                           {entry, boost::make_shared<PlotData>(DataRole::INPUT, "subtrahend")});
+    window.resize(400, 200);
+    window.show();
     ASSERT_EQ(2, plotsIn(window).size());
     const gui::LabeledPlot* const minuend = plotsIn(window)[0];
     root()->disconnectSlots("source.Gauss input", "difference.subtrahend");
     EXPECT_EQ(std::vector<const gui::LabeledPlot*>{minuend}, plotsIn(window));
+    QApplication::processEvents();
+    EXPECT_LT(390, minuend->width()) << "It has the whole window again.";
     root()->disconnectSlots("source.Gauss input", "difference.minuend");
     EXPECT_EQ(0, plotsIn(window).size());
   }
