@@ -184,8 +184,9 @@ void Group::showArchitectureWidget(const std::string& name)
     LIRKA_THROW(lirka::aux::InvalidNameException, "No architecture plot with the name \"" + name
                                                     + "\" was found in the group \"" + mGroup->getName() + "\".");
   lirka::aux::Path file = entry->second;
-  if (file.isRelative() && !file.exists())
-    file = lirka::aux::Path(mFileName).getDirectory() + file;
+  const lirka::aux::Path besideArchitecture = lirka::aux::Path(mFileName).getDirectory() + file;
+  if (file.isRelative() && (besideArchitecture.exists() || !file.exists())) // Other projects may use the same name.
+    file = besideArchitecture;
   auto dashboard = std::make_unique<ArchitectureWidget>(mGroup);
   dashboard->readJson(file);
   // Queued, since a new element is read only after it has been added.

@@ -762,9 +762,17 @@ TEST_F(IdeTest, keepsDashboardsWithTheArchitecture)
   answerWith(folder.path() + "/inner/copy.json");
   ASSERT_TRUE(window.saveAs());
   window.loadFile(folder.path() + "/inner/copy.json");
+  const QTemporaryDir otherProject; // in which the editor was started
+  ASSERT_TRUE(QDir(otherProject.path()).mkdir("start"));
+  QDir::setCurrent(otherProject.path() + "/start");
+  std::ofstream(otherProject.filePath("default.json").toStdString())
+    << R"({"entries": [{"type": "label", "text": "another"}]})";
   chooseDashboard("decisions");
+  QDir::setCurrent(QDir::rootPath());
   const auto windows = scene()->getRootGroup()->getChildWidgets();
   ASSERT_EQ(1, windows.size());
+  for (const QLabel* label : windows[0]->findChildren<QLabel*>())
+    EXPECT_NE("another", label->text());
   EXPECT_EQ("decisions", windows[0]->windowTitle());
   EXPECT_TRUE(windows[0]->isVisible());
   trigger("Close all plots");
