@@ -136,6 +136,8 @@ void RunningComponents::watch()
   {
     const QReadLocker locker(&mLock);
     const Clock::time_point now = Clock::now();
+    if (now - std::exchange(mLastWatch, now) > SILENCE_ALLOWED) // All have been silent, as when Ctrl-Z pauses them.
+      return;
     for (const auto& [component, entry] : mEntries)
     {
       const auto age = now - entry.start;

@@ -325,7 +325,7 @@ TEST(Component, isReportedOnceWhenItHangsOrIsSlow)
   std::atomic<bool> isReleased{false};
   std::atomic<int> slowSteps{0};
   const LogRecorder log;
-  const JointsPtr first = makeJoints(), second = makeJoints();
+  const JointsPtr first = makeJoints(), second = makeJoints(), busy = makeJoints();
   first->setName("first");
   second->setName("second");
   const auto hang = [&] { waitFor([&] { return isReleased.load(); }); };
@@ -345,9 +345,12 @@ TEST(Component, isReportedOnceWhenItHangsOrIsSlow)
     if (isReported("first"))
       hang();
   };
+  busy->start();
   first->start();
   second->start();
   EXPECT_TRUE(waitFor([&] { return isReported("second"); }));
+  const std::string process = std::to_string(getpid());
+  std::system(("kill -STOP " + process + "; sleep 0.7; kill -CONT " + process).c_str()); // No component hangs then.
   EXPECT_TRUE(waitFor([&, end = slowSteps + 3] { return slowSteps >= end; }));
   EXPECT_EQ(log.errors().size(), 2u);
   isReleased = true;
