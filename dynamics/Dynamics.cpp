@@ -24,4 +24,12 @@ double Dynamics::lengthIn(const aux::DoubleParameter& timeScale, const unit::Tim
                                        + aux::toString(timeScale.getValue()) + " ms, which is too short.");
   return length;
 }
+
+void Dynamics::expectToFit(bool fits, const std::string& action)
+{
+  if (!fits)
+    LIRKA_THROW(aux::RangeException,
+                "What was loaded has been learned with other sizes than the step has now. The action \"" + action
+                  + "\" lets it learn anew.");
+}
 }

@@ -31,6 +31,10 @@ protected:
     return std::isfinite(changed) ? changed : former;
   }
 
+  /// What a file brings may have been learned with other sizes. Unless it fits, throws aux::RangeException, which names
+  /// the action that starts anew.
+  static void expectToFit(bool fits, const std::string& action);
+
 private:
   void compute(const proc::Arguments& arguments) override;
 

@@ -73,14 +73,20 @@ void Preshape::eulerStep(const unit::Time& time)
   const double gain = getNumberInput(PEAK_DETECTOR).value_or(1);
   cv::Mat& trace = proc::writable(*mActivation);
   const cv::Mat& given = getMatrixInput(INPUT)->getData();
-  const cv::Mat input = given.size == trace.size ? given : given.t(); // A row may stand for a column.
+  const cv::Mat input = given.size == trace.size || given.dims > 2 ? given : given.t(); // A row may stand for a column.
+  expectToFit(input.size == trace.size, "reset memory");
   const cv::Mat strength = mSigmoid->getValue()->compute(input);
   const cv::Mat_<float> change =
     gain * buildUp * (input - trace).mul(strength) - gain * decay * trace.mul(1 - strength);
   std::transform(trace.begin<float>(), trace.end<float>(), change.begin(), trace.begin<float>(), changedBy<float>);
 }
 
-void Preshape::resetMemory() { proc::writable(*mActivation).setTo(0); }
+void Preshape::resetMemory()
+{
+  // That of a file may have had another shape.
+  mActivation->setData(proc::zerosOfShape(mDimensionality->getValue(), _mSizes->getValue()));
+  setState(STATE_CLEAR, "");
+}
 
 void Preshape::updateMatrices()
 {

@@ -15,9 +15,9 @@ void HebbianConnection::eulerStep(const unit::Time& time)
 {
   if (const char* problem = mSetting->findProblem())
     return setState(STATE_CAUTION, problem); // The output has been zero since the setting was made.
-  // What was loaded from a file may have any shape.
-  LIRKA_ASSERT(proc::hasShape(mConnectionWeights->getData(), mSetting->weightSizes()));
-  LIRKA_ASSERT(mSetting->rule != LearningRule::BCM || proc::hasShape(mTheta->getData(), mSetting->target));
+  expectToFit(proc::hasShape(mConnectionWeights->getData(), mSetting->weightSizes())
+                && (mSetting->rule != LearningRule::BCM || proc::hasShape(mTheta->getData(), mSetting->target)),
+              "reset Weights");
   const cv::Mat source = inputOf("source node", mSetting->source);
   const cv::Mat target = inputOf("target field", mSetting->target);
   const cv::Mat reward = inputOf("reward signal", {});

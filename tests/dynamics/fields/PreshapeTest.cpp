@@ -113,6 +113,26 @@ TEST(Preshape, keepsItsTraceWhenAStoredTimeScaleIsUnusable)
   EXPECT_EQ(0, cv::countNonZero(preshape.output("activation")));
 }
 
+TEST(Preshape, tellsHowToGoOnAfterAFileHasBroughtATraceOfAnotherShape)
+{
+  Preshape preshape, former;
+  former.shape({3});
+  preshape.shape({4});
+  aux::ConfigurationNode stored;
+  former->writeData(stored);
+  preshape.input("input", INPUT);
+  preshape->readData(stored);
+  preshape.advance(0.02);
+  EXPECT_EQ(Triggerable::STATE_FAULT, preshape->getState());
+  EXPECT_NE(std::string::npos, preshape->getStateAnnotation().find("\"reset memory\""))
+    << preshape->getStateAnnotation();
+
+  preshape->callAction("reset memory");
+  preshape.advance(0.02);
+  EXPECT_NE(Triggerable::STATE_FAULT, preshape->getState());
+  EXPECT_EQ(4, preshape.output("activation").rows);
+}
+
 TEST(Preshape, tellsWhatTheExportCannotCarry)
 {
   Preshape preshape;

@@ -262,6 +262,7 @@ TEST(HebbianConnection, refusesInputsAndStoredWeightsOfOtherShapes)
   connection->readData(stored);
   connection.inputs(node(1), cv::Mat(3, 1, CV_32F, cv::Scalar(1)), 1).advance(0.01);
   EXPECT_EQ(Triggerable::STATE_FAULT, connection->getState());
+  EXPECT_NE(std::string::npos, connection->getStateAnnotation().find("\"reset Weights\""));
   EXPECT_EQ(cv::Size(1, 2), connection.weights().size());
 }
 
