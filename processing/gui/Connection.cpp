@@ -10,6 +10,7 @@
 #include "processing/gui/Connectable.h"
 #include "processing/gui/ConnectionAnchor.h"
 #include "processing/gui/DataSlotItem.h"
+#include "processing/gui/Group.h"
 #include "processing/gui/Relay.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/Settings.h"
@@ -231,10 +232,14 @@ QPainterPath Connection::shape() const
   QPainterPathStroker stroker;
   stroker.setWidth(10);
   QPainterPath line = stroker.createStroke(path());
-  // Where it crosses the steps that it connects, users mean them.
+  // Where it crosses the elements that it connects, users mean them.
   for (const GraphicsBase* end : {mSource, mTarget})
-    if (const auto* const step = dynamic_cast<const StepItem*>(end ? end->parentItem() : nullptr))
-      line -= mapFromItem(step, step->shape());
+  {
+    const QGraphicsItem* const owner = end ? end->parentItem() : nullptr;
+    const auto* const group = dynamic_cast<const Group*>(owner);
+    if (group ? group->isCollapsed() : dynamic_cast<const StepItem*>(owner) != nullptr)
+      line -= mapFromItem(owner, owner->shape());
+  }
   return line;
 }
 

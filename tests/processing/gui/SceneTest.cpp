@@ -215,13 +215,22 @@ TEST_F(SceneTest, drivesNestedStepsByLinesAndMenusAlike)
     << "No file could name what lies outside.";
 }
 
-TEST_F(SceneTest, selectsAStepAlsoWhereItsLineCrossesIt)
+TEST_F(SceneTest, selectsElementsAlsoWhereTheirLineCrossesThem)
 {
   drag(output()->getConnectionAnchorInScene(), input()->getConnectionAnchorInScene());
   item("sum")->setPos(-90, 60);
   const QPointF middle = item("source")->sceneBoundingRect().center();
   drag(middle, middle);
   EXPECT_TRUE(item("source")->isSelected());
+
+  root()->create("lirka.processing.Group", "group");
+  root()->getElementAs<Group>(GroupPath("group"))->addConnector("out", false);
+  root()->connectSlots("group.out", "sum.terms");
+  dynamic_cast<gui::Group*>(item("group"))->setCollapsed(true);
+  item("group")->setPos(200, -20);
+  const QPointF center = item("group")->sceneBoundingRect().center();
+  drag(center, center);
+  EXPECT_TRUE(item("group")->isSelected());
 }
 
 TEST_F(SceneTest, forgetsALineThatIsDeletedWhileItIsPulledOff)
