@@ -204,8 +204,8 @@ private:
   /// Within the parameter's limits. A file may have left it with another number of entries.
   static void store(std::vector<double> values, aux::DoubleVectorParameter& parameter)
   {
-    for (double& value : values)
-      value = std::clamp(value, parameter.getLowerLimit(), parameter.getUpperLimit());
+    for (double& value : values) // as typed, without the rounding errors of rotations; 0 in place of -0
+      value = std::clamp(std::round(value * 1e9) / 1e9 + 0., parameter.getLowerLimit(), parameter.getUpperLimit());
     parameter.setValue(values, true);
   }
 

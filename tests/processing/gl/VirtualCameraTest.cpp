@@ -103,8 +103,8 @@ TEST_F(VirtualCameraTest, keepsItsParametersAndItsWindowTogether)
     EXPECT_EQ((std::vector<double>{10, 2, 3}), position->getValue()) << "This is as far as it goes.";
     EXPECT_NEAR(10, viewer().camera()->position().x, 1e-6);
   }
-  EXPECT_NEAR(1, horizontal->getValue()[0], 1e-6);
-  EXPECT_NEAR(-.25, parameter<aux::DoubleVectorParameter>("camera vertical")->getValue()[0], 1e-6);
+  EXPECT_EQ(1, horizontal->getValue()[0]) << "without the rounding errors of the window";
+  EXPECT_EQ(-.25, parameter<aux::DoubleVectorParameter>("camera vertical")->getValue()[0]);
 }
 
 TEST_F(VirtualCameraTest, findsThePlacesUnderPixels)
