@@ -132,6 +132,34 @@ private:
 };
 }
 
+namespace
+{
+/// What belongs to steps that are not there, such as those that a linked file calls otherwise now.
+ConfigurationNode findUnclaimed(const proc::Group& group, const ConfigurationNode& data, std::string& names)
+{
+  ConfigurationNode unclaimed;
+  for (const auto& [name, stored] : data)
+    if (!group.contains(name))
+    {
+      unclaimed.push_back({name, stored});
+      names += (names.empty() ? "\"" : ", \"") + group.getFullPath() + "." + name + "\"";
+    }
+    else if (const auto inner = group.getElementAs<proc::Group>(GroupPath(name)))
+      if (const ConfigurationNode part = findUnclaimed(*inner, stored, names); !part.empty())
+        unclaimed.push_back({name, part});
+  return unclaimed;
+}
+
+/// Returns the names of the steps that lack.
+std::string keepUnclaimed(proc::Group& linked, const ConfigurationNode& data)
+{
+  std::string names;
+  for (const auto& [name, stored] : findUnclaimed(linked, data, names))
+    retrievePart(retrievePart(linked.getLastReadConfiguration(), STORED_DATA), name) = stored;
+  return names;
+}
+}
+
 void keepMissingSteps(proc::Group& group)
 {
   ConfigurationNode missing;
@@ -141,8 +169,10 @@ void keepMissingSteps(proc::Group& group)
       missing.push_back(step);
   retrievePart(read, MISSING) = missing;
   for (const GroupPtr& inner : group.findAll<proc::Group>())
-    if (!inner->isLinked()) // whose own file keeps them
+    if (!inner->isLinked())
       keepMissingSteps(*inner);
+    else // whose own file keeps them, but not what they have learned here
+      keepUnclaimed(*inner, partOf(partOf(partOf(read, "groups"), inner->getName()), STORED_DATA));
 }
 
 void keepDataOfMissingSteps(proc::Group& group, const ConfigurationNode& data)
@@ -153,10 +183,10 @@ void keepDataOfMissingSteps(proc::Group& group, const ConfigurationNode& data)
   for (const GroupPtr& inner : group.findAll<proc::Group>())
     if (const ConfigurationNode& stored = partOf(data, inner->getName()); !inner->isLinked())
       keepDataOfMissingSteps(*inner, stored);
-    else
-      for (const auto& entry : stored)
-        if (!inner->contains(entry.first)) // as when the linked file is missing
-          retrievePart(retrievePart(inner->getLastReadConfiguration(), STORED_DATA), entry.first) = entry.second;
+    else if (const std::string names = keepUnclaimed(*inner, stored); !names.empty())
+      lirka::aux::Singleton<lirka::aux::Log>::getInstance()->warning(
+        "Missing in the file of a linked group: " + names + ". What was learned there is kept until it is back.",
+        "lirka::proc::gui::keepDataOfMissingSteps()");
 }
 
 ConfigurationNode& getMissingSteps(proc::Group& group)

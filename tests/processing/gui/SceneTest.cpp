@@ -1735,6 +1735,33 @@ TEST_F(SceneTest, keepsWhatBelongsToGroupsWhoseFilesAreMissing)
   }
 }
 
+TEST_F(SceneTest, keepsWhatStepsHadLearnedWhoseLinkedGroupCallsThemOtherwiseNow)
+{
+  const QTemporaryDir folder;
+  const lirka::aux::Path file((folder.path() + "/model.json").toStdString());
+  std::ofstream(folder.filePath("parts.json").toStdString()) << R"({"meta": {"format": "1"}, "groups": {"memory":
+    {"name": "memory", "groups": {"inner": {"name": "inner", "steps": {"lirka.processing.steps.Sum": {"name": "new"}}}}}}})";
+  std::ofstream(file.toString()) << R"({"meta": {"format": "1"}, "name": "root", "groups": {"model": {"name": "model",
+    "linked group name": "memory", "linked file": ")"
+                                 << folder.filePath("parts.json").toStdString() << R"("}}})";
+  std::ofstream(file.toString() + ".data")
+    << R"({"model": {"inner": {"old": {"BUFFER": {"weights": "what it has learned"}}}}})";
+  const LogRecorder log;
+  for (int i = 0; i < 3; ++i)
+  {
+    rootItem->readJson(file);
+    std::ostringstream text;
+    write_json(text, rootItem->describeArchitecture());
+    ASSERT_NE(std::string::npos, text.str().find("what it has learned")) << "opened after " << i << " times";
+    std::ofstream(file.toString()) << text.str();
+    QFile::remove(QString::fromStdString(file.toString() + ".data"));
+  }
+  const auto warnings = log.warnings();
+  EXPECT_EQ(1, std::count_if(warnings.begin(), warnings.end(), [](const std::string& warning) {
+              return warning.find("\"model.inner.old\"") != std::string::npos;
+            }));
+}
+
 TEST_F(SceneTest, savesLinksThatUsersHaveBegun)
 {
   std::istringstream text(R"({"meta": {"format": "1"}, "name": "root",
