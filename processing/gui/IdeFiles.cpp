@@ -390,7 +390,7 @@ QString Ide::chooseFile(bool isSaved, const QString& title, const QString& kind,
     return "";
   const QString path = dialog.selectedFiles().first();
   folder.setValue(QFileInfo(path).absolutePath().toStdString());
-  return path;
+  return isSaved ? completedFileName(this, path, "." + suffix) : path; // The dialog takes "v1.2" for complete.
 }
 
 bool Ide::save()
@@ -456,10 +456,8 @@ bool Ide::exportXML()
 
 void Ide::exportSvg()
 {
-  const QString path = completedFileName(this,
-                                         chooseFile(true, "Select where to export", "svg (*.svg)", "svg",
-                                                    *settings()->lastArchitectureExportDialogDirectory()),
-                                         ".svg");
+  const QString path = chooseFile(true, "Select where to export", "svg (*.svg)", "svg",
+                                  *settings()->lastArchitectureExportDialogDirectory());
   if (!path.isEmpty())
     mpProcessingDrawer->getScene()->exportSvg(path);
 }
@@ -478,8 +476,7 @@ void Ide::saveSerializableDataAs()
     QMessageBox::information(this, "Notification", "No step of this architecture has data that can be saved.");
     return;
   }
-  const QString path = completedFileName(
-    this, chooseFile(true, "Select where to save serializable data", "data (*.data)", "data"), ".data");
+  const QString path = chooseFile(true, "Select where to save serializable data", "data (*.data)", "data");
   if (!path.isEmpty())
     mGroup->getGroup()->writeDataFile(lirka::aux::Path(path.toStdString()));
 }

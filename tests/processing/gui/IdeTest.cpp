@@ -669,6 +669,13 @@ TEST_F(IdeTest, findsFilesAgainAfterSavingInAnotherFolder)
   QDir::setCurrent(QDir::rootPath());
 }
 
+TEST_F(IdeTest, savesUnderNamesThatItsDialogsShow)
+{
+  answerWith(folder.path() + "/model v1.2");
+  EXPECT_TRUE(window.saveAs());
+  EXPECT_EQ(folder.path().toStdString() + "/model v1.2.json", window.getGroup()->getFileName());
+}
+
 TEST_F(IdeTest, findsTheFilesOfCopiedStepsInAnotherFolder)
 {
   const auto naming = boost::make_shared<Naming>();
