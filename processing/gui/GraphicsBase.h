@@ -80,7 +80,7 @@ public:
   void setHeight(double height);
   void setSize(double width, double height);
   /// In the item's coordinates.
-  void setBounds(const QRectF& bounds);
+  virtual void setBounds(const QRectF& bounds);
   const QSizeF& getMinimumSize() const { return mMinimumSize; }
   QRectF boundingRect() const override { return QRectF(0, 0, width(), height()); }
   void snapToGrid();

@@ -132,6 +132,7 @@ public:
   /// Takes the border, also those of the groups around this one, out of the way of what users have dropped inside.
   void makeRoom();
   void sizeChanged() override;
+  void setBounds(const QRectF& bounds) override { moveBorder(bounds.translated(pos())); }
   bool canResize() const override { return !isGeometryLocked() && Connectable::canResize(); }
   bool canBeDragged() const override { return !isGeometryLocked() && Connectable::canBeDragged(); }
 

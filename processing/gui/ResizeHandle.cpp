@@ -65,8 +65,7 @@ void ResizeHandle::mouseReleaseEvent(QGraphicsSceneMouseEvent* event)
   if (!element || area == former)
     return;
   undoRedo::push(std::make_unique<undoRedo::commands::ChangeLook>(*element, "Resized", [=](Element& item, bool isNew) {
-    item.setStoredPos(isNew ? area.topLeft() : former.topLeft());
-    item.setSize(isNew ? area.width() : former.width(), isNew ? area.height() : former.height());
+    item.setBounds((isNew ? area : former).translated(-item.pos()));
   }));
 }
 

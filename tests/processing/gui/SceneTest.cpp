@@ -625,6 +625,8 @@ TEST_F(SceneTest, takesBackTheNewSizeOfAGroup)
   root()->create("lirka.processing.Group", "outer");
   root()->getElementAs<Group>(GroupPath("outer"))->create("lirka.processing.Group", "inner");
   item("outer")->setPos(0, 200);
+  root()->getElementAs<Group>(GroupPath("outer.inner"))->create("lirka.processing.steps.Sum", "step");
+  item("outer.inner.step")->setPos(50, 50);
   item("outer.inner")->setSelected(true);
   const auto expectHandlesAtCorners = [this] {
     QRectF area;
@@ -645,6 +647,14 @@ TEST_F(SceneTest, takesBackTheNewSizeOfAGroup)
   EXPECT_EQ(after, rootItem->describeArchitecture());
   item("outer")->setPos(30, 200); // as when its move is taken back
   expectHandlesAtCorners();
+
+  const QPointF step = item("outer.inner.step")->scenePos(), former = item("outer.inner")->scenePos();
+  drag(former, former - QPointF(60, 40));
+  EXPECT_EQ(former - QPointF(60, 40), item("outer.inner")->scenePos());
+  EXPECT_EQ(step, item("outer.inner.step")->scenePos()) << "Users make room beside it.";
+  stack.undo();
+  EXPECT_EQ(former, item("outer.inner")->scenePos());
+  EXPECT_EQ(step, item("outer.inner.step")->scenePos());
 }
 
 TEST_F(SceneTest, letsUsersMoveAGroupAfterAMenuAtItsCorner)
