@@ -85,7 +85,8 @@ void Preshape::resetMemory()
 {
   // That of a file may have had another shape.
   mActivation->setData(proc::zerosOfShape(mDimensionality->getValue(), _mSizes->getValue()));
-  setState(STATE_CLEAR, "");
+  if (getState() == STATE_FAULT)
+    setState(STATE_CLEAR, "");
 }
 
 void Preshape::updateMatrices()
