@@ -2,6 +2,7 @@
 
 #include "auxiliaries/Exceptions.h"
 #include "auxiliaries/gui/ExceptionDialog.h"
+#include "devices/sensors/visual/exceptions.h"
 
 #include <boost/filesystem/exception.hpp>
 #include <boost/property_tree/json_parser.hpp>
@@ -67,6 +68,10 @@ std::string remarkOnCurrentException()
   catch (const lirka::aux::NotFoundException&)
   {
     return ""; // It says what is missing, such as recordings for the tool that shows them.
+  }
+  catch (const lirka::dev::sensors::visual::GrabberSnapshotException&)
+  {
+    return ""; // It names the file that cannot be written.
   }
   catch (...)
   {

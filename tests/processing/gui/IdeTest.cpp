@@ -14,6 +14,7 @@
 #include "devices/KinematicChain.h"
 #include "devices/Robot.h"
 #include "devices/RobotManager.h"
+#include "devices/sensors/visual/PictureGrabber.h"
 #include "processing/Arguments.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/Group.h"
@@ -321,6 +322,8 @@ TEST_F(IdeTest, callsNoBugWhatFilesOrUsersGotWrong)
   EXPECT_TRUE(remarkOn([] { LIRKA_ASSERT(false); }).contains("bug"));
   const QString missing = remarkOn([] { LIRKA_THROW(lirka::aux::NotFoundException, "There is no recording."); });
   EXPECT_FALSE(missing.contains("bug")) << "This is what the tool for recordings tells its first users.";
+  const QString snapshot = remarkOn([] { lirka::dev::sensors::visual::PictureGrabber().saveSnapshot(0); });
+  EXPECT_FALSE(snapshot.contains("bug")) << snapshot.toStdString();
   const std::string library = folder.filePath("libbroken.so").toStdString();
   std::ofstream(library) << "no library";
   const QString broken = remarkOn([&] { lirka::aux::PluginProxy::getPlugin(library)->declare(); });
