@@ -64,6 +64,8 @@ std::string FileParameter::pathToWrite() const
       && value.folder == getCurrentArchitectureDirectory().absolutePath())
     return value.stored.toStdString();
   const std::string stored = getPath(true);
+  if (getPathMode() == PATH_MODE_ABSOLUTE && isDefault())
+    return stored; // Colleagues have no rights in the folder in which this program was started.
   return stored == "." ? stored : getPath(false); // "No file" must not become a directory.
 }
 

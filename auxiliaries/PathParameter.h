@@ -52,6 +52,7 @@ protected:
   /// The relative path that leads to the same place when it is read.
   virtual QString relativeToArchitecture(const QString& absolutePath) const;
   void copyPathFrom(const PathParameter& other);
+  bool isDefault() const { return mValue.read().path.path() == mDefault.path(); }
 
   ParameterValue<Value> mValue;
 

@@ -219,6 +219,17 @@ TEST_F(PathParameterTest, keepsNoFileThroughSaving)
   }
 }
 
+TEST_F(PathParameterTest, leavesColleaguesTheirOwnPlaceForFilesThatNobodyHasChosen)
+{
+  const boost::intrusive_ptr<FileParameter> output(
+    new FileParameter(nullptr, "file", FileParameter::WRITE, "./snapshot.jpg"));
+  const ConfigurationNode stored = written(*output);
+  QDir::setCurrent(directory.path()); // where a colleague starts
+  output->readFromNode(stored);
+  EXPECT_EQ(home + "/snapshot.jpg", output->getAbsolutePath());
+  EXPECT_EQ(stored, written(*output));
+}
+
 TEST_F(PathParameterTest, copiesFilesWithTheirModes)
 {
   const boost::intrusive_ptr<FileParameter> copy(new FileParameter(nullptr, "copy", FileParameter::WRITE));
