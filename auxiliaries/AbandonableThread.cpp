@@ -1,5 +1,7 @@
 #include "auxiliaries/AbandonableThread.h"
 
+#include "auxiliaries/SignalStack.h"
+
 #include <condition_variable>
 #include <deque>
 #include <mutex>
@@ -10,6 +12,7 @@ struct AbandonableThread::Queue
 {
   void run()
   {
+    const SignalStack signalStack;
     while (const std::function<void()> work = next())
       work();
     end.set_value();

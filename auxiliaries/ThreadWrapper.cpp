@@ -3,6 +3,7 @@
 #include "auxiliaries/Exceptions.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/NamedConfigurable.h"
+#include "auxiliaries/SignalStack.h"
 #include "auxiliaries/detail/ThreadWorker.h"
 #include "auxiliaries/lockedValue.h"
 
@@ -203,6 +204,7 @@ void ThreadWrapper::launch(const std::shared_future<void>& endOfStart)
 {
   const auto run = boost::make_shared<Run>();
   run->thread = std::thread([self = QPointer<ThreadWrapper>(this), worker = mpWorker, endOfStart, run] {
+    const SignalStack signalStack;
     endOfStart.wait();
     work(self, *worker);
     run->end();

@@ -1,5 +1,6 @@
 #include "processing/crashHandling.h"
 
+#include "auxiliaries/SignalStack.h"
 #include "auxiliaries/StackTrace.h"
 #include "auxiliaries/contains.h"
 #include "devices/Component.h"
@@ -141,9 +142,7 @@ void handlePauses()
 
 void handleFaults()
 {
-  static char stack[1 << 16]; // for the case that the usual one has overflowed
-  const stack_t own = {stack, 0, sizeof stack};
-  sigaltstack(&own, nullptr);
+  static const lirka::aux::SignalStack signalStack;
   for (const int signal : FAULTS)
     brakeBefore(signal);
   handlePauses();

@@ -1,6 +1,8 @@
 // Alone in its program, since a copy of a process that has used components lacks their threads.
 #include "processing/crashHandling.h"
 
+#include "auxiliaries/AbandonableThread.h"
+#include "auxiliaries/CallFunctionInThread.h"
 #include "devices/sensors/visual/RecordingFormat.h"
 #include "devices/sensors/visual/VideoWriter.h"
 #include "tests/devices/SerialWheel.h"
@@ -32,6 +34,9 @@ void driveUntil(const std::function<void(SerialWheel&)>& end, const SerialDevice
   _exit(4);
 }
 
+/// Longer than any stack, which the compiler does not know.
+int recurse(const volatile int& step) { return step == 0 ? 0 : recurse(step) + step; }
+
 bool isBraked(const SerialDevice& device)
 {
   return waitFor([&] {
@@ -52,27 +57,35 @@ TEST(crashHandlingDeathTest, brakesRobotsWhenTheProcessIsAskedToEnd)
   }
 }
 
-TEST(crashHandlingDeathTest, brakesRobotsWhenAThreadCrashesThatCommandsThem)
+TEST(crashHandlingDeathTest, brakesRobotsHoweverItsThreadsCrash)
 {
-  const SerialDevice device(&SerialWheel::repeat);
-  const auto end = [](SerialWheel& wheel) {
-    const auto hold = wheel.holdCommands();
-    raise(SIGSEGV);
+  const auto crash = [] { raise(SIGSEGV); };
+  const auto overflow = [] {
+    const volatile int step = 1;
+    recurse(step);
   };
-  EXPECT_EXIT(driveUntil(end, device), ::testing::KilledBySignal(SIGSEGV), "");
-  EXPECT_TRUE(isBraked(device));
-}
-
-TEST(crashHandlingDeathTest, brakesRobotsWhenSeveralThreadsCrash)
-{
-  const SerialDevice device(&SerialWheel::repeat);
-  const auto end = [](SerialWheel&) {
-    const auto crash = [] { raise(SIGSEGV); };
-    std::thread(crash).detach();
-    std::thread(crash).join();
+  const std::vector<std::function<void(SerialWheel&)>> ends = {
+    [&](SerialWheel& wheel) {
+      const auto hold = wheel.holdCommands(); // as a step that drives it
+      crash();
+    },
+    [&](SerialWheel&) {
+      std::thread(crash).detach();
+      std::thread(crash).join();
+    },
+    [&](SerialWheel&) { aux::AbandonableThread().begin(overflow).wait(); },
+    [&](SerialWheel&) {
+      aux::CallFunctionInThread thread(overflow);
+      thread.start();
+      thread.wait();
+    },
   };
-  EXPECT_EXIT(driveUntil(end, device), ::testing::KilledBySignal(SIGSEGV), "");
-  EXPECT_TRUE(isBraked(device));
+  for (size_t i = 0; i < ends.size(); ++i)
+  {
+    const SerialDevice device(&SerialWheel::repeat);
+    EXPECT_EXIT(driveUntil(ends[i], device), ::testing::KilledBySignal(SIGSEGV), "");
+    EXPECT_TRUE(isBraked(device)) << i;
+  }
 }
 #endif
 
