@@ -95,6 +95,15 @@ void triggerLattice(benchmark::State& state) { triggerSteps(state, true); }
 BENCHMARK(triggerChain)->Arg(1)->Arg(10)->Arg(100)->Arg(1000);
 BENCHMARK(triggerLattice)->Arg(10)->Arg(100)->Arg(1000);
 
+void resetChain(benchmark::State& state)
+{
+  const GroupPtr group = createSteps(static_cast<int>(state.range(0)), false);
+  for (auto _ : state)
+    group->reset();
+  state.SetComplexityN(state.range(0));
+}
+BENCHMARK(resetChain)->RangeMultiplier(10)->Range(10, 1000)->Complexity();
+
 /// What users do to a few steps, which must not take longer among many.
 void edit(benchmark::State& state, const std::function<void(const GroupPtr&)>& change)
 {

@@ -5,6 +5,7 @@
 #include "processing/gui/View.h"
 #include "processing/undoRedo/UndoStack.h"
 #include "processing/undoRedo/commands/ChangeParameterValue.h"
+#include "processing/undoRedo/commands/MoveElement.h"
 
 #include <QApplication>
 #include <QMouseEvent>
@@ -167,6 +168,23 @@ BENCHMARK_DEFINE_F(Scene, deleteHundredLinesAndUndo)(benchmark::State& state)
   }
 }
 
+BENCHMARK_DEFINE_F(Scene, dropAllIntoGroupAndUndo)(benchmark::State& state)
+{
+  gui::Scene* const scene = view->getScene();
+  const auto group = boost::dynamic_pointer_cast<proc::Group>(
+    scene->createElement(architecture, "lirka.processing.Group", "group", QPointF(0, -200)));
+  for (auto _ : state)
+  {
+    std::vector<std::pair<gui::GraphicsBase*, QPointF>> steps;
+    for (gui::Connectable* item : scene->getConnectableItems())
+      if (item->getElement() != group)
+        steps.emplace_back(item, item->pos());
+    scene->selectAll();
+    undoRedo::push(std::make_unique<undoRedo::commands::MoveElement>(steps, group, scene));
+    undoRedo::UndoStack::current()->undo();
+  }
+}
+
 /// Of a step that all others in the first chain follow
 BENCHMARK_DEFINE_F(Scene, switchFlag)(benchmark::State& state)
 {
@@ -241,6 +259,7 @@ FOR_SIZES(drawAtFullSize);
 FOR_SIZES(dragOneByAPixel);
 FOR_SIZES(deleteHundredAndUndo);
 FOR_SIZES(deleteHundredLinesAndUndo);
+FOR_SIZES(dropAllIntoGroupAndUndo);
 FOR_SIZES(switchFlag);
 FOR_SIZES(selectAll);
 FOR_SIZES(dragStepWithMouse);

@@ -155,6 +155,7 @@ void MoveElement::moveTo(const std::string& groupPath, const std::vector<Moved*>
   }
   gui::Group* const group = scene()->getGroupItemAt(groupPath);
   LIRKA_ASSERT(group != nullptr);
+  scene()->selectNone(); // else the rest is looked at again with each item that goes
   group->addElements(items);
   for (size_t i = 0; i < elements.size(); ++i)
   {
