@@ -9,6 +9,7 @@
 #include "processing/gui/GroupContainerItem.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/StepItem.h"
+#include "processing/undoRedo/commands/ChangeLook.h"
 
 #include <QGraphicsSceneContextMenuEvent>
 #include <QMenu>
@@ -166,10 +167,17 @@ void CouplingCollection::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)
 /// The scene then ends the line.
 void CouplingCollection::unhideContents()
 {
+  const auto show = [](Element& item, bool isNew) {
+    auto& connectable = dynamic_cast<Connectable&>(item);
+    if (isNew)
+      connectable.resetDisplayMode(dynamic_cast<StepItem*>(&item) != nullptr); // Groups keep their size.
+    else
+      connectable.setDisplayMode(Connectable::DisplayMode::HIDE_IN_CONNECTIONS, false);
+  };
+  const undoRedo::Macro macro("Showed hidden elements");
   for (const ConnectablePtr& member : getContents())
-    if (Connectable* const item = itemOf(member))
-      item->resetDisplayMode(dynamic_cast<StepItem*>(item) != nullptr); // Groups keep their size.
-  mpScene->emitSceneChanged();
+    if (const Connectable* const item = itemOf(member))
+      undoRedo::push(std::make_unique<undoRedo::commands::ChangeLook>(*item, "Shown", show));
 }
 
 void CouplingCollection::showContentsInWindow()

@@ -1557,6 +1557,9 @@ TEST_F(HiddenElementsTest, shareOneLine)
   EXPECT_FALSE(line());
   EXPECT_TRUE(item("first")->isVisible() && item("second")->isVisible());
   EXPECT_TRUE(output()->getConnections().front()->isVisible());
+  stack.undo();
+  QApplication::processEvents();
+  EXPECT_TRUE(line()) << "No menu would hide them again.";
 }
 
 TEST_F(HiddenElementsTest, changeNothingByBeingHidden)
