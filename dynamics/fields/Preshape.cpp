@@ -95,7 +95,8 @@ void Preshape::updateMatrices()
   const std::vector<unsigned int> sizes = aux::lockedValue(_mSizes);
   const cv::Mat zeros = proc::zerosOfShape(aux::lockedValue(mDimensionality), sizes);
   changeData([&] {
-    mActivation->setData(zeros);
+    if (!proc::hasShape(mActivation->getData(), sizes)) // A configuration announces also what it leaves.
+      mActivation->setData(zeros);
     mActivation->setAnnotation(boost::make_shared<SizesRangeHint>(proc::rangesOf(sizes)));
   });
   revalidateInputSlot(INPUT);

@@ -117,7 +117,10 @@ void HebbianConnection::followParameters()
 {
   onChangeOf({mLearningRule}, &HebbianConnection::updateLearningRule);
   onChangeOf({mSourceDimension, mSourceSizes, mTargetDimension, mTargetSizes}, &HebbianConnection::updateSizes);
-  onChangeOf({mWeightCenters, mWeightSigmas, mWeightAmplitude}, &HebbianConnection::resetWeights);
+  onChangeOf({mWeightCenters, mWeightSigmas, mWeightAmplitude}, [this] {
+    if (mUseManualWeights->getValue())
+      resetWeights();
+  });
   onChangeOf({mUseFixedRewardDuration}, &HebbianConnection::updateConstantParameters);
   onChangeOf({mUseManualWeights}, &HebbianConnection::toggleUseManualWeights);
   onChangeOf({mUseFixedTheta}, &HebbianConnection::toggleFixedTheta);
@@ -148,7 +151,8 @@ void HebbianConnection::updateSizes()
     for (const auto& parameter : {mWeightCenters, mWeightSigmas})
       parameter->resizeWithDefault(setting.weightSizes().size());
   updateSizesRanges(proc::rangesOf(setting.source), proc::rangesOf(setting.target));
-  resetWeights();
+  if (!(setting == *std::atomic_load(&mSetting))) // A configuration announces also what it leaves.
+    resetWeights();
 }
 
 void HebbianConnection::updateSizesRanges(const Ranges& source, const Ranges& target)

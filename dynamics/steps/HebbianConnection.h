@@ -7,6 +7,7 @@
 #include "dynamics/Dynamics.h"
 
 #include <memory>
+#include <tuple>
 
 namespace lirka::aux::math
 {
@@ -53,6 +54,10 @@ private:
     /// Null when the rule can learn between such a source and such a target.
     const char* findProblem() const;
     Sizes weightSizes() const;
+    bool operator==(const Setting& other) const
+    {
+      return std::tie(rule, source, target) == std::tie(other.rule, other.source, other.target);
+    }
 
     unsigned int rule = LearningRule::OJA;
     Sizes source;

@@ -121,8 +121,13 @@ void ParameterCommand::redoAction()
   restore(*element, mAfter);
   mReached = valueOf(*parameter);
   mBefore.forgetUnchanged(*element);
+  // While steps compute, they replace their matrices themselves.
+  const bool isComputing = scene()->getRootGroup()->getGroup()->isAnyTriggerRunning();
+  const auto isLeft = [isComputing](const cv::Mat& before, const cv::Mat& after) {
+    return isComputing ? before.size == after.size : before.data == after.data;
+  };
   for (const auto& [slot, matrix] : memoryOf(*element))
-    if (const auto before = mForgotten.find(slot); before != mForgotten.end() && before->second.size == matrix.size)
+    if (const auto before = mForgotten.find(slot); before != mForgotten.end() && isLeft(before->second, matrix))
       mForgotten.erase(before);
   mOwnerPath = element->getFullPath();
   if (!std::exchange(mIsFirst, false))

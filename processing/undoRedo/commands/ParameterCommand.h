@@ -16,8 +16,8 @@ class Element;
 namespace lirka::proc::undoRedo::commands
 {
 /// Base of edits of one parameter of an element. Taking one back also puts back what other parameters of the element
-/// became by it: a field with other dimensions, say, has other sizes. So does what the element had learned, if that had
-/// no place in the new sizes.
+/// became by it: a field with other dimensions, say, has other sizes. So does what the element had learned, if the edit
+/// replaced that.
 class ParameterCommand : public UndoCommand
 {
 public:

@@ -100,6 +100,17 @@ TEST(Preshape, startsAnewInEachShape)
   EXPECT_TRUE(equalMatrices(trace, preshape.output("activation")));
 }
 
+TEST(Preshape, keepsItsTraceWhenAConfigurationLeavesItsShape)
+{
+  Preshape preshape;
+  preshape.input("input", cv::Mat(50, 50, CV_32F, cv::Scalar(1))).advance(0.01);
+  const cv::Mat trace = preshape.output("activation");
+  aux::ConfigurationNode configuration;
+  preshape->writeConfiguration(configuration);
+  preshape->readConfiguration(configuration);
+  EXPECT_TRUE(equalMatrices(trace, preshape.output("activation")));
+}
+
 TEST(Preshape, keepsItsTraceWhenAStoredTimeScaleIsUnusable)
 {
   Preshape preshape;

@@ -266,6 +266,18 @@ TEST(HebbianConnection, refusesInputsAndStoredWeightsOfOtherShapes)
   EXPECT_EQ(cv::Size(1, 2), connection.weights().size());
 }
 
+TEST(HebbianConnection, keepsItsWeightsWhenAConfigurationLeavesTheirShape)
+{
+  Hebbian connection({}, {3});
+  connection.inputs(node(1), cv::Mat(3, 1, CV_32F, cv::Scalar(1)), 1).advance(0.01);
+  const cv::Mat learned = connection.weights();
+  aux::ConfigurationNode configuration;
+  connection->writeConfiguration(configuration);
+  configuration.put("learning rate", "0.5");
+  connection->readConfiguration(configuration);
+  EXPECT_TRUE(equalMatrices(learned, connection.weights()));
+}
+
 TEST(HebbianConnection, runsOnWhileItsShapeChanges)
 {
   Hebbian connection({}, {3});

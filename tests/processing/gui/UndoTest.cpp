@@ -621,6 +621,23 @@ TEST_F(FollowerUndoTest, bringsAValueBackWhoseLinkHasAnotherEquationByNow)
   EXPECT_EQ(5, amplitude->getValue());
 }
 
+TEST_F(FollowerUndoTest, bringsBackLearnedWeightsThatAnEditReplaced)
+{
+  root()->create("lirka.dynamics.HebbianConnection", "learner");
+  const auto learner = root()->getElementAs<Step>(GroupPath("learner"));
+  learner->getParameterAs<lirka::aux::UIntParameter>("source dimension")->setValue(0);
+  const auto weights =
+    boost::dynamic_pointer_cast<lirka::aux::MatData>(learner->getDataSlots(DataRole::BUFFER).at("weights")->getData());
+  const cv::Mat learned(50, 50, CV_32F, cv::Scalar(0.7));
+  weights->setData(learned);
+  const auto isManual = learner->getParameterAs<lirka::aux::BoolParameter>("manual weights");
+  using Flag = lirka::aux::ParameterTemplate<bool>;
+  undoRedo::push(std::make_unique<ChangeParameterValue<bool, Flag>>(*isManual, false, true, scene()));
+  EXPECT_NE(0, cv::norm(learned, weights->getData()));
+  stack.undo();
+  EXPECT_EQ(0, cv::norm(learned, weights->getData()));
+}
+
 TEST_F(FollowerUndoTest, linksParametersAgainInAGroupThatHasComeBack)
 {
   root()->create("lirka.processing.Group", "group");
