@@ -136,6 +136,8 @@ void Scene::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)
 {
   if (auto* const pressed = dynamic_cast<GraphicsBase*>(mouseGrabberItem()))
     pressed->ungrabMouse(); // The menu takes the release, without which the next press would clear the selection.
+  if (getMainScene() != this && event->reason() == QGraphicsSceneContextMenuEvent::Mouse)
+    event->setScreenPos(QCursor::pos()); // Qt takes containers to be elsewhere unless the view shows them at 100%.
   dropSelectionUnlessClicked(event->scenePos());
   if (selectedItems().size() > 1)
     return multiItemContextMenuEvent(event);

@@ -1711,6 +1711,31 @@ TEST_F(SceneTest, widensGroupsAroundWhatIsMovedInTheirContainer)
   EXPECT_EQ(former, areaOf("inner"));
 }
 
+TEST_F(SceneTest, opensMenusInContainersUnderTheMouse)
+{
+  QWidget window;
+  view.setParent(&window);
+  view.move(0, 200); // below a tool bar
+  window.show();
+  view.show();
+  QApplication::setActiveWindow(&window);
+  view.setFocus();
+  root()->create("lirka.processing.Group", "inner");
+  auto* const container = new gui::GroupContainerItem(dynamic_cast<gui::Group*>(item("inner")));
+  scene()->addItem(container);
+  container->setPos(0, 250);
+  view.scale(0.5, 0.5);
+  QApplication::processEvents();
+  const QPointF middle = container->sceneBoundingRect().center();
+  const QPoint place = view.viewport()->mapToGlobal(view.mapFromScene(middle));
+  QCursor::setPos(place);
+  mouse(QEvent::MouseButtonPress, middle, Qt::RightButton); // which gives it the focus
+  QPoint corner;
+  openMenu(middle, [&](const QMenu& menu) { corner = menu.pos(); });
+  view.setParent(nullptr);
+  EXPECT_EQ(place, corner);
+}
+
 TEST_F(SceneTest, locksGroupsAlsoInTheContainerThatShowsThem)
 {
   root()->create("lirka.processing.Group", "outer");
