@@ -2,6 +2,7 @@
 
 #include "auxiliaries/Configurable.h"
 #include "auxiliaries/LoopMode.h"
+#include "auxiliaries/PausableClock.h"
 #include "auxiliaries/Settings.h"
 
 #include <algorithm>
@@ -27,7 +28,7 @@ void GlobalClock::start()
   const QWriteLocker locker(&mLock);
   if (mIsRunning)
     return;
-  mLastBanking = std::chrono::steady_clock::now();
+  mLastBanking = PausableClock::now();
   mIsRunning = true;
 }
 
@@ -84,21 +85,21 @@ double GlobalClock::elapsedMilliseconds() const
 {
   if (!mIsRunning || mLoopMode != LoopMode::RealDT)
     return 0;
-  const auto elapsed = std::chrono::steady_clock::now() - mLastBanking;
+  const auto elapsed = PausableClock::now() - mLastBanking;
   return std::chrono::duration_cast<std::chrono::milliseconds>(elapsed).count();
 }
 
 void GlobalClock::bankElapsedTime()
 {
   mBankedMilliseconds += elapsedMilliseconds();
-  mLastBanking = std::chrono::steady_clock::now();
+  mLastBanking = PausableClock::now();
 }
 
 void GlobalClock::setToZero()
 {
   mBankedMilliseconds = 0;
   mTakenSteps = 0;
-  mLastBanking = std::chrono::steady_clock::now();
+  mLastBanking = PausableClock::now();
 }
 
 void GlobalClock::globalTimeFactorChanged()

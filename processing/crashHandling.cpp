@@ -1,5 +1,6 @@
 #include "processing/crashHandling.h"
 
+#include "auxiliaries/PausableClock.h"
 #include "auxiliaries/SignalStack.h"
 #include "auxiliaries/StackTrace.h"
 #include "auxiliaries/contains.h"
@@ -120,10 +121,11 @@ void standStill(int signal)
   sigemptyset(&released);
   sigaddset(&released, signal);
   pthread_sigmask(SIG_UNBLOCK, &released, &blocked);
+  lirka::aux::PausableClock::pause();
   raise(signal); // returns when the process goes on
+  lirka::aux::PausableClock::goOn();
   pthread_sigmask(SIG_SETMASK, &blocked, nullptr);
   sigaction(signal, &own, nullptr);
-  waitForComponents(); // An arm would make up for the whole pause in one step.
   lirka::dev::Component::suppressAllInteraction(false);
   errno = error;
 }

@@ -152,14 +152,19 @@ bool LoopedThreadWorker::mustStop() const { return !mpWrapper || mpWrapper->stop
 bool LoopedThreadWorker::waitUntil(Moment moment)
 {
   if (!mustStop())
-    mpWrapper->pauseUntil(moment);
+    pauseFor(moment - Clock::now());
   return !mustStop();
 }
 
 void LoopedThreadWorker::idle()
 {
   if (!mustStop())
-    mpWrapper->pauseUntil(Clock::now() + durationOf(mpLoopedThread->getIdleTimeParameter()));
+    pauseFor(durationOf(mpLoopedThread->getIdleTimeParameter()));
+}
+
+void LoopedThreadWorker::pauseFor(Duration duration)
+{
+  mpWrapper->pauseUntil(std::chrono::steady_clock::now() + duration);
 }
 
 void LoopedThreadWorker::step(double seconds) { mpLoopedThread->step(unit::Time::from_value(seconds)); }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "auxiliaries/PausableClock.h"
 #include "auxiliaries/detail/ThreadWorker.h"
 
 #include <atomic>
@@ -38,7 +39,7 @@ public:
   boost::posix_time::ptime getLastTimeStepEnd() const;
 
 private:
-  using Clock = std::chrono::steady_clock;
+  using Clock = PausableClock;
   using Moment = Clock::time_point;
   using Duration = Clock::duration;
 
@@ -55,6 +56,7 @@ private:
   /// Returns false when the loop has to end.
   bool waitUntil(Moment moment);
   void idle();
+  void pauseFor(Duration duration);
   void step(double seconds);
 
   void beginAt(Moment moment);

@@ -236,6 +236,22 @@ TEST_F(processingCLTest, stopsRobotsHoweverItEnds)
   QFile::remove(folder + "/robots.json");
 }
 
+TEST_F(processingCLTest, letsNoTimePassWhileItIsPaused)
+{
+  const std::string file =
+    put("steps.json", R"({ "steps": { "test.SpeakingStep": { "name": "speaker" } }, "loop mode": "real deltaT" })");
+  start({"-r", "-l", QString::fromStdString(file)});
+  EXPECT_TRUE(says("stepped by")) << output;
+  kill(runner.processId(), SIGTSTP);
+  std::this_thread::sleep_for(std::chrono::milliseconds(1700));
+  kill(runner.processId(), SIGCONT);
+  output.clear();
+  for (int i = 0; i < 10; ++i)
+    EXPECT_TRUE(says("stepped by"));
+  EXPECT_EQ(0, finish("quit()"));
+  EXPECT_EQ(std::string::npos, output.find("stepped by 1")) << "Fields and positions would jump." << output;
+}
+
 TEST_F(processingCLTest, handlesEventsWhileItAwaitsCommands)
 {
   const std::string file = put("steps.json", R"({ "steps": { "test.SpeakingStep": { "name": "speaker" } } })");
