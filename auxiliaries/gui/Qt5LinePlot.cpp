@@ -75,7 +75,9 @@ void setRange(QAbstractAxis* axis, const math::Limits<double>& range, double mos
   if (!(size > 1e-12 * std::max(std::abs(range.lower), std::abs(range.upper))))
     return;
   auto& values = dynamic_cast<QValueAxis&>(*axis);
-  const double interval = roundInterval(size / mostTicks);
+  double interval = roundInterval(size / std::max(mostTicks, 2.5));
+  if (interval > size / 2) // Of a single number, the chart shows only the beginning.
+    interval /= 2;
   values.setTickInterval(std::max(interval, values.tickInterval())); // never millions of ticks between the two
   values.setRange(range.lower, range.upper);
   values.setTickInterval(interval);
@@ -245,9 +247,9 @@ void Qt5LinePlot::updateAxes(math::Limits<double> x, const math::Limits<double>&
   if (y.lower <= y.upper)
     mDrawnValues = y;
   const QSizeF area = mpChart->plotArea().size();
-  setRange(mpChart->axes(Qt::Horizontal).front(), x, std::clamp(area.width() / 50, 2., 10.));
+  setRange(mpChart->axes(Qt::Horizontal).front(), x, std::min(area.width() / 50, 10.));
   setRange(mpChart->axes(Qt::Vertical).front(), mFixedYLimits.value_or(withMargin(mDrawnValues)),
-           std::clamp(area.height() / 25, 2., 10.));
+           std::min(area.height() / 25, 10.));
 }
 
 void Qt5LinePlot::showLegend(bool show)

@@ -143,6 +143,25 @@ TEST_F(Qt5LinePlotTest, leavesNoFormerNumbersBesideTheAxes)
   widget.setParent(nullptr);
 }
 
+TEST_F(Qt5LinePlotTest, namesSeveralValuesInSmallWindows)
+{
+  const MatDataPtr data = vectorOf(cv::Mat1d(2, 1, 0.));
+  static_cast<QWidget&>(*plot).resize(196, 150);
+  show({data});
+  for (const auto& [lower, upper] :
+       std::vector<std::pair<double, double>>{{-9.3, -6}, {-2.5, 2.5}, {1.5, 8.5}, {0.1, 3.7}})
+  {
+    {
+      const QWriteLocker lock(&data->getLock());
+      data->setData((cv::Mat1d(2, 1) << lower, upper));
+    }
+    ASSERT_TRUE(hasRanges({0, 2, lower - 0.5, upper + 0.5}));
+    const double interval = dynamic_cast<QValueAxis&>(*chart().axes(Qt::Vertical).front()).tickInterval();
+    EXPECT_GE(std::floor((upper + 0.5) / interval) - std::ceil((lower - 0.5) / interval), 1)
+      << lower << " to " << upper;
+  }
+}
+
 TEST_F(Qt5LinePlotTest, leavesHiddenLinesOutOfTheRange)
 {
   const MatDataPtr low = vectorOf(cv::Mat1f(4, 1, 0.f)), high = vectorOf(cv::Mat1f(4, 1, 50));
