@@ -3,6 +3,8 @@
 #include "auxiliaries/Exceptions.h"
 #include "auxiliaries/GlobalClock.h"
 
+#include <QHideEvent>
+
 namespace lirka::aux::gui
 {
 HistoryPlot0D::HistoryPlot0D(MultiPlotInterface* linePlot, QWidget* parent)
@@ -68,6 +70,13 @@ void HistoryPlot0D::timerEvent(QTimerEvent*)
   const auto canAdvance = [this](ValueHistory& history) { return advance(history); };
   if (isVisible() && !std::all_of(mSeries.begin(), mSeries.end(), canAdvance))
     Q_EMIT dataChanged();
+}
+
+/// Minimised windows go on.
+void HistoryPlot0D::hideEvent(QHideEvent* event)
+{
+  if (!event->spontaneous())
+    std::for_each(mSeries.begin(), mSeries.end(), std::mem_fn(&ValueHistory::interrupt));
 }
 
 void HistoryPlot0D::readConfiguration(const ConfigurationNode& node) { mpLinePlot->readConfiguration(node); }

@@ -24,6 +24,7 @@ protected:
   void doAppend(ConstDataPtr data, const std::string& title) override;
   void doDetach(ConstDataPtr data) override;
   void timerEvent(QTimerEvent* event) override;
+  void hideEvent(QHideEvent* event) override;
   /// What the line plot draws for this data.
   const MatDataPtr& getSamplesOf(const ConstDataPtr& data) const { return find(data)->getSamples(); }
 

@@ -6,9 +6,10 @@ namespace lirka::aux::gui
 {
 void ValueHistory::add(double value, double seconds, size_t capacity)
 {
+  const bool wasInterrupted = std::exchange(mIsInterrupted, false);
   if (!mLatest.empty() && seconds == mLatest.back().seconds)
     return;
-  if (!mLatest.empty() && seconds < mLatest.back().seconds)
+  if (wasInterrupted || (!mLatest.empty() && seconds < mLatest.back().seconds))
     mLatest.clear();
   mLatest.push_back({seconds, value});
   while (mLatest.size() > capacity)

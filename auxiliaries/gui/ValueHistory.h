@@ -20,6 +20,8 @@ public:
   std::optional<double> readSource() { return mSource.read(); }
   /// Keeps the given number of samples. Adds nothing while the clock stands still, and begins anew when it was reset.
   void add(double value, double seconds, size_t capacity);
+  /// Nobody adds samples for a while. Once the clock has gone on, a line from the last one to the next would be false.
+  void interrupt() { mIsInterrupted = true; }
   /// For a value that has changed since, though the clock stands still.
   void correctNewest(double value);
 
@@ -34,5 +36,6 @@ private:
   SingleValue mSource;
   MatDataPtr mSamples = boost::make_shared<MatData>();
   std::deque<Sample> mLatest;
+  bool mIsInterrupted = false;
 };
 }

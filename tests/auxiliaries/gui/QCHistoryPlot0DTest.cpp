@@ -18,6 +18,7 @@ class QCHistoryPlot0DTest : public testing::Test
 {
 protected:
   QCHistoryPlot0DTest() { globalClock()->setLoopMode(LoopMode::FakeDT); }
+  ~QCHistoryPlot0DTest() override { globalClock()->reset(); }
   void wait(double seconds) { globalClock()->addTime(lirka::unit::Time::from_value(seconds)); }
   auto readPoints(int graph)
   {
@@ -46,6 +47,23 @@ TEST_F(QCHistoryPlot0DTest, drawsTheValuesOfThePast)
   EXPECT_EQ(1, tester.drawing.graphCount());
   plot.plot(data, "data");
   EXPECT_EQ(Points({{0, 3}}), tester.pointsOf(0));
+}
+
+TEST_F(QCHistoryPlot0DTest, drawsNoLineAcrossTheTimeInWhichItWasHidden)
+{
+  const auto hideWhile = [&](double seconds) {
+    plot.hide();
+    wait(seconds);
+    plot.show();
+  };
+  data->setData(cv::Mat1d(1, 1, 3));
+  wait(2);
+  tester.expectSoon(Points({{-2, 1}, {0, 3}}), readPoints(0));
+  data->setData(cv::Mat1d(1, 1, 4));
+  hideWhile(0);
+  tester.expectSoon(Points({{-2, 1}, {0, 4}}), readPoints(0));
+  hideWhile(300);
+  tester.expectSoon(Points({{0, 4}}), readPoints(0));
 }
 
 TEST_F(QCHistoryPlot0DTest, showsWhatUsersChangeWhileTheClockStands)
