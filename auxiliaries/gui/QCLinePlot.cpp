@@ -16,12 +16,6 @@ namespace
 {
 constexpr double NO_NUMBER = std::numeric_limits<double>::quiet_NaN();
 
-math::LimitsParameter<double>* createYLimits(Configurable* plot)
-{
-  const math::Limits<double> any(std::numeric_limits<double>::lowest(), std::numeric_limits<double>::max());
-  return new math::LimitsParameter<double>(plot, "y axis limits", 0, any, 1, any);
-}
-
 bool isVector(const cv::Mat& matrix) { return (matrix.rows == 1) != (matrix.cols == 1); }
 
 boost::shared_ptr<const annotation::Dimensions> dimensionsOf(const MatData& data)
@@ -96,7 +90,7 @@ QCPRange widen(const QCPRange& range, double margin) { return {range.lower - mar
 
 QCLinePlot::QCLinePlot(QWidget* parent)
   : MultiPlotInterface(parent),
-    mYLimits(createYLimits(this)),
+    mYLimits(new math::LimitsParameter<double>(this, "y axis limits", 0, ALL_NUMBERS, 1, ALL_NUMBERS)),
     mpCustomPlot(new QCustomPlot),
     mXTicks(new QCPAxisTickerFixed)
 {
@@ -228,6 +222,7 @@ void QCLinePlot::updateAxes()
   const QCPRange values = mAutoscaling->getValue() ? widen(y, 0.5) : QCPRange(fixed.lower, fixed.upper);
   const double marginOfDots = mDiscrete->getValue() ? 0.5 : 0;
   mpCustomPlot->xAxis->setRange(widen(x, x.size() > 0 ? marginOfDots : 0.5));
+  mpCustomPlot->legend->setVisible(mShowLegend->getValue());
   QCPAxisRect& area = *mpCustomPlot->axisRect();
   const double radiusOfDots = mAutoscaling->getValue() ? values.size() * 6 / std::max(area.height(), 60) : 0;
   mpCustomPlot->yAxis->setRange(widen(values, mDiscrete->getValue() ? std::max(marginOfDots, radiusOfDots) : 0));
@@ -268,8 +263,7 @@ void QCLinePlot::showContextMenu(const QPoint& position)
 {
   auto* const menu = new QMenu(this);
   menu->setAttribute(Qt::WA_DeleteOnClose);
-  QCPLegend* const legend = mpCustomPlot->legend;
-  addOption(*menu, "legend", legend->visible(), [=](bool show) { legend->setVisible(show); });
+  addOption(*menu, "legend", mShowLegend->getValue(), [this](bool show) { mShowLegend->setValue(show); });
   addOption(*menu, "grid", isGridVisible(), [this](bool show) { showGrid(show); });
   addOption(*menu, "fixed y axis scaling", !mAutoscaling->getValue(), [this](bool) { switchFixedYAxisScaling(); });
   addOption(*menu, "discrete metric", mDiscrete->getValue(), [this](bool isOn) { mDiscrete->setValue(isOn); });

@@ -79,6 +79,7 @@ private:
   const boost::intrusive_ptr<BoolParameter> mMinorGrid{new BoolParameter(this, "minor grid visible", false)};
   const boost::intrusive_ptr<math::LimitsParameter<double>> mYLimits;
   const boost::intrusive_ptr<BoolParameter> mDiscrete{new BoolParameter(this, "discrete plot", false)};
+  const boost::intrusive_ptr<BoolParameter> mShowLegend{new BoolParameter(this, "show legend", false)};
   QCustomPlot* const mpCustomPlot;
   const QSharedPointer<QCPAxisTickerFixed> mXTicks; // at whole numbers, unless the data tells its positions
   Lines mLines;

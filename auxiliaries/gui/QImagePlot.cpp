@@ -5,6 +5,7 @@
 #include "auxiliaries/annotation/ValueRangeHint.h"
 #include "auxiliaries/gui/Glimpse.h"
 #include "auxiliaries/gui/QImagePlotDisplay.h"
+#include "auxiliaries/gui/askForLimits.h"
 #include "auxiliaries/gui/detail/QImagePlotLegend.h"
 
 #include <opencv2/imgproc.hpp>
@@ -13,8 +14,6 @@ namespace lirka::aux::gui
 {
 namespace
 {
-const math::Limits<double> ALL_NUMBERS(std::numeric_limits<double>::lowest(), std::numeric_limits<double>::max());
-
 boost::shared_ptr<annotation::ValueRangeHint> findValueRangeHint(const Data& data)
 {
   const QReadLocker locker(&data.getLock());

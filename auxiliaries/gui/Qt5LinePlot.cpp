@@ -22,7 +22,7 @@ using namespace QtCharts;
 
 namespace
 {
-constexpr int DEFAULT_SAMPLING_SIZE = 100;
+constexpr unsigned int DEFAULT_SAMPLING_SIZE = 100, LARGEST_SAMPLING_SIZE = 100000;
 
 math::Limits<double> unite(const math::Limits<double>& first, const math::Limits<double>& second)
 {
@@ -100,9 +100,10 @@ template<class Tool> Tool withAlpha(Tool tool, double alpha)
 
 Qt5LinePlot::Qt5LinePlot(QWidget* parent)
   : MultiPlotInterface(parent),
+    mYLimits(new math::LimitsParameter<double>(this, "y axis limits", 0, ALL_NUMBERS, 1, ALL_NUMBERS)),
+    mSamplingSize(new UIntParameter(this, "history buffer size", DEFAULT_SAMPLING_SIZE, 1, LARGEST_SAMPLING_SIZE)),
     mpChart(new QChart),
     mpChartView(new QChartView(mpChart)),
-    mSamplingSize(DEFAULT_SAMPLING_SIZE),
     mWorker(std::make_unique<detail::Qt5LinePlotWorker>(*this))
 {
   mpChart->setMargins({1, 1, 1, 1});
@@ -184,7 +185,7 @@ void Qt5LinePlot::attachMarker(QScatterSeries* marker)
 {
   add(marker);
   mSeries.back().marker = marker;
-  showLegend(mShowLegend);
+  showLegend();
 }
 
 void Qt5LinePlot::doDetach(ConstDataPtr data)
@@ -248,14 +249,18 @@ void Qt5LinePlot::updateAxes(math::Limits<double> x, const math::Limits<double>&
     mDrawnValues = y;
   const QSizeF area = mpChart->plotArea().size();
   setRange(mpChart->axes(Qt::Horizontal).front(), x, std::min(area.width() / 50, 10.));
-  setRange(mpChart->axes(Qt::Vertical).front(), mFixedYLimits.value_or(withMargin(mDrawnValues)),
+  setRange(mpChart->axes(Qt::Vertical).front(),
+           mAutoscaling->getValue() ? withMargin(mDrawnValues) : mYLimits->getValue(),
            std::min(area.height() / 25, 10.));
+  for (QAbstractAxis* const axis : mpChart->axes())
+    axis->setGridLineVisible(mGrid->getValue());
+  if (mpChart->legend()->isVisible() != mShowLegend->getValue())
+    showLegend();
 }
 
-void Qt5LinePlot::showLegend(bool show)
+void Qt5LinePlot::showLegend()
 {
-  mShowLegend = show;
-  mpChart->legend()->setVisible(show);
+  mpChart->legend()->setVisible(mShowLegend->getValue());
   for (const PlotSeriesData& line : mSeries)
     if (line.marker)
       mpChart->legend()->markers(line.marker).front()->setVisible(false);
@@ -273,50 +278,43 @@ void Qt5LinePlot::toggle(const PlotSeriesData& line)
   name->setLabelBrush(withAlpha(name->labelBrush(), alpha));
   name->setBrush(withAlpha(name->brush(), alpha));
   name->setPen(withAlpha(name->pen(), alpha));
-  showLegend(mShowLegend);
-}
-
-void Qt5LinePlot::showGrid(bool show)
-{
-  for (QAbstractAxis* const axis : mpChart->axes())
-    axis->setGridLineVisible(show);
+  showLegend();
 }
 
 void Qt5LinePlot::contextMenuEvent(QContextMenuEvent* event)
 {
   auto* const menu = new QMenu(this);
   menu->setAttribute(Qt::WA_DeleteOnClose);
-  addOption(*menu, "legend", mShowLegend, [this](bool show) { showLegend(show); });
-  addOption(*menu, "grid", mpChart->axes().front()->isGridLineVisible(), [this](bool show) { showGrid(show); });
-  addOption(*menu, "fixed y axis scaling", mFixedYLimits.has_value(), [this](bool fix) { fixYAxis(fix); });
+  addOption(*menu, "legend", mShowLegend->getValue(), [this](bool show) { mShowLegend->setValue(show); });
+  addOption(*menu, "grid", mGrid->getValue(), [this](bool show) { mGrid->setValue(show); });
+  addOption(*menu, "fixed y axis scaling", !mAutoscaling->getValue(), [this](bool fix) { fixYAxis(fix); });
   if (mAccepts0DData)
-    addOption(*menu, "history buffer size", mSamplingSize != DEFAULT_SAMPLING_SIZE,
+    addOption(*menu, "history buffer size", getSamplingSize() != DEFAULT_SAMPLING_SIZE,
               [this](bool fix) { fixSamplingSize(fix); });
   menu->popup(event->globalPos());
 }
 
 void Qt5LinePlot::fixYAxis(bool fix)
 {
-  if (fix)
-    askForLimits(this, mDrawnValues, [this](const math::Limits<double>& limits) { mFixedYLimits = limits; });
-  else
-    mFixedYLimits.reset();
+  if (!fix)
+    return mAutoscaling->setValue(true);
+  askForLimits(this, mDrawnValues, [this](const math::Limits<double>& limits) {
+    mYLimits->setValue(limits);
+    mAutoscaling->setValue(false);
+  });
 }
 
 void Qt5LinePlot::fixSamplingSize(bool fix)
 {
   if (!fix)
-  {
-    mSamplingSize = DEFAULT_SAMPLING_SIZE;
-    return;
-  }
+    return mSamplingSize->setValue(DEFAULT_SAMPLING_SIZE);
   auto* const dialog = new QInputDialog(this);
   dialog->setAttribute(Qt::WA_DeleteOnClose);
   dialog->setLabelText("sampling size:");
   dialog->setInputMode(QInputDialog::IntInput);
-  dialog->setIntRange(1, 100000);
-  dialog->setIntValue(mSamplingSize);
-  connect(dialog, &QInputDialog::intValueSelected, this, [this](int size) { mSamplingSize = size; });
+  dialog->setIntRange(1, LARGEST_SAMPLING_SIZE);
+  dialog->setIntValue(getSamplingSize());
+  connect(dialog, &QInputDialog::intValueSelected, this, [this](int size) { mSamplingSize->setValue(size); });
   dialog->open();
 }
 }

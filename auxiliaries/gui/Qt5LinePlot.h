@@ -1,12 +1,12 @@
 #pragma once
 
+#include "auxiliaries/NumericParameter.h"
 #include "auxiliaries/gui/MultiPlotInterface.h"
-#include "auxiliaries/math/Limits.h"
+#include "auxiliaries/math/LimitsParameter.h"
 
 #include <QBasicTimer>
 #include <QThread>
 #include <memory>
-#include <optional>
 
 class QBrush;
 class QPen;
@@ -49,7 +49,7 @@ public:
   /// Draws single values as well, names the x axis after the first dimension of the data, and lets users choose how
   /// many samples a history has.
   void setAccepts0DData(bool accepts) { mAccepts0DData = accepts; }
-  size_t getSamplingSize() const { return mSamplingSize; }
+  size_t getSamplingSize() const { return mSamplingSize->getValue(); }
   /// How the line of this data is drawn. Throws NotFoundException.
   void getStyleFor(boost::shared_ptr<MatData> data, QPen& pen, QBrush& brush) const;
   /// Belongs to the line that was appended last, and to the chart.
@@ -79,20 +79,21 @@ private:
   /// Without lines one of them shows something else by now.
   void conversionDone(const std::vector<detail::Line>& lines);
   void updateAxes(math::Limits<double> x, const math::Limits<double>& y);
-  void showLegend(bool show);
-  void showGrid(bool show);
+  void showLegend();
   void toggle(const PlotSeriesData& line);
   void fixYAxis(bool fix);
   void fixSamplingSize(bool fix);
 
+  const boost::intrusive_ptr<BoolParameter> mAutoscaling{new BoolParameter(this, "autoscaling", true)};
+  const boost::intrusive_ptr<BoolParameter> mGrid{new BoolParameter(this, "major grid visible", false)};
+  const boost::intrusive_ptr<math::LimitsParameter<double>> mYLimits;
+  const boost::intrusive_ptr<BoolParameter> mShowLegend{new BoolParameter(this, "show legend", true)};
+  const boost::intrusive_ptr<UIntParameter> mSamplingSize;
   QtCharts::QChart* const mpChart;
   QtCharts::QChartView* const mpChartView;
   Series mSeries;
-  bool mShowLegend = true;
   bool mAccepts0DData = false;
-  int mSamplingSize;
   math::Limits<double> mDrawnValues{0, 1};
-  std::optional<math::Limits<double>> mFixedYLimits;
   QBasicTimer mTimer;
   bool mIsConverting = false;
   QThread mWorkerThread;

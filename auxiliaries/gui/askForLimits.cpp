@@ -5,7 +5,6 @@
 #include <QDialogButtonBox>
 #include <QFormLayout>
 #include <algorithm>
-#include <limits>
 
 namespace lirka::aux::gui
 {
@@ -18,7 +17,7 @@ public:
   explicit LimitBox(double value)
   {
     setDecimals(10);
-    setRange(std::numeric_limits<double>::lowest(), std::numeric_limits<double>::max());
+    setRange(ALL_NUMBERS.lower, ALL_NUMBERS.upper);
     setValue(value);
   }
 

@@ -132,6 +132,17 @@ TEST(QCLinePlotEndTest, canBeReplacedWhenItsDataIsNoLineAnyMore)
   }
 }
 
+TEST_F(QCLinePlotTest, storesThatUsersWantALegend)
+{
+  chooseInMenu("legend");
+  ConfigurationNode settings;
+  plot.writeConfiguration(settings);
+  QCLinePlot reopened(data, "data");
+  EXPECT_FALSE(LinePlotTester(&reopened).drawing.legend->visible());
+  reopened.readConfiguration(settings);
+  EXPECT_TRUE(waitWithEvents([&] { return LinePlotTester(&reopened).drawing.legend->visible(); }));
+}
+
 TEST_F(QCLinePlotTest, takesSmallLimitsFromTheDialog)
 {
   chooseInMenu("fixed y axis scaling");

@@ -9,6 +9,7 @@
 #include <QDialog>
 #include <QDoubleSpinBox>
 #include <QElapsedTimer>
+#include <QInputDialog>
 #include <QMenu>
 #include <QScreen>
 #include <QtCharts/QChartView>
@@ -196,6 +197,33 @@ TEST_F(Qt5LinePlotTest, keepsFixedLimits)
   EXPECT_TRUE(hasRanges({0, 4, 0.001, 7}));
   chooseFromMenu("fixed y axis scaling");
   EXPECT_TRUE(hasRanges({0, 4, 49.5, 50.5}));
+}
+
+TEST_F(Qt5LinePlotTest, storesWhatUsersChoose)
+{
+  const MatDataPtr data = vectorOf(cv::Mat1f(4, 1, 50));
+  plot->setAccepts0DData(true);
+  show({data});
+  ASSERT_TRUE(hasRanges({-0.5, 0.5, 49.5, 50.5}));
+  chooseFromMenu("legend");
+  chooseFromMenu("grid");
+  chooseFromMenu("fixed y axis scaling");
+  static_cast<QWidget&>(*plot).findChild<QDoubleSpinBox*>()->setValue(7);
+  static_cast<QWidget&>(*plot).findChild<QDialog*>()->accept();
+  chooseFromMenu("history buffer size");
+  auto* const size = static_cast<QWidget&>(*plot).findChild<QInputDialog*>();
+  size->setIntValue(600);
+  size->accept();
+  ConfigurationNode settings;
+  plot->writeConfiguration(settings);
+
+  plot = std::make_unique<gui::Qt5LinePlot>();
+  plot->readConfiguration(settings);
+  show({data});
+  EXPECT_TRUE(hasRanges({0, 4, 7, 50}));
+  EXPECT_TRUE(waitWithEvents([&] { return chart().axes().front()->isGridLineVisible(); }));
+  EXPECT_FALSE(chart().legend()->isVisible());
+  EXPECT_EQ(600, plot->getSamplingSize());
 }
 
 TEST_F(Qt5LinePlotTest, makesWayForAnotherPlotWhenTheDataIsNoVector)
