@@ -209,6 +209,32 @@ void Qt5SurfacePlot::resetPerspective(size_t index)
   camera->setYRotation(perspective.yRotation);
 }
 
+void Qt5SurfacePlot::readConfiguration(const ConfigurationNode& node)
+{
+  Q3DCamera* const camera = mpSurface->scene()->activeCamera();
+  camera->setXRotation(node.get("x rotation", camera->xRotation()));
+  camera->setYRotation(node.get("y rotation", camera->yRotation()));
+  camera->setZoomLevel(node.get("zoom", camera->zoomLevel()));
+  mpSurface->setOrthoProjection(node.get("parallel projection", mpSurface->isOrthoProjection()));
+  QFont font = mpSurface->activeTheme()->font();
+  font.setPointSize(std::max(1, node.get("font size", font.pointSize())));
+  mpSurface->activeTheme()->setFont(font);
+  setBold(node.get("bold font", mBold));
+  showGrid(node.get("show grid", mShowGridLines));
+}
+
+void Qt5SurfacePlot::writeConfiguration(ConfigurationNode& node) const
+{
+  const Q3DCamera& camera = *mpSurface->scene()->activeCamera();
+  node.put("x rotation", camera.xRotation());
+  node.put("y rotation", camera.yRotation());
+  node.put("zoom", camera.zoomLevel());
+  node.put("parallel projection", mpSurface->isOrthoProjection());
+  node.put("font size", mpSurface->activeTheme()->font().pointSize());
+  node.put("bold font", mBold);
+  node.put("show grid", mShowGridLines);
+}
+
 void Qt5SurfacePlot::showContextMenu(const QPoint& globalPosition)
 {
   auto* const menu = new QMenu(this);

@@ -35,6 +35,9 @@ public:
   ~Qt5SurfacePlot() override;
 
   void plot(ConstDataPtr data, const std::string& title) override;
+  /// Also how users have turned it.
+  void readConfiguration(const ConfigurationNode& node) override;
+  void writeConfiguration(ConfigurationNode& node) const override;
   void showGrid(bool show);
   void setBold(bool bold);
 

@@ -120,4 +120,16 @@ TEST_F(Qt5SurfacePlotTest, followsMouseAndMenu)
   EXPECT_EQ(154, turnWheel(3));
   EXPECT_EQ(100, turnWheel(50));
   EXPECT_EQ(102, turnWheel(-1));
+
+  ConfigurationNode settings;
+  plot->writeConfiguration(settings);
+  const float rotation = camera.xRotation();
+  chooseFromMenu("RightHigh");
+  chooseFromMenu("bold font");
+  turnWheel(-9);
+  plot->readConfiguration(settings);
+  EXPECT_EQ(rotation, camera.xRotation());
+  EXPECT_TRUE(graph.isOrthoProjection());
+  EXPECT_TRUE(graph.activeTheme()->font().bold());
+  EXPECT_EQ(102, graph.activeTheme()->font().pointSize());
 }
