@@ -111,6 +111,9 @@ void Group::take(const ElementPtr& element)
   if (const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element))
     adopt(triggerable);
   followSignalsOf(element);
+  if (const auto group = boost::dynamic_pointer_cast<Group>(element);
+      group && group->getTriggerablesInErrorStateCount() + group->getTriggerablesInWarningStateCount() > 0)
+    Q_EMIT triggerableStateCountsChanged();
 }
 
 void Group::takeFromOldGroup(const ElementPtr& element)

@@ -778,6 +778,13 @@ TEST_F(Groups, countTheElementsInTrouble)
   EXPECT_EQ(0u, root->getTriggerablesInErrorStateCount());
   root->add(sum);
   EXPECT_EQ(1u, root->getTriggerablesInErrorStateCount()) << "also of those that come in trouble";
+  group->add(std::list<ElementPtr>{sum});
+  unsigned int shown = 1;
+  const auto connection = QObject::connect(root.get(), &Group::triggerableStateCountsChanged,
+                                           [&] { shown = root->getTriggerablesInErrorStateCount(); });
+  addGroup(root, "outer")->add(std::list<ElementPtr>{group});
+  EXPECT_EQ(1u, shown) << "also of those in a group that comes";
+  QObject::disconnect(connection);
   const GroupPtr unconnected = read(R"({"steps": {"lirka.processing.MatrixMultiply": {"name": "product"}}})");
   EXPECT_EQ(1u, unconnected->getTriggerablesInErrorStateCount());
 }
