@@ -14,6 +14,6 @@ public:
   QDir getCurrentArchitectureFileDirectory() const;
 
 private:
-  void readPath(const std::string& path) override { setValue(path, false); }
+  void readPath(const std::string& path) override;
 };
 }

@@ -64,7 +64,7 @@ template<class Condition> QString findNamesake(const QString& path, const Condit
     do
     {
       const QFileInfo file(folder, rest.join('/'));
-      if (file.isFile() && file.isReadable() && file.filePath() != architecture && fits(folder, file))
+      if (file.isReadable() && file.filePath() != architecture && fits(folder, file))
         return file.filePath();
     } while (rest.size() > 1 && folder.cdUp()); // A name alone fits others' files, too.
   }

@@ -117,6 +117,9 @@ TEST_F(PathParameterTest, findsFilesThatAColleagueNamedInAFolderOfHisOwn)
   EXPECT_EQ(his, written(*file)) << "He would have to look for it in turn.";
   setCurrentArchitectureFileName(work + "/copy.json");
   EXPECT_EQ(home + name, written(*file).get<std::string>("path")) << "Nothing leads there from the copy.";
+  setCurrentArchitectureFileName(home + "/x.json");
+  folder->readFromNode(node("/home/colleague/models/pics", "false"));
+  EXPECT_EQ(home + "/pics", folder->getAbsolutePath()) << "Experiments go through the files of folders.";
 }
 
 TEST_F(PathParameterTest, tellsThatACopiedArchitectureReadsTheOriginalFiles)
