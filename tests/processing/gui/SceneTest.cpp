@@ -652,6 +652,7 @@ TEST_F(SceneTest, takesBackTheNewSizeOfAGroup)
   drag(former, former - QPointF(60, 40));
   EXPECT_EQ(former - QPointF(60, 40), item("outer.inner")->scenePos());
   EXPECT_EQ(step, item("outer.inner.step")->scenePos()) << "Users make room beside it.";
+  EXPECT_TRUE(item("outer")->sceneBoundingRect().contains(item("outer.inner")->sceneBoundingRect()));
   stack.undo();
   EXPECT_EQ(former, item("outer.inner")->scenePos());
   EXPECT_EQ(step, item("outer.inner.step")->scenePos());
