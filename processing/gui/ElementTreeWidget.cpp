@@ -41,6 +41,7 @@ void ElementTreeWidget::setGroup(const GroupPtr& group)
   clear();
   mGroup = group;
   follow(group);
+  viewport()->update(); // Former names would stay visible when an editor in a row of an inactive window had the focus.
 }
 
 // Following groups

@@ -31,12 +31,15 @@
 #include "tests/waitWithEvents.h"
 
 #include <QApplication>
+#include <QCheckBox>
 #include <QComboBox>
+#include <QElapsedTimer>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QMouseEvent>
 #include <QPushButton>
+#include <QScreen>
 #include <QTableWidget>
 #include <QTimer>
 #include <gtest/gtest.h>
@@ -225,6 +228,30 @@ TEST_F(ToolsTest, typingTheStrengthOfABoostLeavesTheViewWhereItIs)
   EXPECT_EQ(before, center());
   tree.itemActivated(tree.topLevelItem(0), 0);
   EXPECT_NE(before, center()) << "as a double click does";
+}
+
+TEST_F(ToolsTest, boostsOfTheFormerArchitectureLeaveNoTrace)
+{
+  for (const char* name : {"forget", "push", "wake up"})
+    root->create("lirka.processing.sources.Boost", name);
+  gui::BoostControl control(&view);
+  control.setGroup(rootItem);
+  control.show();
+  const auto takePicture = [&] {
+    QElapsedTimer timer;
+    timer.start();
+    waitWithEvents([&] { return timer.hasExpired(200); });
+    return control.screen()->grabWindow(control.winId()).toImage();
+  };
+  takePicture();
+  QApplication::setActiveWindow(&control);
+  control.findChild<QCheckBox*>()->setFocus();
+  QApplication::setActiveWindow(nullptr);
+  takePicture();
+  control.setGroup(boost::make_shared<gui::Group>(nullptr, view.getScene(), 250, 250, GroupPtr()));
+  const QImage drawn = takePicture();
+  control.findChild<QTreeWidget*>()->viewport()->update();
+  EXPECT_TRUE(drawn == takePicture());
 }
 
 TEST_F(ToolsTest, threadsCanBeStartedAgainAfterAFailure)
