@@ -111,7 +111,7 @@ public:
   /// Puts what comes from a file where users want it, and not upon what lies at its former place.
   void place(const ElementPtr& element, const QPointF& position);
   /// Makes what a line between two items stands for; with a connector, a small group between two slots.
-  void createConnection(GraphicsBase* source, GraphicsBase* target, bool withConnector);
+  GroupPtr createConnection(GraphicsBase* source, GraphicsBase* target, bool withConnector);
   void deleteSelectedElements(bool skipConfirmation);
   /// With what is hidden between them
   void deleteElements(const QList<QGraphicsItem*>& chosen, bool skipConfirmation);
@@ -174,7 +174,7 @@ private:
   void explainTarget(const GraphicsBase* target, const QPoint& screenPosition) const;
   void finishLine(QGraphicsSceneMouseEvent* event);
   void connectSlots(DataSlotItem* source, DataSlotItem* target);
-  void connectThroughGroup(DataSlotItem* source, DataSlotItem* target);
+  GroupPtr connectThroughGroup(DataSlotItem* source, DataSlotItem* target);
 
   // Moving items
   void prepareMove(const Items& items);

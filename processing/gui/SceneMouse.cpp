@@ -145,20 +145,22 @@ void Scene::finishLine(QGraphicsSceneMouseEvent* event)
   source->setSelected(true);
 }
 
-void Scene::createConnection(GraphicsBase* source, GraphicsBase* target, bool withConnector)
+GroupPtr Scene::createConnection(GraphicsBase* source, GraphicsBase* target, bool withConnector)
 {
   if (source->scene() != this || target->scene() != this || source->canConnectTo(target) == CONNECT_NO)
-    return;
+    return nullptr;
   auto* const output = dynamic_cast<DataSlotItem*>(source);
   auto* const input = dynamic_cast<DataSlotItem*>(target);
+  if (output && input && withConnector)
+    return connectThroughGroup(output, input);
   if (output && input)
-    return withConnector ? connectThroughGroup(output, input) : connectSlots(output, input);
+    connectSlots(output, input);
   const auto* const trigger = dynamic_cast<TriggerItem*>(source);
   const auto* const element = dynamic_cast<Element*>(target);
-  if (!trigger || !element)
-    return;
-  if (const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element->getElement()))
+  const auto triggerable = element ? boost::dynamic_pointer_cast<Triggerable>(element->getElement()) : TriggerablePtr();
+  if (trigger && triggerable)
     trigger->getTrigger()->getGroup()->connectTrigger(trigger->getTrigger(), triggerable);
+  return nullptr;
 }
 
 void Scene::connectSlots(DataSlotItem* source, DataSlotItem* target)
@@ -167,7 +169,7 @@ void Scene::connectSlots(DataSlotItem* source, DataSlotItem* target)
                                    boost::dynamic_pointer_cast<ExternalData>(target->getSlot()));
 }
 
-void Scene::connectThroughGroup(DataSlotItem* source, DataSlotItem* target)
+GroupPtr Scene::connectThroughGroup(DataSlotItem* source, DataSlotItem* target)
 {
   const auto output = boost::dynamic_pointer_cast<OwnedData>(source->getSlot());
   const auto input = boost::dynamic_pointer_cast<ExternalData>(target->getSlot());
@@ -175,7 +177,7 @@ void Scene::connectThroughGroup(DataSlotItem* source, DataSlotItem* target)
   const auto group =
     boost::dynamic_pointer_cast<proc::Group>(createElement(outer, "lirka.processing.Group", "connector", QPointF()));
   if (!group)
-    return;
+    return nullptr;
   group->addConnector("input", true);
   group->addConnector("output", false);
   group->connectSlots("input.output", "output.input");
@@ -183,7 +185,7 @@ void Scene::connectThroughGroup(DataSlotItem* source, DataSlotItem* target)
   proc::Group::connectAcrossGroups(group->getOutputSlot("output"), input);
   Group* const item = getGroupFor(group);
   if (!item)
-    return;
+    return group;
   // A target in another group may be far away: the connector would reach out of its own.
   const auto& lines = item->getSlotItem(DataRole::OUTPUT, "output")->getConnections();
   const GraphicsBase* const end = lines.empty() ? target : lines.front()->getTarget();
@@ -193,6 +195,7 @@ void Scene::connectThroughGroup(DataSlotItem* source, DataSlotItem* target)
   item->setPos((item->parentItem() ? item->parentItem()->mapFromScene(middle) : middle)
                - QPointF(item->width(), item->height()) / 2);
   item->setDisplayMode(Connectable::DisplayMode::HIDE_IN_CONNECTIONS, true);
+  return group;
 }
 
 // Moving items

@@ -10,6 +10,7 @@
 #include "processing/gui/Group.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/TriggerItem.h"
+#include "processing/undoRedo/commands/CreateDeleteElement.h"
 
 namespace lirka::proc::undoRedo::commands
 {
@@ -85,6 +86,25 @@ std::vector<std::string> CreateDeleteConnection::listRewired() const
   return {paths.begin(), paths.end()};
 }
 
+void CreateDeleteConnection::redoAction()
+{
+  if (mRemoval)
+    std::exchange(mRemoval, nullptr)->undo();
+  apply(mCreates);
+}
+
+/// A connector that stayed would take the place of a former one of its name, which an older edit brings back.
+void CreateDeleteConnection::undoAction()
+{
+  apply(!mCreates);
+  const gui::Element* const connector =
+    mConnectorPath.empty() ? nullptr : scene()->getElementByFullPath(mConnectorPath);
+  if (!connector)
+    return;
+  mRemoval = std::make_unique<CreateDeleteElement>(std::vector{connector}, scene());
+  mRemoval->redo();
+}
+
 void CreateDeleteConnection::apply(bool create)
 {
   const Scene* const scene = this->scene();
@@ -113,10 +133,8 @@ void CreateDeleteConnection::connect(GraphicsBase* source, GraphicsBase* target)
         boost::dynamic_pointer_cast<ExternalData>(dynamic_cast<DataSlotItem&>(*target).getSlot()));
     return;
   }
-  scene()->createConnection(source, target, mWithConnector);
-  const auto* const output = dynamic_cast<const DataSlotItem*>(source);
-  if (mWithConnector && output && !output->getSlot()->getDataConnections().empty())
-    mConnectorPath = output->getSlot()->getDataConnections().back()->getTarget()->getParentPtr()->getFullPath();
+  if (const GroupPtr connector = scene()->createConnection(source, target, mWithConnector))
+    mConnectorPath = connector->getFullPath();
 }
 
 void CreateDeleteConnection::disconnect(GraphicsBase* source, GraphicsBase* target)

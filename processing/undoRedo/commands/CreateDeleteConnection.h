@@ -32,8 +32,8 @@ private:
     End source, target;
   };
 
-  void redoAction() override { apply(mCreates); }
-  void undoAction() override { apply(!mCreates); }
+  void redoAction() override;
+  void undoAction() override;
   std::vector<std::string> listRewired() const override;
   void apply(bool create);
   void connect(gui::GraphicsBase* source, gui::GraphicsBase* target);
@@ -42,6 +42,7 @@ private:
   std::vector<Ends> mLines;
   const bool mCreates;
   const bool mWithConnector;
-  std::string mConnectorPath; // of the group between the slots, which stays when the edit is undone
+  std::string mConnectorPath;            // of the group between the slots
+  std::unique_ptr<UndoCommand> mRemoval; // keeps what has become of that group until it comes back
 };
 }

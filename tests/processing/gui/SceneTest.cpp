@@ -1621,11 +1621,10 @@ TEST_F(HiddenElementsTest, showsAConnectorOnlyAsALine)
   ASSERT_TRUE(line());
   EXPECT_TRUE(line()->canShowContentsInWindow());
   EXPECT_FALSE(item("connector")->isVisible());
-  const auto elements = root()->getElements();
   stack.undo();
+  EXPECT_FALSE(item("connector"));
   stack.redo();
   QApplication::processEvents();
-  EXPECT_EQ(elements, root()->getElements());
   ASSERT_TRUE(line());
   EXPECT_EQ(DataSlot::VALIDITY_VALID, input()->getSlot()->getValidity());
 }
