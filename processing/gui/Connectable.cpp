@@ -140,8 +140,8 @@ void Connectable::slotAdded(unsigned int role, const std::string& name)
     return;
   addDataItemFor(mConnectable->getSlot(role, name));
   updateAttachedItems();
-  if (mCollection) // which leads through a single input and output
-    getArchitectureScene()->updateCollectionsLater();
+  if (Scene* const scene = getArchitectureScene()) // whose lines hide what has a single input and output
+    scene->updateCollectionsLater();
 }
 
 void Connectable::slotRemoved(unsigned int role, const std::string& name)
@@ -156,6 +156,8 @@ void Connectable::slotRemoved(unsigned int role, const std::string& name)
     items->second.erase(item);
   }
   updateDataSlotPositions(true);
+  if (Scene* const scene = getArchitectureScene())
+    scene->updateCollectionsLater();
 }
 
 void Connectable::slotRenamed(unsigned int role, const std::string& oldName, const std::string& newName)

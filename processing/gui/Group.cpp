@@ -75,7 +75,7 @@ void Group::bind(const GroupPtr& group)
   connect(group->getParameter("name").get(), &Parameter::valueChanged, this, &Group::groupNameChanged);
   connect(group.get(), &proc::Group::loopedChanged, this, [this] {
     updateDecorations();
-    if (getCollection()) // Lines hide no looped elements.
+    if (mpScene) // whose lines hide no looped elements
       mpScene->updateCollectionsLater();
   });
   connect(group.get(), &proc::Group::stepNameChanged, this,
