@@ -129,8 +129,10 @@ public:
   bool isCollapsed() const { return mIsCollapsed->getValue(); }
   bool isGeometryLocked() const { return mGeometryLocked->getValue(); }
   void fitToContents(bool grow);
-  /// Takes the border, also those of the groups around this one, out of the way of what users have dropped inside.
-  void makeRoom();
+  /// In the item around this one, as is the border that the group needs to hold all that it shows.
+  QRectF getBorder() const;
+  QRectF findBorder() const;
+  void moveBorder(const QRectF& area);
   void sizeChanged() override;
   void setBounds(const QRectF& bounds) override { moveBorder(bounds.translated(pos())); }
   bool canResize() const override { return !isGeometryLocked() && Connectable::canResize(); }
@@ -159,6 +161,8 @@ public Q_SLOTS:
 
 Q_SIGNALS:
   void triggerColorsChanged();
+  /// Their places count from another corner now.
+  void contentsShifted(const QPointF& distance);
 
 protected:
   void contextMenuEvent(QGraphicsSceneContextMenuEvent* event) override;
@@ -256,10 +260,7 @@ private:
   void updateTextBounds();
   void updateIconBounds();
   void geometryLockChanged();
-  std::vector<Connectable*> listContents() const;
-  QRectF boundsOfContents(bool includeHidden) const; // Lines hide elements that may lie far outside.
-  void makeRoomInArchitecture();
-  void moveBorder(const QRectF& area);
+  QRectF boundsOfContents(bool includeHidden) const;
 
   GroupPtr mGroup;
   mutable std::string mFileName;

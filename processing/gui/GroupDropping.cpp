@@ -53,18 +53,10 @@ void Group::dropEvent(QGraphicsSceneDragDropEvent* event)
   dragLeaveEvent(event);
   const QPointF position = isRootGroup() ? event->scenePos() : mapFromScene(event->scenePos());
   const auto groupTemplate = boost::dynamic_pointer_cast<const GroupDeclaration>(dropped);
-  const auto create = [&] {
-    if (groupTemplate)
-      undoRedo::push(std::make_unique<CreateGroupTemplate>(groupTemplate->getClassName(), mGroup, getScene(), position,
-                                                           event->modifiers() & Qt::ControlModifier));
-    else
-      undoRedo::push(std::make_unique<CreateDeleteElement>(dropped->getClassName(), mGroup, getScene(), position));
-  };
-  if (mGroup->isRoot())
-    return create();
-  const undoRedo::Macro macro(
-    QString::fromStdString("Created in " + mGroup->getName() + ": " + dropped->getClassNameWithoutNamespace()));
-  create();
-  makeRoom();
+  if (groupTemplate)
+    undoRedo::push(std::make_unique<CreateGroupTemplate>(groupTemplate->getClassName(), mGroup, getScene(), position,
+                                                         event->modifiers() & Qt::ControlModifier));
+  else
+    undoRedo::push(std::make_unique<CreateDeleteElement>(dropped->getClassName(), mGroup, getScene(), position));
 }
 }

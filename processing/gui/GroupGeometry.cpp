@@ -3,7 +3,6 @@
 #include "processing/gui/MissingStepItem.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/TriggerItem.h"
-#include "processing/gui/View.h"
 
 #include <QGraphicsTextItem>
 #include <QTextDocument>
@@ -95,20 +94,16 @@ void Group::geometryLockChanged()
   emitChangedEventToScene(false);
 }
 
-std::vector<Connectable*> Group::listContents() const
-{
-  std::vector<Connectable*> contents;
-  for (QGraphicsItem* child : childItems())
-    if (auto* const connectable = dynamic_cast<Connectable*>(child))
-      contents.push_back(connectable);
-  return contents;
-}
-
+/// Lines hide elements that may lie far outside.
 QRectF Group::boundsOfContents(bool includeHidden) const
 {
+  const auto isShown = [](const Element* item) {
+    const auto* const connectable = dynamic_cast<const Connectable*>(item);
+    return !connectable || !connectable->isToBeHidden();
+  };
   QRectF bounds;
-  for (const Connectable* item : listContents())
-    if (includeHidden || !item->isToBeHidden())
+  for (const QGraphicsItem* child : childItems())
+    if (const auto* const item = dynamic_cast<const Element*>(child); item && (includeHidden || isShown(item)))
       bounds |= item->mapRectToParent(item->boundingRect());
   return bounds;
 }
@@ -118,44 +113,19 @@ void Group::fitToContents(bool grow)
   constexpr double MARGIN = 5;
   if (isCollapsed() || !scene() || mHoldFitToContents || childItems().empty())
     return;
-  QRectF bounds = boundsOfContents(true);
-  bounds.adjust(-MARGIN, -MARGIN, MARGIN, MARGIN);
-  if (grow)
-    bounds |= boundingRect();
-  setPos(pos() + bounds.topLeft());
-  setSize(bounds.width(), bounds.height());
-  for (Connectable* item : listContents()) // which stay where they are in the scene
-    item->setPos(item->pos() - bounds.topLeft());
+  const QRectF bounds = boundsOfContents(true).adjusted(-MARGIN, -MARGIN, MARGIN, MARGIN).translated(pos());
+  moveBorder(grow ? bounds | getBorder() : bounds);
 }
 
-void Group::makeRoom()
+QRectF Group::getBorder() const { return QRectF(pos(), QSizeF(width(), height())); }
+
+QRectF Group::findBorder() const
 {
-  if (isRootGroup())
-    return makeRoomInArchitecture();
   constexpr double MARGIN = 30; // for the slots beside the elements, and the name above them
-  const QRectF contents = boundsOfContents(false), border(QPointF(), QSizeF(width(), height()));
-  const QRectF former = border.translated(pos());
-  const QRectF area = former | contents.adjusted(-MARGIN, -MARGIN, MARGIN, MARGIN).translated(pos());
-  if (!isCollapsed() && canResize() && !contents.isNull() && !border.contains(contents))
-    changeLook("Resized", [=](Group& item, bool isNew) { item.moveBorder(isNew ? area : former); });
-  if (auto* const parent = dynamic_cast<Group*>(parentItem()))
-    parent->makeRoom();
-  else if (mpScene)
-    mpScene->getRootGroup()->makeRoom();
-}
-
-/// In a container the group has no border, but the one in the architecture has to hold the contents. Where it grows to
-/// the left or upwards, their places count from another corner, which users of the container shall not see.
-void Group::makeRoomInArchitecture()
-{
-  Group* const shown = mpScene->getMainScene()->getGroupFor(mGroup);
-  if (!shown || shown == this)
-    return;
-  const QPointF corner = shown->pos();
-  shown->makeRoom();
-  View* const view = mpScene->getParentView();
-  if (view && corner != shown->pos())
-    view->centerOn(view->mapToScene(view->viewport()->rect().center()) + corner - shown->pos());
+  const QRectF contents = boundsOfContents(false).translated(pos()), border = getBorder();
+  if (isCollapsed() || !canResize() || contents.isNull() || border.contains(contents))
+    return border;
+  return border | contents.adjusted(-MARGIN, -MARGIN, MARGIN, MARGIN);
 }
 
 /// The contents stay where they are in the scene.
@@ -167,5 +137,6 @@ void Group::moveBorder(const QRectF& area)
   for (QGraphicsItem* child : childItems())
     if (auto* const item = dynamic_cast<GraphicsBase*>(child); item && !dynamic_cast<DataSlotItem*>(item))
       item->setStoredPos(item->pos() + distance);
+  Q_EMIT contentsShifted(distance);
 }
 }

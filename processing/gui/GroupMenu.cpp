@@ -64,10 +64,7 @@ void Group::addSwitch(QMenu* menu, const QString& text, bool isOn, void (Group::
   action->setCheckable(true);
   action->setChecked(isOn);
   connect(action, &QAction::toggled, this, [=](bool turnOn) {
-    const undoRedo::Macro macro(text + (turnOn ? " on: " : " off: ") + QString::fromStdString(mGroup->getFullPath()));
-    changeLook(text, [=](Group& item, bool isNew) { (item.*set)(isNew == turnOn); });
-    if (!turnOn)
-      makeRoom(); // for what was dropped into the collapsed group, and for the group in others
+    changeLook(text + (turnOn ? " on" : " off"), [=](Group& item, bool isNew) { (item.*set)(isNew == turnOn); });
   });
 }
 

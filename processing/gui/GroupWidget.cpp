@@ -36,6 +36,10 @@ GroupWidget::GroupWidget(Group* group, QWidget* parent) : GroupWidget(parent)
   mGroup->toggleSmartConnectionMode(group->getScene()->getRootGroup()->getSmartConnection());
   mGroup->restoreConnections();
   passOn(group->getScene());
+  if (const Group* const shown = group->getScene()->getMainScene()->getGroupFor(group->getGroup()))
+    connect(shown, &Group::contentsShifted, this, [this](const QPointF& distance) {
+      mView->centerOn(mView->mapToScene(mView->viewport()->rect().center()) + distance);
+    });
   QMetaObject::invokeMethod(mView, &View::showAll, Qt::QueuedConnection); // once it has its size
 }
 

@@ -97,10 +97,7 @@ void Ide::paste(const std::string& text, const GroupPtr& group, const Scene& sho
   QPointF position = pointedPosition(shown);
   if (&shown != &scene)
     position = scene.getGroupFor(shown.getRootGroup()->getGroup())->mapToScene(position);
-  const undoRedo::Macro macro("Pasted elements");
   undoRedo::push(std::make_unique<undoRedo::commands::Paste>(text, group, position, &scene));
-  if (Group* const item = scene.getGroupFor(group))
-    item->makeRoom();
 }
 
 void Ide::duplicateSelected()

@@ -1,6 +1,6 @@
 #include "processing/gui/ResizeHandle.h"
 
-#include "processing/gui/Group.h"
+#include "processing/gui/Element.h"
 #include "processing/gui/Scene.h"
 #include "processing/undoRedo/commands/ChangeLook.h"
 
@@ -60,16 +60,13 @@ void ResizeHandle::mouseReleaseEvent(QGraphicsSceneMouseEvent* event)
   mIsDragged = false;
   mOwner->setFlag(ItemIsMovable, true);
   updatePosition();
-  const auto* const group = dynamic_cast<const Group*>(mOwner);
+  const auto* const element = dynamic_cast<const Element*>(mOwner);
   const QRectF former = mFormerArea, area = areaOfOwner();
-  if (!group || area == former)
+  if (!element || area == former)
     return;
-  const undoRedo::Macro macro("Resized: " + QString::fromStdString(group->getGroup()->getFullPath()));
-  undoRedo::push(std::make_unique<undoRedo::commands::ChangeLook>(*group, "Resized", [=](Element& item, bool isNew) {
+  undoRedo::push(std::make_unique<undoRedo::commands::ChangeLook>(*element, "Resized", [=](Element& item, bool isNew) {
     item.setBounds((isNew ? area : former).translated(-item.pos()));
   }));
-  auto* const outer = dynamic_cast<Group*>(mOwner->parentItem());
-  (outer ? outer : group->getScene()->getRootGroup().get())->makeRoom();
 }
 
 QVariant ResizeHandle::itemChange(GraphicsItemChange change, const QVariant& value)

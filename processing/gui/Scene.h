@@ -177,7 +177,7 @@ private:
   GroupPtr connectThroughGroup(DataSlotItem* source, DataSlotItem* target);
 
   // Moving items
-  void prepareMove(const Items& items);
+  void prepareMove();
   void finishMove();
   void highlightTargetGroups(const QPointF& scenePosition);
   void findDropTarget(const QPointF& scenePosition, const Items& moving);

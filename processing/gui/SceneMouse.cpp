@@ -6,12 +6,13 @@
 #include "processing/gui/Connection.h"
 #include "processing/gui/DataSlotItem.h"
 #include "processing/gui/Group.h"
-#include "processing/gui/ResizeHandle.h"
 #include "processing/gui/Scene.h"
+#include "processing/gui/StickyNote.h"
 #include "processing/gui/TriggerItem.h"
 #include "processing/gui/View.h"
 #include "processing/undoRedo/commands/CreateDeleteConnection.h"
 #include "processing/undoRedo/commands/MoveElement.h"
+#include "processing/undoRedo/commands/MoveNotes.h"
 
 #include <QGraphicsProxyWidget>
 #include <QGraphicsSceneMouseEvent>
@@ -35,8 +36,7 @@ void Scene::mousePressEvent(QGraphicsSceneMouseEvent* event)
   if (mMode == MODE_SELECT && beginLine(under))
     return event->accept();
   QGraphicsScene::mousePressEvent(event);
-  // The toolkit moves whatever the pixel touches, also beside the exact point.
-  prepareMove(mView->items(mView->viewport()->mapFromGlobal(event->screenPos())));
+  prepareMove();
 }
 
 // Drawing a line
@@ -200,20 +200,17 @@ GroupPtr Scene::connectThroughGroup(DataSlotItem* source, DataSlotItem* target)
 
 // Moving items
 
-void Scene::prepareMove(const Items& under)
+/// By whichever item users hold the selection, the toolkit moves all of it.
+void Scene::prepareMove()
 {
   mPressPositions.clear();
-  if (under.isEmpty() || dynamic_cast<ResizeHandle*>(under.first()))
-    return;
-  const auto isGrip = [](QGraphicsItem* item) {
-    const auto* const base = dynamic_cast<const GraphicsBase*>(item);
-    return base && base->isSelected() && base->canBeDragged();
-  };
-  if (std::none_of(under.begin(), under.end(), isGrip))
+  const auto* const grip = dynamic_cast<const GraphicsBase*>(mouseGrabberItem());
+  if (!grip || !grip->isSelected() || !(grip->flags() & QGraphicsItem::ItemIsMovable))
     return;
   for (QGraphicsItem* item : getSelectedParents())
-    if (auto* const element = dynamic_cast<Element*>(item); element && !element->isReadOnly())
-      mPressPositions.emplace_back(element, element->pos());
+    if (auto* const base = dynamic_cast<GraphicsBase*>(item);
+        base && !base->isReadOnly() && (dynamic_cast<Element*>(item) || dynamic_cast<StickyNote*>(item)))
+      mPressPositions.emplace_back(base, base->pos());
   mIsDragging = true;
   mView->startScrollTimer();
 }
@@ -324,15 +321,13 @@ void Scene::finishMove()
     if (!item->isSelected()) // Nobody can grab what lines hide.
       item->setPos(before + distance);
   const undoRedo::Macro macro("Moved selected elements");
-  undoRedo::push(std::make_unique<MoveElement>(pressed, target, this));
-  std::set<Group*> groups; // that hold now what was moved
-  if (target)
-    groups.insert(getGroupFor(target));
-  else
-    for (const auto& item : pressed)
-      groups.insert(item.first->parentItem() ? dynamic_cast<Group*>(item.first->parentItem()) : mRootGroup.get());
-  groups.erase(nullptr);
-  for (Group* group : groups)
-    group->makeRoom();
+  std::vector<std::pair<const StickyNote*, QPointF>> notes;
+  for (const auto& [item, before] : pressed)
+    if (const auto* const note = dynamic_cast<const StickyNote*>(item))
+      notes.emplace_back(note, before);
+  if (notes.size() < pressed.size())
+    undoRedo::push(std::make_unique<MoveElement>(pressed, target, this));
+  if (!notes.empty())
+    undoRedo::push(std::make_unique<MoveNotes>(notes, this));
 }
 }

@@ -131,7 +131,7 @@ void restoreNote(Scene& scene, const ConfigurationNode& stored, const QPointF& d
                       stored.get<float>("height"), stored.get<std::string>("text"), stored.get("font size", 10), color);
 }
 
-void removeNote(Scene& scene, const ConfigurationNode& described)
+StickyNote* findNote(const Scene& scene, const ConfigurationNode& described)
 {
   const auto withoutPlace = [](ConfigurationNode note) {
     note.erase("x");
@@ -147,8 +147,13 @@ void removeNote(Scene& scene, const ConfigurationNode& described)
     if (other == described)
       break;
   }
-  if (found)
-    scene.removeStickyNote(found);
+  return found;
+}
+
+void removeNote(Scene& scene, const ConfigurationNode& described)
+{
+  if (StickyNote* const note = findNote(scene, described))
+    scene.removeStickyNote(note);
 }
 
 void restoreLines(Scene& scene, const ConfigurationNode& stored)

@@ -20,7 +20,8 @@ boost::property_tree::ptree describeLinesOf(const StepItem& step);
 
 /// Puts a note where it was, or a distance away from there.
 void restoreNote(Scene& scene, const boost::property_tree::ptree& stored, const QPointF& distance);
-/// A note that has been written on since it was described stays.
+/// Null when it has been written on since it was described.
+StickyNote* findNote(const Scene& scene, const boost::property_tree::ptree& described);
 void removeNote(Scene& scene, const boost::property_tree::ptree& described);
 /// Drag nodes belong to the beginning of their line, and need no distance.
 void restoreLines(Scene& scene, const boost::property_tree::ptree& stored);

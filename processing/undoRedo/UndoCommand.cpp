@@ -52,12 +52,45 @@ bool UndoCommand::isRunning() { return runningCommands > 0; }
 
 void UndoCommand::redo()
 {
-  runOrDrop([this] { runRewiring(&UndoCommand::redoAction, mUndone, mDone); });
+  runOrDrop([this] {
+    runRewiring(&UndoCommand::redoAction, mUndone, mDone);
+    if (std::exchange(mIsNew, false))
+      widenGroups();
+    else
+      for (const Border& border : mBorders)
+        moveBorder(border.groupPath, border.present);
+  });
 }
 
 void UndoCommand::undo()
 {
-  runOrDrop([this] { runRewiring(&UndoCommand::undoAction, mDone, mUndone); });
+  runOrDrop([this] {
+    for (auto border = mBorders.rbegin(); border != mBorders.rend(); ++border)
+      moveBorder(border->groupPath, border->former);
+    runRewiring(&UndoCommand::undoAction, mDone, mUndone);
+  });
+}
+
+/// Groups hold what lies in them, whichever way it has come there.
+void UndoCommand::widenGroups()
+{
+  std::set<QGraphicsItem*> innermost;
+  for (const std::string& path : listPlaced())
+    if (gui::Element* const item = scene()->getElementByFullPath(path))
+      innermost.insert(dynamic_cast<gui::Group*>(item) ? item : item->parentItem());
+  for (QGraphicsItem* item : innermost)
+    for (; item; item = item->parentItem())
+      if (auto* const group = dynamic_cast<gui::Group*>(item); group && group->findBorder() != group->getBorder())
+      {
+        mBorders.push_back({group->getElement()->getFullPath(), group->getBorder(), group->findBorder()});
+        group->moveBorder(mBorders.back().present);
+      }
+}
+
+void UndoCommand::moveBorder(const std::string& groupPath, const QRectF& area) const
+{
+  if (gui::Group* const group = scene()->getGroupItemAt(groupPath))
+    group->moveBorder(area);
 }
 
 namespace

@@ -5,6 +5,7 @@
 #include "processing/undoRedo/Wiring.h"
 
 #include <QPointer>
+#include <QRectF>
 #include <QUndoCommand>
 #include <boost/property_tree/ptree.hpp>
 #include <functional>
@@ -42,6 +43,8 @@ public:
 protected:
   /// That of the main window when its own has been closed. Null without one.
   gui::Scene* scene() const;
+  /// Until it has run for the first time
+  bool isNew() const { return mIsNew; }
   /// For those that know others by their name only. Call it when elements have come back, or have come together.
   void letElementsFindOthers() const;
   /// The drag nodes of all lines
@@ -66,13 +69,25 @@ private:
   virtual void afterRewiring() {}
   /// The full paths of the elements whose wiring the edit changes, as far as they exist at the moment.
   virtual std::vector<std::string> listRewired() const { return {}; }
+  /// The full paths of the elements that the edit has put somewhere or made larger.
+  virtual std::vector<std::string> listPlaced() const { return {}; }
   /// The full paths of the elements whose own parameters the edit changes or takes away.
   virtual std::vector<std::string> listChanged() const { return {}; }
   void runOrDrop(const std::function<void()>& action);
+  void widenGroups();
+  void moveBorder(const std::string& groupPath, const QRectF& area) const;
   /// Runs an action, keeps how the wiring was before, and puts back what another action changed.
   void runRewiring(void (UndoCommand::*action)(), Connections& before, const Connections& after);
 
+  struct Border
+  {
+    std::string groupPath;
+    QRectF former, present;
+  };
+
   Connections mUndone, mDone;
+  std::vector<Border> mBorders; // that the edit has widened
+  bool mIsNew = true;
   const QPointer<gui::Scene> mScene;
 };
 }

@@ -20,6 +20,7 @@ public:
 private:
   void redoAction() override;
   void undoAction() override;
+  std::vector<std::string> listPlaced() const override { return {mPath}; }
 
   const QString mText;
   const Add mAdd;

@@ -21,6 +21,7 @@ public:
 private:
   void redoAction() override { apply(true); }
   void undoAction() override { apply(false); }
+  std::vector<std::string> listPlaced() const override { return {mPath}; }
   void apply(bool isNew) const;
 
   const std::string mPath;

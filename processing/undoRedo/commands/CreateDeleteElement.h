@@ -33,6 +33,7 @@ private:
   void undoAction() override { mCreates ? remove() : create(); }
   std::vector<std::string> listRewired() const override;
   std::vector<std::string> listChanged() const override { return listRewired(); }
+  std::vector<std::string> listPlaced() const override { return mCreates ? listRewired() : std::vector<std::string>(); }
   void afterRewiring() override;
   void create();
   void create(Entry& entry);

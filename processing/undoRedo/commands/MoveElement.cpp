@@ -56,11 +56,10 @@ void MoveElement::redoAction()
   for (Moved& moved : mMoved)
     if (gui::Element* const item = scene()->getElementByFullPath(moved.path))
     {
-      if (mIsFirst)
+      if (isNew())
         moved.after = item->pos(); // in the new group's coordinates
       place(moved, *item, moved.after);
     }
-  mIsFirst = false;
 }
 
 void MoveElement::undoAction()
@@ -107,10 +106,18 @@ std::vector<std::string> MoveElement::listRewired() const
   return paths;
 }
 
+std::vector<std::string> MoveElement::listPlaced() const
+{
+  std::vector<std::string> paths;
+  for (const Moved& moved : mMoved)
+    paths.push_back(moved.path);
+  return paths;
+}
+
 /// Drag nodes are kept by their distance from the line's source, which users have dragged away before the first time.
 lirka::aux::ConfigurationNode MoveElement::describeLines() const
 {
-  if (!mIsFirst)
+  if (!isNew())
     return UndoCommand::describeLines();
   putAll(&Moved::before);
   const lirka::aux::ConfigurationNode lines = UndoCommand::describeLines();

@@ -32,6 +32,7 @@ private:
   void redoAction() override;
   void undoAction() override;
   std::vector<std::string> listRewired() const override;
+  std::vector<std::string> listPlaced() const override;
   lirka::aux::ConfigurationNode describeLines() const override;
   void place(const Moved& moved, gui::Element& item, const QPointF& position) const;
   void putAll(QPointF Moved::*place) const;
@@ -40,6 +41,5 @@ private:
   void moveTo(const std::string& groupPath, const std::vector<Moved*>& chosen) const;
 
   std::vector<Moved> mMoved;
-  bool mIsFirst = true;
 };
 }

@@ -90,6 +90,14 @@ void Paste::pasteElements()
   letElementsFindOthers();
 }
 
+std::vector<std::string> Paste::listPlaced() const
+{
+  std::vector<std::string> paths;
+  for (const auto& [copied, pasted] : mNames)
+    paths.push_back(mGroupPath.empty() ? pasted : mGroupPath + "." + pasted);
+  return paths;
+}
+
 std::map<std::string, Paste::Node> Paste::findLooks() const
 {
   std::map<std::string, Node> looks;

@@ -21,6 +21,7 @@ private:
 
   void redoAction() override;
   void undoAction() override;
+  std::vector<std::string> listPlaced() const override;
   GroupPtr group() const;
   void pasteAll();
   void pasteElements();

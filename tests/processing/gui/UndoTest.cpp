@@ -18,6 +18,7 @@
 #include "processing/gui/Connection.h"
 #include "processing/gui/CouplingCollection.h"
 #include "processing/gui/GroupContainerItem.h"
+#include "processing/gui/GroupWidget.h"
 #include "processing/gui/StepItem.h"
 #include "processing/gui/StickyNote.h"
 #include "processing/gui/TriggerItem.h"
@@ -122,7 +123,7 @@ public:
     gui::DataSlotItem *const output = oneOf(slotsOf(DataRole::OUTPUT)), *const input = oneOf(slotsOf(DataRole::INPUT));
     if (output && input && output->canConnectTo(input) != gui::CONNECT_NO
         && input->getSlot()->getDataConnections().size() < 3 && !output->hasGuiConnectionTo(input))
-      undoRedo::push(std::make_unique<CreateDeleteConnection>(output, input, true, false));
+      undoRedo::push(std::make_unique<CreateDeleteConnection>(output, input, true, random(4) == 0));
   }
   catch (const DeadlockException&) // which users are told of
   {}
@@ -174,6 +175,27 @@ public:
       }
     if (!moved.empty())
       undoRedo::push(std::make_unique<MoveElement>(moved, target, scene()));
+  }
+
+  /// With the mouse, onto whatever lies there
+  void drop()
+  {
+    scene()->selectNone();
+    std::vector<gui::GraphicsBase*> chosen = {oneOf(scene()->getStickyNotes())};
+    chosen.resize(random(2));
+    for (size_t i = 0; i < 1 + random(3); ++i)
+      chosen.push_back(oneOf(items<gui::Element>()));
+    chosen.erase(std::remove(chosen.begin(), chosen.end(), nullptr), chosen.end());
+    for (gui::GraphicsBase* item : chosen)
+      item->setSelected(true);
+    if (chosen.empty())
+      return;
+    const gui::GraphicsBase* const grip = oneOf(chosen);
+    const gui::GraphicsBase* const target = oneOf(items<gui::Element>());
+    const QPointF distance(static_cast<double>(random(200)) - 100, static_cast<double>(random(200)) - 100);
+    const bool isNote = dynamic_cast<const gui::StickyNote*>(grip); // whose middle takes text
+    drag(isNote ? grip->scenePos() + QPointF(4, 4) : grip->sceneBoundingRect().center(),
+         (target ? target->sceneBoundingRect().center() : QPointF()) + distance);
   }
 
   /// With that, stacks get and lose inputs, and fields another convolution.
@@ -308,10 +330,18 @@ public:
   }
   void resize()
   {
-    if (const gui::Group* const item = oneOf(items<gui::Group>()))
+    if (const gui::Group* const item = oneOf(items<gui::Group>()); item && item->canResize())
       undoRedo::push(std::make_unique<ChangeLook>(
         *item, "", [former = item->width(), width = 200 + random(100)](gui::Element& resized, bool isNew) {
           resized.setSize(isNew ? width : former, resized.height());
+        }));
+  }
+  void collapse()
+  {
+    if (const gui::Group* const item = oneOf(items<gui::Group>()))
+      undoRedo::push(
+        std::make_unique<ChangeLook>(*item, "", [former = item->isCollapsed()](gui::Element& changed, bool isNew) {
+          dynamic_cast<gui::Group&>(changed).setCollapsed(isNew != former);
         }));
   }
   void removeNote()
@@ -327,7 +357,24 @@ public:
       scene()->addItem(new gui::GroupContainerItem(item));
   }
 
-  std::string state() const { return test::describe(*rootItem); }
+  /// What files hold and users see
+  static std::string describe(const gui::Group& architecture)
+  {
+    QApplication::processEvents(); // Lines hide elements later.
+    std::ostringstream text;
+    text << test::describe(architecture);
+    std::map<std::string, const gui::Connectable*> shown;
+    for (const gui::Connectable* item : architecture.getScene()->getConnectableItems())
+      shown.emplace(nameOf(item), item);
+    const auto isLeft = [](const auto& entry) { return entry.second->isToBeHidden() && entry.second->isVisible(); };
+    text << std::count_if(shown.begin(), shown.end(), isLeft) << " remain of rings\n"; // whichever they are
+    for (const auto& [name, item] : shown)
+      text << name << (item->isToBeHidden() || item->isVisible() ? " at " : " hidden at ")
+           << std::lround(item->scenePos().x()) << " " << std::lround(item->scenePos().y()) << ", " << item->width()
+           << " x " << item->height() << "\n";
+    return text.str();
+  }
+  std::string state() const { return describe(*rootItem); }
   /// As after saving and opening
   std::string reopened() const
   {
@@ -343,7 +390,7 @@ public:
     catch (const ArchitectureLoadingException&) // of steps that trigger each other
     {}
     other->readConfiguration(file);
-    return test::describe(*other);
+    return describe(*other);
   }
 
   /// Each element and each connection has its item, and nothing else has one. Returns the number of connections.
@@ -375,6 +422,36 @@ public:
                 item.getNumberOfSlotsFor(role))
         << item.getElement()->getFullPath();
   }
+  /// Groups need no room for it.
+  static bool isHiddenAtTimes(const gui::Element& item)
+  {
+    const auto* const connectable = dynamic_cast<const gui::Connectable*>(&item);
+    return connectable && connectable->getDisplayMode() == gui::Connectable::DisplayMode::HIDE_IN_CONNECTIONS;
+  }
+  /// Groups hold what they show, and their containers show the same.
+  void expectPlaces() const
+  {
+    for (const gui::Element* item : items<gui::Element>())
+      if (const auto* const group = dynamic_cast<const gui::Group*>(item->parentItem());
+          group && item->isVisible() && !isHiddenAtTimes(*item))
+      {
+        EXPECT_TRUE(group->boundingRect().contains(item->mapRectToParent(item->boundingRect()))) << nameOf(item);
+      }
+    for (QGraphicsItem* shown : scene()->items())
+      if (const auto* const container = dynamic_cast<const gui::GroupContainerItem*>(shown))
+        for (const auto& [name, element] : container->getGroupWidget()->getGroup()->getGroup()->getElements())
+        {
+          const gui::Element* const item = scene()->getGraphicsItemFor(element);
+          const gui::Element* const twin =
+            container->getGroupWidget()->getGroup()->getScene()->getGraphicsItemFor(element);
+          EXPECT_EQ(!item, !twin) << element->getFullPath();
+          if (item && twin)
+          {
+            EXPECT_EQ(item->pos(), twin->pos()) << nameOf(item);
+            EXPECT_EQ(item->boundingRect(), twin->boundingRect()) << nameOf(item);
+          }
+        }
+  }
   void expectItems() const
   {
     const std::vector<gui::Connection*> all = items<gui::Connection>();
@@ -391,20 +468,39 @@ public:
 TEST_P(UndoTest, bringsBackEveryStateOfAnArchitecture)
 {
   using Edit = void (UndoTest::*)();
-  const std::vector<Edit> edits = {
-    &UndoTest::create,          &UndoTest::create,          &UndoTest::connect,
-    &UndoTest::connect,         &UndoTest::connect,         &UndoTest::drive,
-    &UndoTest::disconnect,      &UndoTest::remove,          &UndoTest::move,
-    &UndoTest::rename,          &UndoTest::paste,           &UndoTest::changeDimensionality,
-    &UndoTest::openContainer,   &UndoTest::changeParameter, &UndoTest::changeParameter,
-    &UndoTest::changeParameter, &UndoTest::changeParameter, &UndoTest::changeConnectors,
-    &UndoTest::resize,          &UndoTest::removeNote};
+  const std::vector<Edit> edits = {&UndoTest::create,
+                                   &UndoTest::create,
+                                   &UndoTest::connect,
+                                   &UndoTest::connect,
+                                   &UndoTest::connect,
+                                   &UndoTest::drive,
+                                   &UndoTest::disconnect,
+                                   &UndoTest::remove,
+                                   &UndoTest::move,
+                                   &UndoTest::rename,
+                                   &UndoTest::paste,
+                                   &UndoTest::changeDimensionality,
+                                   &UndoTest::drop,
+                                   &UndoTest::collapse,
+                                   &UndoTest::drop,
+                                   &UndoTest::openContainer,
+                                   &UndoTest::changeParameter,
+                                   &UndoTest::changeParameter,
+                                   &UndoTest::changeParameter,
+                                   &UndoTest::changeParameter,
+                                   &UndoTest::changeConnectors,
+                                   &UndoTest::resize,
+                                   &UndoTest::removeNote};
   std::vector<std::string> states = {state()};
   for (int i = 0; i < 60; ++i)
   {
     const int former = stack.count();
     (this->*oneOf(edits))();
     QApplication::processEvents();
+    QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // containers of groups that have gone
+    expectPlaces();
+    if (HasFailure())
+      FAIL() << "after edit " << i + 1 << ": " << stack.undoText().toStdString();
     if (stack.count() > former)
       states.push_back(state());
     else // A number that changes twice is one edit.

@@ -13,8 +13,9 @@ namespace lirka::proc::test
 inline void describe(const lirka::aux::ConfigurationNode& node, const std::string& path, std::ostream& text)
 {
   constexpr const char* UNDEFINED = "4294967295"; // as the dimensions of any input that is mapped to nothing
+  const bool isPlace = path.find("/position") != std::string::npos; // which is added up when borders move
   if (!node.data().empty() && node.data() != UNDEFINED)
-    text << path << " = " << node.data() << "\n";
+    text << path << " = " << (isPlace ? std::to_string(node.get_value<double>()) : node.data()) << "\n";
   size_t place = 0;
   for (const auto& [key, child] : node)
   {
