@@ -10,12 +10,19 @@
 #include <QTemporaryDir>
 #include <csignal>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 using namespace lirka::aux;
 
 namespace
 {
 constexpr int TIME_LIMIT = 60000;
+
+/// In a group of its own, since those that no shell watches, as in a container, cannot be paused.
+class Runner : public QProcess
+{
+  void setupChildProcess() override { setpgid(0, 0); }
+};
 
 /// The architecture runner as its users meet it: arguments, standard input and output, files and signals.
 class processingCLTest : public ::testing::Test
@@ -63,7 +70,7 @@ protected:
   }
 
   QTemporaryDir directory;
-  QProcess runner;
+  Runner runner;
   std::string output;
   std::string errors;
 };
