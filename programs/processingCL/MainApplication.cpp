@@ -44,11 +44,6 @@ void announceInterruption(int signal)
   eventfd_write(interruptionEvent, 1);
   if (signal == SIGINT || signal == SIGTERM)
     proc::brakeBefore(signal); // When asked a second time, the process ends at once.
-  if (signal == SIGHUP)        // Nobody is there any more who could do so when a step hangs.
-  {
-    proc::brakeBefore(SIGALRM);
-    alarm(3);
-  }
   errno = error;
 }
 
@@ -159,6 +154,12 @@ void MainApplication::watch(int file, void (MainApplication::*react)())
 
 void MainApplication::finish()
 {
+  constexpr unsigned int PATIENCE = 5; // seconds. When a step hangs, nobody may be there to ask a second time.
+  proc::brakeBefore(SIGALRM);
+  alarm(PATIENCE);
+  if (mArchitecture)
+    mArchitecture->stopTriggers(true);
+  alarm(0);
   for (QSocketNotifier* notifier : mNotifiers)
     notifier->setEnabled(false);
   Q_EMIT quit();
