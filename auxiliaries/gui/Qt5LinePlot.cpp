@@ -252,8 +252,12 @@ void Qt5LinePlot::updateAxes(math::Limits<double> x, const math::Limits<double>&
   setRange(mpChart->axes(Qt::Vertical).front(),
            mAutoscaling->getValue() ? withMargin(mDrawnValues) : mYLimits->getValue(),
            std::min(area.height() / 25, 10.));
+  const bool hasRoomForTitles = height() > 8.5 * fontMetrics().height(); // beside the numbers
   for (QAbstractAxis* const axis : mpChart->axes())
+  {
     axis->setGridLineVisible(mGrid->getValue());
+    axis->setTitleVisible(hasRoomForTitles);
+  }
   if (mpChart->legend()->isVisible() != mShowLegend->getValue())
     showLegend();
 }

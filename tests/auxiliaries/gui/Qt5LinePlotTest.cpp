@@ -163,6 +163,25 @@ TEST_F(Qt5LinePlotTest, namesSeveralValuesInSmallWindows)
   }
 }
 
+TEST_F(Qt5LinePlotTest, showsNumbersRatherThanTheNameOfTheAxisWhereNotBothFit)
+{
+  plot->setAccepts0DData(true);
+  for (const int height : {100, 150})
+  {
+    static_cast<QWidget&>(*plot).resize(150, height);
+    if (height == 100)
+      show({vectorOf(cv::Mat1f(4, 1, 50), {-3, -2, -1, 0})});
+    const auto isReadable = [&] {
+      QStringList texts;
+      for (const QGraphicsItem* const item : chart().scene()->items())
+        if (const auto* const text = dynamic_cast<const QGraphicsTextItem*>(item); text && text->isVisible())
+          texts.append(text->toPlainText());
+      return texts.contains("-2.0") && texts.contains("place") == (height == 150);
+    };
+    EXPECT_TRUE(waitWithEvents(isReadable)) << height;
+  }
+}
+
 TEST_F(Qt5LinePlotTest, leavesHiddenLinesOutOfTheRange)
 {
   const MatDataPtr low = vectorOf(cv::Mat1f(4, 1, 0.f)), high = vectorOf(cv::Mat1f(4, 1, 50));
