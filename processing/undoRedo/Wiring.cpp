@@ -221,9 +221,15 @@ void Wiring::dropOtherLines(const GroupPtr& root) const
 {
   if (mElementPaths.empty())
     return;
+  std::vector<Line> missing = mLines;
   for (const Line& present : Wiring(root, mElementPaths).mLines)
-    if (std::none_of(mLines.begin(), mLines.end(), [&](const Line& line) { return line.isSameAs(present); }))
+  {
+    const auto isSame = [&](const Line& line) { return line.isSameAs(present); };
+    if (const auto line = std::find_if(missing.begin(), missing.end(), isSame); line != missing.end())
+      missing.erase(line); // Another one between the same ends may have led through a connector.
+    else
       find<Group>(root, present.group)->disconnectSlots(present.source, present.target);
+  }
 }
 
 namespace

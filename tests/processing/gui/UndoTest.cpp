@@ -369,9 +369,9 @@ public:
     const auto isLeft = [](const auto& entry) { return entry.second->isToBeHidden() && entry.second->isVisible(); };
     text << std::count_if(shown.begin(), shown.end(), isLeft) << " remain of rings\n"; // whichever they are
     for (const auto& [name, item] : shown)
-      text << name << (item->isToBeHidden() || item->isVisible() ? " at " : " hidden at ")
-           << std::lround(item->scenePos().x()) << " " << std::lround(item->scenePos().y()) << ", " << item->width()
-           << " x " << item->height() << "\n";
+      text << name << (item->isToBeHidden() || item->isVisibleTo(item->parentItem()) ? " at " : " hidden at ")
+           << std::to_string(item->scenePos().x()) << " " << std::to_string(item->scenePos().y()) << ", "
+           << item->width() << " x " << item->height() << "\n";
     return text.str();
   }
   std::string state() const { return describe(*rootItem); }
@@ -789,6 +789,23 @@ TEST_F(FollowerUndoTest, bringsLinksBackToTheGroupWhoseStepsMovedBack) // else a
   EXPECT_EQ(0, root()->getParameterLinks().size());
   ASSERT_EQ(2, group->getParameterLinks().size());
   EXPECT_EQ("cue", group->getParameterLinks().front().getSourceElementPath());
+}
+
+TEST_F(FollowerUndoTest, drawsNoLineTwiceWhenAStepLeavesTheConnectorOfItsOtherLine)
+{
+  root()->create("lirka.processing.Group", "connector");
+  const auto connector = root()->getElementAs<Group>(GroupPath("connector"));
+  connector->addConnector("output", false);
+  root()->connectSlots("connector.output", "sum." + input()->getName());
+  root()->connectSlots("source.Gauss input", "sum." + input()->getName());
+  Group::connectAcrossGroups(boost::dynamic_pointer_cast<OwnedData>(output()->getSlot()),
+                             connector->getElementAs<Connectable>(GroupPath("output"))->getInputSlot("input"));
+  const std::string before = test::describe(*rootItem);
+  gui::GraphicsBase* const moved = item("source");
+  undoRedo::push(std::make_unique<MoveElement>(
+    std::vector<std::pair<gui::GraphicsBase*, QPointF>>{{moved, moved->pos()}}, connector, scene()));
+  stack.undo();
+  EXPECT_EQ("", test::differences(before, test::describe(*rootItem)));
 }
 
 TEST_F(FollowerUndoTest, bringsStepsOfSeveralGroupsBackToTheirOwnOnes)
