@@ -3,11 +3,11 @@
 #include "auxiliaries/LockType.h"
 
 #include <atomic>
+#include <boost/container/flat_map.hpp>
 #include <boost/smart_ptr/enable_shared_from_this.hpp>
 #include <boost/smart_ptr/intrusive_ptr.hpp>
 #include <boost/smart_ptr/shared_ptr.hpp>
 #include <boost/smart_ptr/weak_ptr.hpp>
-#include <map>
 #include <mutex>
 #include <vector>
 
@@ -52,7 +52,8 @@ public:
   void unlockAll() const;
 
 private:
-  std::map<QReadWriteLock*, boost::intrusive_ptr<const Parameter>> mLocks;
+  // Every computation of a step walks through it twice.
+  boost::container::flat_map<QReadWriteLock*, boost::intrusive_ptr<const Parameter>> mLocks;
   std::atomic<bool> mIsOutdated{false};
 };
 
