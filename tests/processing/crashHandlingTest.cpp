@@ -34,9 +34,6 @@ void driveUntil(const std::function<void(SerialWheel&)>& end, const SerialDevice
   _exit(4);
 }
 
-/// Longer than any stack, which the compiler does not know.
-int recurse(const volatile int& step) { return step == 0 ? 0 : recurse(step) + step; }
-
 bool isBraked(const SerialDevice& device)
 {
   return waitFor([&] {
@@ -55,6 +52,13 @@ TEST(crashHandlingDeathTest, brakesRobotsWhenTheProcessIsAskedToEnd)
     EXPECT_EXIT(driveUntil(end, device), ::testing::KilledBySignal(signal), "");
     EXPECT_TRUE(isBraked(device)) << signal;
   }
+}
+
+#ifndef __SANITIZE_ADDRESS__ // whose memory stays locked in a copy if another thread was using it
+namespace
+{
+/// Longer than any stack, which the compiler does not know.
+int recurse(const volatile int& step) { return step == 0 ? 0 : recurse(step) + step; }
 }
 
 TEST(crashHandlingDeathTest, brakesRobotsHoweverItsThreadsCrash)
@@ -87,6 +91,7 @@ TEST(crashHandlingDeathTest, brakesRobotsHoweverItsThreadsCrash)
     EXPECT_TRUE(isBraked(device)) << i;
   }
 }
+#endif
 #endif
 
 TEST(crashHandlingDeathTest, outlivesTheTerminalWhenItWasStartedSo)
