@@ -150,7 +150,7 @@ void View::resizeEvent(QResizeEvent* event)
 
 void View::showItems()
 {
-  const QRectF items = mScene->itemsBoundingRect(), shown = mapToScene(viewport()->rect()).boundingRect();
+  const QRectF items = visibleBoundsOf(*mScene), shown = mapToScene(viewport()->rect()).boundingRect();
   if (items.width() > shown.width() || items.height() > shown.height() ? !shown.intersects(items)
                                                                        : !shown.contains(items))
     centerOn(items.center());
