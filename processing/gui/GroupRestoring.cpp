@@ -209,9 +209,13 @@ void Group::restoreElement(ConfigurationNode& node, Element& item)
   const std::string name = item.getElement()->getName();
   if (auto* const group = dynamic_cast<Group*>(&item))
   {
-    const ConfigurationNode& groups = partOf(node, "groups");
-    if (const ConfigurationNode& own = partOf(groups.empty() ? partOf(node, "networks") : groups, name); !own.empty())
-      group->readConfiguration(own);
+    const auto groups = node.find(partOf(node, "groups").empty() ? "networks" : "groups");
+    const auto own = groups == node.not_found() ? groups : groups->second.find(name);
+    if (groups == node.not_found() || own == groups->second.not_found())
+      return;
+    group->readConfiguration(own->second);
+    for (const char* const look : {"ui", "ui generic"})
+      own->second.erase(look);
     return;
   }
   const auto ui = node.find("ui");

@@ -1816,6 +1816,19 @@ TEST_F(SceneTest, keepsWhatStepsHadLearnedWhoseLinkedGroupCallsThemOtherwiseNow)
             }));
 }
 
+TEST_F(SceneTest, givesNewGroupsNotTheLookOfOneThatWasCalledLikeThem)
+{
+  std::istringstream text(R"({"meta": {"format": "1"}, "name": "root", "groups": {"Group": {"name": "Group",
+    "ui generic": {"width": "900", "height": "300", "collapsed": "true"}}}})");
+  lirka::aux::ConfigurationNode file;
+  read_json(text, file);
+  root()->readConfiguration(file);
+  EXPECT_TRUE(dynamic_cast<gui::Group&>(*item("Group")).isCollapsed());
+  root()->getElement(GroupPath("Group"))->setName("memory");
+  root()->create("lirka.processing.Group", "Group");
+  EXPECT_FALSE(dynamic_cast<gui::Group&>(*item("Group")).isCollapsed());
+}
+
 TEST_F(SceneTest, savesLinksThatUsersHaveBegun)
 {
   std::istringstream text(R"({"meta": {"format": "1"}, "name": "root",
