@@ -5,6 +5,7 @@
 #include "processing/gui/View.h"
 
 #include <QScopedValueRollback>
+#include <QScrollBar>
 #include <QVBoxLayout>
 
 namespace lirka::proc::gui
@@ -37,8 +38,11 @@ GroupWidget::GroupWidget(Group* group, QWidget* parent) : GroupWidget(parent)
   mGroup->restoreConnections();
   passOn(group->getScene());
   if (const Group* const shown = group->getScene()->getMainScene()->getGroupFor(group->getGroup()))
-    connect(shown, &Group::contentsShifted, this, [this](const QPointF& distance) {
-      mView->centerOn(mView->mapToScene(mView->viewport()->rect().center()) + distance);
+    connect(shown, &Group::contentsShifted, this, [this, shown](const QPointF& distance) {
+      mGroup->setSize(shown->getUncollapsedWidth(), shown->getUncollapsedHeight());
+      const QPointF pixels = distance * mView->transform().m11(); // Centring anew would lose one each time.
+      mView->horizontalScrollBar()->setValue(mView->horizontalScrollBar()->value() + qRound(pixels.x()));
+      mView->verticalScrollBar()->setValue(mView->verticalScrollBar()->value() + qRound(pixels.y()));
     });
   QMetaObject::invokeMethod(mView, &View::showAll, Qt::QueuedConnection); // once it has its size
 }

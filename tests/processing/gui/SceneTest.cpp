@@ -3,6 +3,7 @@
 #include "auxiliaries/DirectParameterLink.h"
 #include "auxiliaries/EnumParameter.h"
 #include "auxiliaries/currentArchitectureFile.h"
+#include "processing/ExternalData.h"
 #include "processing/GroupDeclaration.h"
 #include "processing/LoopedTrigger.h"
 #include "processing/Step.h"
@@ -1725,6 +1726,30 @@ TEST_F(SceneTest, widensGroupsAroundWhatIsMovedInTheirContainer)
   EXPECT_TRUE(areaOf("inner").contains(areaOf("inner.other")));
   stack.undo();
   EXPECT_EQ(former, areaOf("inner"));
+}
+
+TEST_F(SceneTest, keepsContentsInPlaceInAContainerWhoseGroupIsResized)
+{
+  root()->create("lirka.processing.Group", "inner");
+  const auto inner = root()->getElementAs<Group>(GroupPath("inner"));
+  inner->create("lirka.processing.steps.Sum", "other");
+  inner->addConnector("result", false);
+  item("inner.other")->setPos(200, 70);
+  auto* const container = new gui::GroupContainerItem(dynamic_cast<gui::Group*>(item("inner")));
+  scene()->addItem(container);
+  QApplication::processEvents();
+  gui::Group& shown = *container->getGroupWidget()->getGroup();
+  const gui::View& canvas = *shown.getScene()->getParentView();
+  const auto placeOf = [&] {
+    return canvas.mapFromScene(shown.getScene()->getElementByFullPath("inner.other")->scenePos());
+  };
+  const QPoint place = placeOf();
+  for (int i = 0; i < 20; ++i) // as the mouse drags a corner
+    item("inner")->setBounds(item("inner")->boundingRect().adjusted(-10, -5, 10, 5));
+  EXPECT_LE((placeOf() - place).manhattanLength(), 2);
+  const ConstDataSlotPtr connector = inner->getElementAs<Connectable>(GroupPath("result"))->getInputSlot("input");
+  const auto* const own = dynamic_cast<gui::Group*>(item("inner"));
+  EXPECT_EQ(own->getSinkConnectorItem(connector)->pos(), shown.getSinkConnectorItem(connector)->pos());
 }
 
 TEST_F(SceneTest, opensMenusInContainersUnderTheMouse)
