@@ -169,6 +169,9 @@ void CouplingCollection::unhideContents()
 {
   const auto show = [](Element& item, bool isNew) {
     auto& connectable = dynamic_cast<Connectable&>(item);
+    // The ends of the line may have moved since it was drawn.
+    if (const CouplingCollection* const line = connectable.getCollection(); line && line->containsSingleGroup())
+      dynamic_cast<Group&>(item).placeBetween(*line->getSource(), *line->getTarget());
     if (isNew)
       connectable.resetDisplayMode(dynamic_cast<StepItem*>(&item) != nullptr); // Groups keep their size.
     else

@@ -133,6 +133,7 @@ public:
   QRectF getBorder() const;
   QRectF findBorder() const;
   void moveBorder(const QRectF& area);
+  void placeBetween(const GraphicsBase& source, const GraphicsBase& target);
   void sizeChanged() override;
   void setBounds(const QRectF& bounds) override { moveBorder(bounds.translated(pos())); }
   bool canResize() const override { return !isGeometryLocked() && Connectable::canResize(); }

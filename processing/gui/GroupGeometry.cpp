@@ -117,6 +117,16 @@ void Group::fitToContents(bool grow)
   moveBorder(grow ? bounds | getBorder() : bounds);
 }
 
+/// As the connector of a line, which users may have opened and filled
+void Group::placeBetween(const GraphicsBase& source, const GraphicsBase& target)
+{
+  const QPointF distance = target.scenePos() - source.scenePos();
+  const QPointF middle = source.scenePos() + distance / 2;
+  if (boundsOfContents(true).isNull())
+    setSize(std::max(std::abs(distance.x()) - 75, 50.0), 75);
+  setPos((parentItem() ? parentItem()->mapFromScene(middle) : middle) - QPointF(width(), height()) / 2);
+}
+
 QRectF Group::getBorder() const { return QRectF(pos(), QSizeF(width(), height())); }
 
 QRectF Group::findBorder() const

@@ -188,12 +188,7 @@ GroupPtr Scene::connectThroughGroup(DataSlotItem* source, DataSlotItem* target)
     return group;
   // A target in another group may be far away: the connector would reach out of its own.
   const auto& lines = item->getSlotItem(DataRole::OUTPUT, "output")->getConnections();
-  const GraphicsBase* const end = lines.empty() ? target : lines.front()->getTarget();
-  const QPointF distance = end->scenePos() - source->scenePos();
-  const QPointF middle = source->scenePos() + distance / 2;
-  item->setSize(std::max(std::abs(distance.x()) - 75, 50.0), 75);
-  item->setPos((item->parentItem() ? item->parentItem()->mapFromScene(middle) : middle)
-               - QPointF(item->width(), item->height()) / 2);
+  item->placeBetween(*source, lines.empty() ? *target : *lines.front()->getTarget());
   item->setDisplayMode(Connectable::DisplayMode::HIDE_IN_CONNECTIONS, true);
   return group;
 }

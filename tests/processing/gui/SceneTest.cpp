@@ -1646,6 +1646,19 @@ TEST_F(HiddenElementsTest, showsAConnectorOnlyAsALine)
   EXPECT_EQ(DataSlot::VALIDITY_VALID, input()->getSlot()->getValidity());
 }
 
+TEST_F(HiddenElementsTest, showsAConnectorBetweenTheEndsThatHaveMoved)
+{
+  undoRedo::push(std::make_unique<undoRedo::commands::CreateDeleteConnection>(output(), input(), true, true));
+  item("source")->setPos(0, 1000);
+  item("sum")->setPos(800, 1000);
+  QApplication::processEvents();
+  ASSERT_TRUE(line());
+  line()->unhideContents();
+  const QRectF connector = item("connector")->mapRectToScene(item("connector")->boundingRect());
+  EXPECT_EQ((output()->scenePos() + input()->scenePos()) / 2, connector.center());
+  EXPECT_FALSE(connector.intersects(item("sum")->sceneBoundingRect()));
+}
+
 TEST_F(SceneTest, redoesALineThatLeadsFromAConnectorToAnotherGroup)
 {
   for (const auto& [group, step] : {std::pair("left", "sources.GaussInput"), std::pair("right", "steps.Sum")})
