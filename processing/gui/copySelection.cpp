@@ -6,10 +6,12 @@
 #include "processing/ElementDeclaration.h"
 #include "processing/ExternalData.h"
 #include "processing/Group.h"
+#include "processing/LoopedTrigger.h"
 #include "processing/OwnedData.h"
 #include "processing/Step.h"
 #include "processing/gui/Connection.h"
 #include "processing/gui/DataSlotItem.h"
+#include "processing/gui/Group.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/StepItem.h"
 #include "processing/gui/StickyNote.h"
@@ -117,6 +119,25 @@ ConfigurationNode describeLinesAmong(const CopiedNames& elements, const std::vec
   return node;
 }
 
+/// As their threads drive them, so that copies compute in the same order and come to the same results.
+QList<QGraphicsItem*> listInOrder(const Scene& scene)
+{
+  std::map<const proc::Element*, size_t> places;
+  for (const LoopedTriggerPtr& thread : scene.getRootGroup()->getGroup()->listLoopedTriggers(true))
+    for (const TriggerablePtr& listener : thread->getListeners())
+      places.emplace(dynamic_cast<const proc::Element*>(listener.get()), places.size());
+  const auto placeOf = [&](const QGraphicsItem* item) {
+    const auto* const element = dynamic_cast<const Element*>(item);
+    const auto place = places.find(element ? element->getElement().get() : nullptr);
+    return std::pair(place == places.end() ? places.size() : place->second,
+                     element ? element->getElement()->getName() : ""); // the order in groups
+  };
+  QList<QGraphicsItem*> items = scene.getSelectedParents();
+  std::sort(items.begin(), items.end(),
+            [&](const QGraphicsItem* left, const QGraphicsItem* right) { return placeOf(left) < placeOf(right); });
+  return items;
+}
+
 /// What is copied may be pasted into an architecture from whose folder the links do not lead to their files.
 void nameLinkedFiles(const proc::Group& group, ConfigurationNode& node)
 {
@@ -139,7 +160,7 @@ std::string copySelection(const Scene& scene)
   for (const QGraphicsItem* item : scene.selectedItems()) // Lines lie in their sources, which may be selected, too.
     if (const auto* const line = dynamic_cast<const Connection*>(item))
       lines.push_back(line);
-  for (const QGraphicsItem* item : scene.getSelectedParents())
+  for (const QGraphicsItem* item : listInOrder(scene))
   {
     if (const auto* const note = dynamic_cast<const StickyNote*>(item))
       notes.push_back({"", describe(*note)});

@@ -1306,6 +1306,22 @@ TEST_F(SceneTest, showsTheConnectorsOfACopyInTheSameOrder) // by which users wir
   }
 }
 
+TEST_F(SceneTest, letsCopiesComputeInTheOrderOfTheCopied)
+{
+  std::string names;
+  for (const std::string name : {"d", "a", "f", "b", "g", "c", "e"})
+  {
+    root()->create("lirka.processing.sources.SinusSignal", name);
+    names += name;
+  }
+  scene()->selectAll();
+  undoRedo::push(std::make_unique<undoRedo::commands::Paste>(gui::copySelection(*scene()), root(), QPointF(), scene()));
+  std::string driven;
+  for (const TriggerablePtr& listener : root()->listLoopedTriggers(false).front()->getListeners())
+    driven += dynamic_cast<const Element&>(*listener).getName()[0];
+  EXPECT_EQ(names + names, driven);
+}
+
 TEST_F(SceneTest, pastesStepsWithoutTheSlotsThatTheyHaveLost) // as those of a robot that only the other file has
 {
   root()->create("lirka.processing.StaticGain", "gain");
