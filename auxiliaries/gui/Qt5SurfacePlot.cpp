@@ -130,7 +130,7 @@ void Qt5SurfacePlot::createGraph()
   theme->setFont(font);
   setBold(mBold);
   auto* const layout = new QVBoxLayout(this);
-  layout->setContentsMargins(0, 0, 0, 0);
+  layout->setContentsMargins(0, 0, 0, 17); // for the handle that resizes the window, which the surface would hide
   layout->addWidget(createWindowContainer(mpSurface));
 }
 

@@ -57,6 +57,7 @@ void PlotDockWidget::setVisible(bool isVisible)
   {
     if (!testAttribute(Qt::WA_Resized))
       adjustSize();
+    resize(size().expandedTo(minimumSizeHint())); // Titles may be wider than their plots.
     const QScreen* const own = QGuiApplication::screenAt(geometry().center());
     const QRect screen = (own ? own : QGuiApplication::primaryScreen())->availableGeometry();
     const QPoint last = screen.bottomRight() - rect().bottomRight();

@@ -14,6 +14,7 @@
 #include <QMenu>
 #include <QPushButton>
 #include <QScreen>
+#include <QSizeGrip>
 
 using namespace lirka::proc;
 
@@ -236,9 +237,23 @@ TEST_F(PlotWidgetTest, movesOntoTheScreenBeforeWindowManagersKnowIt)
     }
   };
   const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
-  Plot plot("", nullptr);
-  plot.setGeometry({screen.bottomRight() - QPoint(20, 20), QSize(300, 200)});
+  Plot plot("A title that widens the window", nullptr);
+  plot.setGeometry({screen.bottomRight() - QPoint(20, 20), QSize(100, 200)});
   plot.show();
   EXPECT_TRUE(screen.contains(plot.geometry()));
   EXPECT_EQ(plot.pos(), plot.firstPlace) << "Some would leave it in a wrong place in which it cannot be dragged.";
+}
+
+TEST_F(PlotWidgetTest, keepsTheCornerOfSurfacesFreeToResizeThem)
+{
+  const auto entry =
+    boost::make_shared<PlotData>(DataRole::OUTPUT, "Gauss input", false, "lirka::aux::gui::Qt5MatrixPlot");
+  auto* const window = new gui::PlotWidget(item("source")->getConnectable(), {entry});
+  item("source")->addPlotWidget(window, QRect(100, 100, 300, 200));
+  const auto parts = window->findChildren<QWidget*>();
+  const auto surface =
+    std::find_if(parts.begin(), parts.end(), [](const QWidget* part) { return part->inherits("QWindowContainer"); });
+  ASSERT_NE(parts.end(), surface);
+  const QRect hidden((*surface)->mapTo(window, QPoint()), (*surface)->size());
+  EXPECT_FALSE(hidden.intersects(window->findChild<QSizeGrip*>()->geometry()));
 }
