@@ -6,6 +6,7 @@
 #include "processing/gui/DataSlotItem.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Scene.h"
+#include "processing/gui/StickyNote.h"
 
 namespace lirka::proc::undoRedo::commands
 {
@@ -33,6 +34,17 @@ std::set<std::string> listLinesWithSelectedNodes(const gui::Element& item)
       if (node->isSelected())
         selected.insert(ends);
   return selected;
+}
+
+QList<QGraphicsItem*> listUnselectedNodes(const gui::Element& item, const std::set<std::string>& lines)
+{
+  QList<QGraphicsItem*> nodes;
+  for (const auto& [ends, line] : listLinesFrom(item))
+    if (lines.count(ends))
+      for (gui::ConnectionAnchor* node : line->getConnectionAnchorPoints())
+        if (!node->isSelected())
+          nodes.push_back(node);
+  return nodes;
 }
 }
 
@@ -80,20 +92,26 @@ void MoveElement::undoAction()
 /// Nodes that users have dragged along go along again, which only selected ones do.
 void MoveElement::place(const Moved& moved, gui::Element& item, const QPointF& position) const
 {
-  std::vector<gui::ConnectionAnchor*> nodes;
-  for (const auto& [ends, line] : listLinesFrom(item))
-    if (moved.linesWithDraggedNodes.count(ends))
-      for (gui::ConnectionAnchor* node : line->getConnectionAnchorPoints())
-        if (!node->isSelected())
-          nodes.push_back(node);
+  const QList<QGraphicsItem*> nodes = listUnselectedNodes(item, moved.linesWithDraggedNodes);
   const auto select = [&](bool isSelected) {
     const QSignalBlocker blocker(scene());
-    for (gui::ConnectionAnchor* node : nodes)
+    for (QGraphicsItem* node : nodes)
       node->setSelected(isSelected);
   };
   select(true);
   item.setStoredPos(position);
   select(false);
+}
+
+/// Users go on placing in a group what they have dropped there.
+void MoveElement::afterRewiring()
+{
+  QList<QGraphicsItem*> items;
+  for (const Moved& moved : mMoved)
+    if (gui::Element* const item = scene()->getElementByFullPath(moved.path); item && moved.wasSelected)
+      items += listUnselectedNodes(*item, moved.linesWithDraggedNodes) << item;
+  if (!items.isEmpty())
+    scene()->select(items);
 }
 
 /// Lines between groups may lead through connectors of all others.
@@ -146,8 +164,17 @@ void MoveElement::moveTo(std::string Moved::*group)
   for (Moved& moved : mMoved)
     if (moved.source != moved.target)
       groups[moved.*group].push_back(&moved);
+  QList<QGraphicsItem*> notes;
+  if (!groups.empty())
+    for (QGraphicsItem* item : scene()->selectedItems())
+      if (dynamic_cast<const gui::StickyNote*>(item))
+        notes.push_back(item);
+  for (Moved& moved : mMoved)
+    moved.wasSelected = !groups.empty() && scene()->getElementByFullPath(moved.path)->isSelected();
   for (const auto& [path, chosen] : groups)
     moveTo(path, chosen);
+  if (!notes.isEmpty())
+    scene()->select(notes);
 }
 
 void MoveElement::moveTo(const std::string& groupPath, const std::vector<Moved*>& chosen) const

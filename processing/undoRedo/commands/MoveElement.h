@@ -27,10 +27,12 @@ private:
     QPointF before;
     QPointF after;
     std::set<std::string> linesWithDraggedNodes;
+    bool wasSelected = false; // when it last went to another group, which draws it anew
   };
 
   void redoAction() override;
   void undoAction() override;
+  void afterRewiring() override;
   std::vector<std::string> listRewired() const override;
   std::vector<std::string> listPlaced() const override;
   lirka::aux::ConfigurationNode describeLines() const override;

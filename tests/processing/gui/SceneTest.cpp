@@ -558,6 +558,30 @@ TEST_F(SceneTest, undoesMovesOfLinesWithTheirNodes)
   }
 }
 
+TEST_F(SceneTest, keepsSelectedWhatUsersDropIntoAGroup) // They go on placing it there.
+{
+  drag(output()->getConnectionAnchorInScene(), input()->getConnectionAnchorInScene());
+  output()->getConnections().front()->addConnectionAnchor({150, 70}, true);
+  const gui::StickyNote* const note = scene()->addStickyNote(0, 60, 60, 40, "", 10, Qt::yellow);
+  scene()->selectAll();
+  root()->create("lirka.processing.Group", "inner");
+  item("inner")->setPos(0, 300);
+  drag(item("source")->sceneBoundingRect().center(), item("inner")->mapToScene(50, 50));
+  ASSERT_TRUE(item("inner.sum"));
+  const auto places = [&] {
+    const auto* const line =
+      item("inner.source")->getSlotItem(DataRole::OUTPUT, "Gauss input")->getConnections().front();
+    return std::vector<QPointF>{item("inner.source")->scenePos(), item("inner.sum")->scenePos(), note->scenePos(),
+                                line->getConnectionAnchorPoints().front()->scenePos()};
+  };
+  std::vector<QPointF> expected = places();
+  for (QPointF& place : expected)
+    place += QPointF(20, 30);
+  const QPointF middle = item("inner.source")->sceneBoundingRect().center();
+  drag(middle, middle + QPointF(20, 30));
+  EXPECT_EQ(expected, places());
+}
+
 TEST_F(SceneTest, widensGroupsAroundWhatComesFromThePalette)
 {
   const QTemporaryDir folder;
