@@ -64,8 +64,10 @@ void ResizeHandle::mouseReleaseEvent(QGraphicsSceneMouseEvent* event)
   const QRectF former = mFormerArea, area = areaOfOwner();
   if (!element || area == former)
     return;
+  mOwner->setBounds(former.translated(-area.topLeft())); // where the edit begins
   undoRedo::push(std::make_unique<undoRedo::commands::ChangeLook>(*element, "Resized", [=](Element& item, bool isNew) {
-    item.setBounds((isNew ? area : former).translated(-item.pos()));
+    // It may lie elsewhere by now.
+    item.setBounds(isNew ? area.translated(-former.topLeft()) : former.translated(-area.topLeft()));
   }));
 }
 

@@ -58,7 +58,7 @@ void UndoCommand::redo()
       widenGroups();
     else
       for (const Border& border : mBorders)
-        moveBorder(border.groupPath, border.present);
+        changeBorder(border.groupPath, border.former, border.present);
   });
 }
 
@@ -66,7 +66,7 @@ void UndoCommand::undo()
 {
   runOrDrop([this] {
     for (auto border = mBorders.rbegin(); border != mBorders.rend(); ++border)
-      moveBorder(border->groupPath, border->former);
+      changeBorder(border->groupPath, border->present, border->former);
     runRewiring(&UndoCommand::undoAction, mDone, mUndone);
   });
 }
@@ -87,10 +87,10 @@ void UndoCommand::widenGroups()
       }
 }
 
-void UndoCommand::moveBorder(const std::string& groupPath, const QRectF& area) const
+void UndoCommand::changeBorder(const std::string& groupPath, const QRectF& from, const QRectF& to) const
 {
   if (gui::Group* const group = scene()->getGroupItemAt(groupPath))
-    group->moveBorder(area);
+    group->moveBorder(to.translated(group->pos() - from.topLeft())); // It may lie elsewhere by now.
 }
 
 namespace

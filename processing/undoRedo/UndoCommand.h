@@ -75,7 +75,7 @@ private:
   virtual std::vector<std::string> listChanged() const { return {}; }
   void runOrDrop(const std::function<void()>& action);
   void widenGroups();
-  void moveBorder(const std::string& groupPath, const QRectF& area) const;
+  void changeBorder(const std::string& groupPath, const QRectF& from, const QRectF& to) const;
   /// Runs an action, keeps how the wiring was before, and puts back what another action changed.
   void runRewiring(void (UndoCommand::*action)(), Connections& before, const Connections& after);
 

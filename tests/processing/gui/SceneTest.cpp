@@ -699,6 +699,23 @@ TEST_F(SceneTest, takesBackTheNewSizeOfAGroup)
   EXPECT_EQ(step, item("outer.inner.step")->scenePos());
 }
 
+TEST_F(SceneTest, keepsContentsInsideWhenAGroupGetsItsFormerBorderElsewhere)
+{
+  root()->create("lirka.processing.Group", "inner");
+  root()->getElementAs<Group>(GroupPath("inner"))->create("lirka.processing.steps.Sum", "step");
+  item("inner")->setPos(0, 300);
+  item("inner.step")->setPos(60, 60);
+  drag(item("source")->sceneBoundingRect().center(), item("inner")->mapToScene(5, 5)); // which widens it
+  item("inner")->setSelected(true);
+  const QPointF corner = item("inner")->scenePos();
+  drag(corner, corner - QPointF(60, 40));
+  ASSERT_EQ(2, stack.count());
+  item("inner")->setPos(1000, 1000); // as by "Auto-position steps", which is no edit
+  while (stack.canUndo())
+    stack.undo();
+  EXPECT_EQ(QPointF(60, 60), item("inner.step")->pos());
+}
+
 TEST_F(SceneTest, letsUsersMoveAGroupAfterAMenuAtItsCorner)
 {
   root()->create("lirka.processing.Group", "inner");
