@@ -75,7 +75,7 @@ template<class Condition> QString findNamesake(const QString& path, const Condit
 void tellOfCopy(const QString& followed)
 {
   const QString copy = findNamesake(followed, [&](const QDir& folder, const QFileInfo& file) {
-    const bool isBesideIt = followed.startsWith(folder.path() + '/') || file.dir() == folder;
+    const bool isBesideIt = folder.isRoot() || followed.startsWith(folder.path() + '/') || file.dir() == folder;
     return !isBesideIt && differ(file.filePath(), followed);
   });
   if (!copy.isEmpty())

@@ -8,6 +8,7 @@
 #include <boost/property_tree/ptree.hpp>
 #include <fstream>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 using namespace lirka::aux;
 
@@ -137,6 +138,14 @@ TEST_F(PathParameterTest, tellsThatACopiedArchitectureReadsTheOriginalFiles)
   EXPECT_EQ(home + "/data/a.csv", file->getPath(true));
   ASSERT_EQ(1, log.warnings().size()) << "Users would change the copied table in vain.";
   EXPECT_NE(std::string::npos, log.warnings()[0].find(work + "/data/a.csv"));
+}
+
+TEST_F(PathParameterTest, waitsForNoPipe)
+{
+  const std::string pipe = home + "/frames";
+  ASSERT_EQ(0, mkfifo(pipe.c_str(), 0600));
+  file->readFromNode(node(pipe, "false"));
+  EXPECT_EQ(pipe, file->getPath(true));
 }
 
 TEST_F(PathParameterTest, findsFilesAfterTheArchitectureWasMovedIntoAnInnerFolder)
