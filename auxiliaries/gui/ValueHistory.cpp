@@ -6,10 +6,12 @@ namespace lirka::aux::gui
 {
 void ValueHistory::add(double value, double seconds, size_t capacity)
 {
+  constexpr double LONG = 1; // A window that is docked elsewhere is hidden for a moment, too.
   const bool wasInterrupted = std::exchange(mIsInterrupted, false);
-  if (!mLatest.empty() && seconds == mLatest.back().seconds)
+  const double pause = mLatest.empty() ? 0 : seconds - mLatest.back().seconds;
+  if (!mLatest.empty() && pause == 0)
     return;
-  if (wasInterrupted || (!mLatest.empty() && seconds < mLatest.back().seconds))
+  if (pause < 0 || (wasInterrupted && pause > LONG))
     mLatest.clear();
   mLatest.push_back({seconds, value});
   while (mLatest.size() > capacity)

@@ -62,6 +62,8 @@ TEST_F(QCHistoryPlot0DTest, drawsNoLineAcrossTheTimeInWhichItWasHidden)
   data->setData(cv::Mat1d(1, 1, 4));
   hideWhile(0);
   tester.expectSoon(Points({{-2, 1}, {0, 4}}), readPoints(0));
+  hideWhile(0.5); // as when its window is docked elsewhere
+  tester.expectSoon(Points({{-2.5, 1}, {-0.5, 4}, {0, 4}}), readPoints(0));
   hideWhile(300);
   tester.expectSoon(Points({{0, 4}}), readPoints(0));
 }
