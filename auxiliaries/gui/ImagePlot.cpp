@@ -106,7 +106,7 @@ void ImagePlot::plot(ConstDataPtr data, const std::string& title)
 void ImagePlot::noteKind(const MatData& data)
 {
   mColorSpace = findColorSpace(data);
-  mHasLegend = !mColorSpace;
+  mHasLegend = !mColorSpace && data.getData().channels() == 1;
   mHasValueScaling = !mColorSpace || data.getCvType() == CV_32FC1;
 }
 

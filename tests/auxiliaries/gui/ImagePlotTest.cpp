@@ -104,6 +104,15 @@ TEST(ImagePlotTest, waitsForCamerasThatBeginLater)
   EXPECT_EQ(plot.width(), tester.display().width()) << "The legend is for numbers only.";
 }
 
+TEST(ImagePlotTest, hasNoLegendBesidePicturesThatDoNotTellTheirColours)
+{
+  gui::ImagePlot plot;
+  PictureTester tester(plot);
+  plot.plot(boost::make_shared<MatData>(rowOf<cv::Vec3b>({{1, 2, 3}})), "part of a picture");
+  EXPECT_TRUE(tester.shows(1, 1, {"#030201"}));
+  EXPECT_EQ(plot.width(), tester.display().width());
+}
+
 TEST(ImagePlotTest, takesTheRangeThatDataAsksFor)
 {
   gui::ImagePlot plot;
