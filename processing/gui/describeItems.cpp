@@ -138,16 +138,20 @@ StickyNote* findNote(const Scene& scene, const ConfigurationNode& described)
     note.erase("y");
     return note;
   };
-  StickyNote* found = nullptr; // The newest of those alike, unless one is still at its place.
+  const auto placeOf = [](const ConfigurationNode& note) { return std::pair(note.get<int>("x"), note.get<int>("y")); };
+  StickyNote* alike = nullptr;   // the newest
+  StickyNote* changed = nullptr; // at the same place
   for (StickyNote* note : scene.getStickyNotes())
   {
     const ConfigurationNode other = describe(*note);
-    if (withoutPlace(other) == withoutPlace(described))
-      found = note;
     if (other == described)
-      break;
+      return note;
+    if (withoutPlace(other) == withoutPlace(described))
+      alike = note;
+    if (placeOf(other) == placeOf(described))
+      changed = note;
   }
-  return found;
+  return alike ? alike : changed;
 }
 
 void removeNote(Scene& scene, const ConfigurationNode& described)

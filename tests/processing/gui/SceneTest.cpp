@@ -358,10 +358,12 @@ TEST_F(SceneTest, movesItemsWithTheMouseAndPutsThemBack)
   EXPECT_EQ(place, item("sum")->pos());
   drag(middle, middle);
   EXPECT_EQ(1, stack.count()) << "A click is no edit.";
-  const gui::StickyNote* const note = scene()->addStickyNote(300, 300, 150, 80, "", 10, Qt::yellow);
+  gui::StickyNote* const note = scene()->addStickyNote(300, 300, 150, 80, "", 10, Qt::yellow);
   drag({305, 305}, {325, 305});
   EXPECT_EQ(320, note->x());
-  EXPECT_EQ(1, stack.count()) << "Notes stay where they are when edits are taken back.";
+  note->setFontSize(20);
+  stack.undo();
+  EXPECT_EQ(300, note->x());
 }
 
 TEST_F(SceneTest, putsItemsBackBesideTheGrid)
