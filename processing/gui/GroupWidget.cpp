@@ -6,6 +6,7 @@
 
 #include <QScopedValueRollback>
 #include <QScrollBar>
+#include <QShowEvent>
 #include <QVBoxLayout>
 
 namespace lirka::proc::gui
@@ -44,7 +45,14 @@ GroupWidget::GroupWidget(Group* group, QWidget* parent) : GroupWidget(parent)
       mView->horizontalScrollBar()->setValue(mView->horizontalScrollBar()->value() + qRound(pixels.x()));
       mView->verticalScrollBar()->setValue(mView->verticalScrollBar()->value() + qRound(pixels.y()));
     });
-  QMetaObject::invokeMethod(mView, &View::showAll, Qt::QueuedConnection); // once it has its size
+}
+
+/// It has its size only now.
+void GroupWidget::showEvent(QShowEvent* event)
+{
+  QWidget::showEvent(event);
+  if (!event->spontaneous())
+    mView->showAll();
 }
 
 namespace

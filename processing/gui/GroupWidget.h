@@ -20,6 +20,9 @@ public:
 
   const boost::shared_ptr<Group>& getGroup() const { return mGroup; }
 
+protected:
+  void showEvent(QShowEvent* event) override;
+
 private:
   void passOn(Scene* architecture);
   /// Lets the items of one scene lie as those of the other do.

@@ -1800,6 +1800,21 @@ TEST_F(SceneTest, widensGroupsAroundWhatIsMovedInTheirContainer)
   EXPECT_EQ(former, areaOf("inner"));
 }
 
+TEST_F(SceneTest, showsAllThatAGroupHoldsWhenItsContainerOpens)
+{
+  root()->create("lirka.processing.Group", "inner");
+  for (const std::string name : {"first", "last"})
+    root()->getElementAs<Group>(GroupPath("inner"))->create("lirka.processing.steps.Sum", name);
+  item("inner.last")->setPos(500, 900);
+  auto* const container = new gui::GroupContainerItem(dynamic_cast<gui::Group*>(item("inner")));
+  scene()->addItem(container);
+  QApplication::processEvents();
+  const gui::Scene& shown = *container->getGroupWidget()->getGroup()->getScene();
+  const gui::View& canvas = *shown.getParentView();
+  for (const char* const path : {"inner.first", "inner.last"})
+    EXPECT_TRUE(canvas.viewport()->rect().contains(canvas.mapFromScene(shown.getElementByFullPath(path)->scenePos())));
+}
+
 TEST_F(SceneTest, keepsContentsInPlaceInAContainerWhoseGroupIsResized)
 {
   root()->create("lirka.processing.Group", "inner");
