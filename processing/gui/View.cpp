@@ -150,9 +150,8 @@ void View::resizeEvent(QResizeEvent* event)
 
 void View::showItems()
 {
-  const QRectF items = visibleBoundsOf(*mScene), shown = mapToScene(viewport()->rect()).boundingRect();
-  if (items.width() > shown.width() || items.height() > shown.height() ? !shown.intersects(items)
-                                                                       : !shown.contains(items))
+  const QRectF items = visibleBoundsOf(*mScene);
+  if (!mapToScene(viewport()->rect()).boundingRect().intersects(items))
     centerOn(items.center());
 }
 

@@ -51,7 +51,7 @@ public Q_SLOTS:
   void fitZoomToArchitecture();
   /// Like that, but makes nothing larger than it is.
   void showAll();
-  /// Moves there when they are out of sight, or only in part although they fit.
+  /// Moves there when all are out of sight.
   void showItems();
 
 Q_SIGNALS:

@@ -427,14 +427,10 @@ TEST_F(SceneTest, staysWhereItIsWhenTheSceneGrows)
   EXPECT_EQ(place, view.mapFromScene(item("sum")->scenePos()));
 }
 
-TEST_F(SceneTest, opensAgainWhereItWasSavedWhateverIsHiddenBesideIt)
+TEST_F(SceneTest, opensAgainWhereItWasSavedAlsoWithStepsBesideTheView)
 {
-  scene()->setTriggerDisplayMode(gui::Scene::TRIGGER_CONNECTIONS_HIDDEN);
-  root()->create("lirka.processing.LoopedTrigger", "thread");
-  item("source")->setPos(300, 0);
-  item("sum")->setPos(500, 100);
   QApplication::processEvents();
-  view.centerOn(700, 100);
+  view.centerOn(600, 100);
   const QPoint place = view.mapFromScene(item("sum")->scenePos());
   lirka::aux::ConfigurationNode file;
   rootItem->writeConfiguration(file);
