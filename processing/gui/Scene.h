@@ -189,6 +189,7 @@ private:
   bool confirmDeletion(const Items& items) const;
   /// The elements' items that lie in no other one of these.
   static std::vector<const Element*> listOutermost(const Items& items);
+  void offerMenu(QGraphicsSceneContextMenuEvent& event);
   void dropSelectionUnlessClicked(const QPointF& scenePosition);
   void multiItemContextMenuEvent(QGraphicsSceneContextMenuEvent* event);
   /// Lets users choose one of the elements in a file; empty when they choose none.

@@ -136,13 +136,17 @@ void Scene::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)
 {
   if (auto* const pressed = dynamic_cast<GraphicsBase*>(mouseGrabberItem()))
     pressed->ungrabMouse(); // The menu takes the release, without which the next press would clear the selection.
-  if (getMainScene() != this && event->reason() == QGraphicsSceneContextMenuEvent::Mouse)
+  const bool isInContainer = getMainScene() != this;
+  if (isInContainer && event->reason() == QGraphicsSceneContextMenuEvent::Mouse)
     event->setScreenPos(QCursor::pos()); // Qt takes containers to be elsewhere unless the view shows them at 100%.
   dropSelectionUnlessClicked(event->scenePos());
   if (selectedItems().size() > 1)
     return multiItemContextMenuEvent(event);
   event->ignore();
-  QGraphicsScene::contextMenuEvent(event);
+  if (isInContainer)
+    offerMenu(*event);
+  else
+    QGraphicsScene::contextMenuEvent(event);
   if (event->isAccepted())
     return;
   QMenu menu;
@@ -160,6 +164,18 @@ void Scene::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)
                    [this] { mMode = mMode == MODE_MOVE_OUTPUT_SLOTS ? MODE_SELECT : MODE_MOVE_OUTPUT_SLOTS; });
   menu.exec(event->screenPos());
   event->accept();
+}
+
+/// To the items at the place in the scene, where Qt looks for those at the place on the screen.
+void Scene::offerMenu(QGraphicsSceneContextMenuEvent& event)
+{
+  for (QGraphicsItem* item : items(event.scenePos()))
+  {
+    event.setPos(item->mapFromScene(event.scenePos()));
+    event.accept();
+    if (!sendEvent(item, &event) || event.isAccepted())
+      return;
+  }
 }
 
 /// Who opens the menu of an element or a note means that one: "delete" would delete others.

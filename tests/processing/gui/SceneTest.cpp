@@ -1845,6 +1845,7 @@ TEST_F(SceneTest, opensMenusInContainersUnderTheMouse)
   QApplication::setActiveWindow(&window);
   view.setFocus();
   root()->create("lirka.processing.Group", "inner");
+  root()->getElementAs<Group>(GroupPath("inner"))->create("lirka.processing.steps.Sum", "other");
   auto* const container = new gui::GroupContainerItem(dynamic_cast<gui::Group*>(item("inner")));
   scene()->addItem(container);
   container->setPos(0, 250);
@@ -1855,9 +1856,14 @@ TEST_F(SceneTest, opensMenusInContainersUnderTheMouse)
   QCursor::setPos(place);
   mouse(QEvent::MouseButtonPress, middle, Qt::RightButton); // which gives it the focus
   QPoint corner;
-  openMenu(middle, [&](const QMenu& menu) { corner = menu.pos(); });
+  std::string first;
+  openMenu(middle, [&](const QMenu& menu) {
+    corner = menu.pos();
+    first = menu.actions().front()->text().toStdString();
+  });
   view.setParent(nullptr);
   EXPECT_EQ(place, corner);
+  EXPECT_EQ("plot", first) << "It is that of the step in the middle.";
 }
 
 TEST_F(SceneTest, locksGroupsAlsoInTheContainerThatShowsThem)
