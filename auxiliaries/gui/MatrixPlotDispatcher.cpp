@@ -112,17 +112,23 @@ void MatrixPlotDispatcher::restoreSettings(const ConfigurationNode& settings)
 
 bool MatrixPlotDispatcher::plotAgain()
 {
-  const DataTitleMap shown = getMultiPlot() ? getMultiPlot()->getDataTitleMap() : DataTitleMap{{mData, mTitle}};
+  std::vector<ConstDataPtr> shown{mData};
+  DataTitleMap titles{{mData, mTitle}};
+  if (const MultiPlotInterface* const former = getMultiPlot())
+  {
+    shown = former->getShown();
+    titles = former->getDataTitleMap();
+  }
   if (shown.empty())
     return true;
-  plot(shown.begin()->first, shown.begin()->second);
+  plot(shown.front(), titles.at(shown.front()));
   bool showsAll = true;
-  for (auto entry = std::next(shown.begin()); entry != shown.end(); ++entry)
-    if (canAppend(entry->first))
-      append(entry->first, entry->second);
+  for (auto data = std::next(shown.begin()); data != shown.end(); ++data)
+    if (canAppend(*data))
+      append(*data, titles.at(*data));
     else
     {
-      detach(entry->first);
+      detach(*data);
       showsAll = false;
     }
   return showsAll;

@@ -1,10 +1,13 @@
 #include "auxiliaries/gui/MultiPlotInterface.h"
 
+#include <algorithm>
+
 namespace lirka::aux::gui
 {
 void MultiPlotInterface::append(ConstDataPtr data, const std::string& title)
 {
-  mDataTitleMap[data] = title;
+  if (mDataTitleMap.insert_or_assign(data, title).second)
+    mShown.push_back(data);
   doAppend(data, title);
 }
 
@@ -12,5 +15,6 @@ void MultiPlotInterface::detach(ConstDataPtr data)
 {
   doDetach(data);
   mDataTitleMap.erase(data);
+  mShown.erase(std::remove(mShown.begin(), mShown.end(), data), mShown.end());
 }
 }

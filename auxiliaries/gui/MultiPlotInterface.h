@@ -4,6 +4,7 @@
 
 #include <boost/smart_ptr/owner_less.hpp>
 #include <map>
+#include <vector>
 
 namespace lirka::aux::gui
 {
@@ -21,6 +22,8 @@ public:
   void append(ConstDataPtr data, const std::string& title);
   void detach(ConstDataPtr data); // by value: callers pass entries of the very list that shrinks
   const DataTitleMap& getDataTitleMap() const { return mDataTitleMap; }
+  /// In the order in which they came, which gives them their colours.
+  const std::vector<ConstDataPtr>& getShown() const { return mShown; }
 
 private:
   virtual void doAppend(ConstDataPtr data, const std::string& title) = 0;
@@ -28,5 +31,6 @@ private:
   virtual void doDetach(ConstDataPtr data) = 0;
 
   DataTitleMap mDataTitleMap;
+  std::vector<ConstDataPtr> mShown;
 };
 }

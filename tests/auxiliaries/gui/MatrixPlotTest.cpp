@@ -128,8 +128,7 @@ TEST(MatrixPlotTest, showsDataAgainThatWasEmptyForAMoment)
 
 TEST(MatrixPlotTest, keepsTheOtherLinesWhenOneIsNoLineAnyMore)
 {
-  std::vector<MatDataPtr> lines{dataOf({10, 1}), dataOf({10, 1}), dataOf({10, 1})};
-  std::sort(lines.begin(), lines.end(), boost::owner_less<MatDataPtr>()); // The first one decides about the plot.
+  const std::vector<MatDataPtr> lines{dataOf({10, 1}), dataOf({10, 1}), dataOf({10, 1})};
   const auto plot = create("MatrixPlot");
   plot->plot(lines[0], "first");
   plot->append(lines[1], "second");
@@ -145,6 +144,29 @@ TEST(MatrixPlotTest, keepsTheOtherLinesWhenOneIsNoLineAnyMore)
   const LinePlotTester tester(plot.get());
   tester.expectSoon(3u, [&] { return tester.pointsOf(0).size(); });
   EXPECT_TRUE(lasting) << "The plot was made anew again.";
+}
+
+TEST(MatrixPlotTest, keepsTheColoursOfItsLines)
+{
+  std::vector<MatDataPtr> lines{dataOf({10, 1}), dataOf({10, 1}), dataOf({10, 1})};
+  std::sort(lines.rbegin(), lines.rend(), boost::owner_less<MatDataPtr>()); // unlike their order in memory
+  const auto plot = create("MatrixPlot");
+  plot->plot(lines[0], "input");
+  plot->append(lines[1], "activation");
+  plot->append(lines[2], "output");
+  plot->show();
+  for (const auto& [sizes, content] : {std::pair(std::vector{1, 1}, "QCHistoryPlot0D"), {{5, 1}, "QCLinePlot"}})
+  {
+    for (const MatDataPtr& line : lines)
+      line->setData(cv::Mat(sizes, CV_32F, cv::Scalar(1)));
+    LinePlotTester::expectSoon(std::string(content), [&] { return contentOf(*plot); });
+  }
+  const auto nameOf = [&](int graph) {
+    return static_cast<QWidget&>(*plot).findChild<QCustomPlot*>()->graph(graph)->name();
+  };
+  EXPECT_EQ("input", nameOf(0));
+  EXPECT_EQ("activation", nameOf(1));
+  EXPECT_EQ("output", nameOf(2));
 }
 
 TEST(MatrixPlotTest, keepsSettingsWhileItsDataIsEmpty)
