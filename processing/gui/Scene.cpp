@@ -256,6 +256,15 @@ Connection* Scene::findLine(const std::string& groupPath, const std::string& sou
   return connection ? group->findLine(connection->lockSource(), connection->lockTarget()) : nullptr;
 }
 
+QRectF Scene::getVisibleBounds() const
+{
+  QRectF bounds;
+  for (const QGraphicsItem* item : items())
+    if (item->isVisible())
+      bounds |= item->sceneBoundingRect();
+  return bounds;
+}
+
 QList<QGraphicsItem*> Scene::getSelectedParents() const
 {
   Items parents;

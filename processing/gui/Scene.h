@@ -95,6 +95,8 @@ public:
   Connection* findLine(const std::string& groupPath, const std::string& source, const std::string& target) const;
   /// The selected items that lie in no other selected one, and what is hidden in lines between them.
   QList<QGraphicsItem*> getSelectedParents() const;
+  /// Without what collapsed groups hide, which would leave the rest tiny
+  QRectF getVisibleBounds() const;
 
   // Elements hidden in connections
   /// Hides the item in a line whenever its connections allow that, until it is to be displayed otherwise.

@@ -300,15 +300,17 @@ void Scene::exportSvg(const QString& fileName)
       icons.push_back(icon);
   for (ConnectableIconView* icon : icons)
     icon->prepareSvgExport();
+  constexpr int MARGIN = 5; // for the pens
+  const QRect area = getVisibleBounds().toAlignedRect().adjusted(-MARGIN, -MARGIN, MARGIN, MARGIN);
   QSvgGenerator generator;
   generator.setFileName(fileName);
-  generator.setSize(sceneRect().size().toSize());
-  generator.setViewBox(sceneRect());
+  generator.setSize(area.size());
+  generator.setViewBox(area);
   generator.setResolution(mView->logicalDpiX()); // else texts would be smaller than in the view
   QPainter painter;
   const bool isWritable = painter.begin(&generator);
   if (isWritable)
-    render(&painter, sceneRect(), sceneRect()); // where the file's view box looks
+    render(&painter, area, area); // where the file's view box looks
   painter.end();
   for (ConnectableIconView* icon : icons)
     icon->unprepareSvgExport();

@@ -31,16 +31,6 @@ QPushButton* addButton(QBoxLayout* layout, const QString& text, int width)
   layout->addWidget(button);
   return button;
 }
-
-/// Without what collapsed groups hide, which would leave the rest tiny
-QRectF visibleBoundsOf(const QGraphicsScene& scene)
-{
-  QRectF bounds;
-  for (const QGraphicsItem* item : scene.items())
-    if (item->isVisible())
-      bounds |= item->sceneBoundingRect();
-  return bounds;
-}
 }
 
 View::View(QWidget* parent) : QGraphicsView(parent)
@@ -125,7 +115,7 @@ void View::scrollAtEdge()
   if (mScrollDirection.isNull())
     return;
   constexpr int HANDLES = 10; // and frames, which stand out from an item that is selected
-  const QRect items = mapFromScene(visibleBoundsOf(*mScene)).boundingRect();
+  const QRect items = mapFromScene(mScene->getVisibleBounds()).boundingRect();
   const QRect shown = viewport()->rect().adjusted(-HANDLES, -HANDLES, HANDLES, HANDLES);
   const auto scroll = [](QScrollBar& bar, int direction, int before, int behind) {
     const int steps = bar.singleStep() * direction;
@@ -150,7 +140,7 @@ void View::resizeEvent(QResizeEvent* event)
 
 void View::showItems()
 {
-  const QRectF items = visibleBoundsOf(*mScene);
+  const QRectF items = mScene->getVisibleBounds();
   if (!mapToScene(viewport()->rect()).boundingRect().intersects(items))
     centerOn(items.center());
 }
@@ -227,7 +217,7 @@ void View::decreaseZoomLevel() { mZoomSlider->setValue(mZoomSlider->value() - mZ
 
 void View::fitZoomToArchitecture()
 {
-  const QRectF bounds = visibleBoundsOf(*mScene);
+  const QRectF bounds = mScene->getVisibleBounds();
   if (bounds.isEmpty())
     return;
   const double before = transform().m22();
@@ -243,7 +233,7 @@ void View::showAll()
   if (mZoomLevel <= 1)
     return;
   resetZoomLevel();
-  centerOn(visibleBoundsOf(*mScene).center());
+  centerOn(mScene->getVisibleBounds().center());
 }
 
 void View::wheelEvent(QWheelEvent* event)
