@@ -138,6 +138,13 @@ void View::resizeEvent(QResizeEvent* event)
   QGraphicsView::resizeEvent(event);
 }
 
+/// Qt draws only what comes into view, and forgets where the rest is: parts of it stayed when an edit moved it.
+void View::scrollContentsBy(int dx, int dy)
+{
+  QGraphicsView::scrollContentsBy(dx, dy);
+  viewport()->update();
+}
+
 void View::showItems()
 {
   const QRectF items = mScene->getVisibleBounds();

@@ -37,11 +37,12 @@
 #include <QFileDialog>
 #include <QGraphicsProxyWidget>
 #include <QGraphicsSceneDragDropEvent>
+#include <QLabel>
 #include <QMenu>
 #include <QMimeData>
-#include <QLabel>
 #include <QPainter>
 #include <QPushButton>
+#include <QScreen>
 #include <QScrollBar>
 #include <QStyleOptionGraphicsItem>
 #include <QSvgRenderer>
@@ -261,6 +262,31 @@ TEST_F(SceneTest, movesTheViewAlsoWhereAnItemLies)
   send(QEvent::MouseButtonRelease, place - QPoint(50, 0), Qt::MiddleButton, Qt::NoButton);
   EXPECT_EQ(before + 50, view.horizontalScrollBar()->value());
   EXPECT_FALSE(item("sum")->isSelected());
+}
+
+TEST_F(SceneTest, leavesNothingOfWhatAnEditMovesAfterScrolling)
+{
+  const auto draw = [] {
+    for (int i = 0; i < 3; ++i)
+      QApplication::processEvents();
+  };
+  for (const int place : {2000, 300}) // first as far as it goes later, which has all drawn anew
+  {
+    item("sum")->setPos(200, place);
+    draw();
+  }
+  view.centerOn(item("sum"));
+  draw();
+  QScrollBar& bar = *view.verticalScrollBar();
+  bar.setValue(bar.value() + 70);
+  draw();
+  const QRect place = view.mapFromScene(item("sum")->sceneBoundingRect()).boundingRect();
+  item("sum")->setPos(200, 2000);
+  draw();
+  const QImage picture = view.screen()->grabWindow(view.winId()).copy(place).toImage();
+  QImage empty = picture;
+  empty.fill(Qt::white);
+  EXPECT_EQ(empty, picture);
 }
 
 TEST_F(SceneTest, staysWhereItIsWhileUsersPressASlotNearItsEdge)
