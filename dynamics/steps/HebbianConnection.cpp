@@ -117,12 +117,8 @@ void HebbianConnection::followParameters()
 {
   onChangeOf({mLearningRule}, &HebbianConnection::updateLearningRule);
   onChangeOf({mSourceDimension, mSourceSizes, mTargetDimension, mTargetSizes}, &HebbianConnection::updateSizes);
-  onChangeOf({mWeightCenters, mWeightSigmas, mWeightAmplitude}, [this] {
-    if (mUseManualWeights->getValue())
-      resetWeights();
-  });
-  onChangeOf({mUseFixedRewardDuration}, &HebbianConnection::updateConstantParameters);
-  onChangeOf({mUseManualWeights}, &HebbianConnection::toggleUseManualWeights);
+  onChangeOf({mUseManualWeights, mWeightCenters, mWeightSigmas, mWeightAmplitude}, &HebbianConnection::followSetting);
+  onChangeOf({mUseFixedRewardDuration, mUseManualWeights}, &HebbianConnection::updateConstantParameters);
   onChangeOf({mUseFixedTheta}, &HebbianConnection::toggleFixedTheta);
   onChangeOf({mFixedTheta}, &HebbianConnection::applyFixedTheta);
 }
@@ -151,7 +147,17 @@ void HebbianConnection::updateSizes()
     for (const auto& parameter : {mWeightCenters, mWeightSigmas})
       parameter->resizeWithDefault(setting.weightSizes().size());
   updateSizesRanges(proc::rangesOf(setting.source), proc::rangesOf(setting.target));
-  if (!(setting == *std::atomic_load(&mSetting))) // A configuration announces also what it leaves.
+  followSetting();
+}
+
+/// A configuration announces also what it leaves. Weights stay that are no longer chosen by hand.
+void HebbianConnection::followSetting()
+{
+  const auto former = std::atomic_load(&mSetting), setting = std::make_shared<const Setting>(readSetting());
+  const bool isLeft = setting->manual.empty() || setting->manual == former->manual;
+  if (isLeft && setting->hasSizesOf(*former))
+    std::atomic_store(&mSetting, setting);
+  else
     resetWeights();
 }
 
@@ -177,13 +183,6 @@ void HebbianConnection::updateConstantParameters()
   setConstant({mFixedTheta}, !isBcm || !mUseFixedTheta->getValue());
 }
 
-void HebbianConnection::toggleUseManualWeights()
-{
-  if (mUseManualWeights->getValue())
-    resetWeights();
-  updateConstantParameters();
-}
-
 void HebbianConnection::toggleFixedTheta()
 {
   updateConstantParameters();
@@ -200,7 +199,14 @@ void HebbianConnection::applyFixedTheta()
 
 HebbianConnection::Setting HebbianConnection::readSetting() const
 {
-  return {mLearningRule->getValue().id(), mSourceSizes->getValue(), mTargetSizes->getValue()};
+  std::vector<double> manual;
+  if (mUseManualWeights->getValue())
+  {
+    manual = {mWeightAmplitude->getValue()};
+    for (const auto& parameter : {mWeightCenters, mWeightSigmas})
+      manual.insert(manual.end(), parameter->getValue().begin(), parameter->getValue().end());
+  }
+  return {mLearningRule->getValue().id(), mSourceSizes->getValue(), mTargetSizes->getValue(), manual};
 }
 
 const char* HebbianConnection::Setting::findProblem() const

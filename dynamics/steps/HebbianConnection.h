@@ -54,7 +54,7 @@ private:
     /// Null when the rule can learn between such a source and such a target.
     const char* findProblem() const;
     Sizes weightSizes() const;
-    bool operator==(const Setting& other) const
+    bool hasSizesOf(const Setting& other) const
     {
       return std::tie(rule, source, target) == std::tie(other.rule, other.source, other.target);
     }
@@ -62,6 +62,7 @@ private:
     unsigned int rule = LearningRule::OJA;
     Sizes source;
     Sizes target;
+    std::vector<double> manual; // what users choose for the weights themselves; else empty
   };
 
   // Following the parameters
@@ -71,7 +72,7 @@ private:
   void updateSizes();
   void updateSizesRanges(const Ranges& source, const Ranges& target);
   void updateConstantParameters();
-  void toggleUseManualWeights();
+  void followSetting();
   void toggleFixedTheta();
   void applyFixedTheta();
   Setting readSetting() const;

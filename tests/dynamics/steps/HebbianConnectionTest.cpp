@@ -268,14 +268,18 @@ TEST(HebbianConnection, refusesInputsAndStoredWeightsOfOtherShapes)
 
 TEST(HebbianConnection, keepsItsWeightsWhenAConfigurationLeavesTheirShape)
 {
-  Hebbian connection({}, {3});
-  connection.inputs(node(1), cv::Mat(3, 1, CV_32F, cv::Scalar(1)), 1).advance(0.01);
-  const cv::Mat learned = connection.weights();
-  aux::ConfigurationNode configuration;
-  connection->writeConfiguration(configuration);
-  configuration.put("learning rate", "0.5");
-  connection->readConfiguration(configuration);
-  EXPECT_TRUE(equalMatrices(learned, connection.weights()));
+  for (const bool isManual : {false, true})
+  {
+    Hebbian connection({}, {3});
+    connection->getParameterAs<aux::BoolParameter>("manual weights")->setValue(isManual);
+    connection.inputs(node(1), cv::Mat(3, 1, CV_32F, cv::Scalar(1)), 1).advance(0.01);
+    const cv::Mat learned = connection.weights();
+    aux::ConfigurationNode configuration;
+    connection->writeConfiguration(configuration);
+    configuration.put("learning rate", "0.5");
+    connection->readConfiguration(configuration);
+    EXPECT_TRUE(equalMatrices(learned, connection.weights())) << isManual;
+  }
 }
 
 TEST(HebbianConnection, runsOnWhileItsShapeChanges)
