@@ -16,6 +16,19 @@ void setCurrentArchitectureFileName(const std::string& absolutePath);
 /// The directory that holds the open architecture file, or the working directory (".") when there is none.
 QDir getCurrentArchitectureDirectory();
 
+/// While one lives, configurations are written for architectures elsewhere, from whose folders nothing leads to the
+/// files of the open one.
+class WritingForOthers
+{
+public:
+  WritingForOthers() { setCurrentArchitectureFileName("/elsewhere"); }
+  ~WritingForOthers() { setCurrentArchitectureFileName(mOpened); }
+  WritingForOthers(const WritingForOthers&) = delete;
+
+private:
+  const std::string mOpened = getCurrentArchitectureFileName();
+};
+
 /// Folders of architectures are moved and shared. What cannot be read is looked for by the end of its path, from the
 /// folder of the open file and those above it. Gives back the path itself when nothing takes its place.
 Path findFileOfArchitecture(const Path& named);

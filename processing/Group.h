@@ -219,8 +219,6 @@ public:
   const aux::Path& getLinkedFile() const { return mLinkedFile; }
   /// Its name in an architecture file of the folder that the present one has by now.
   aux::Path getLinkedFileToWrite() const;
-  /// Its name in architectures elsewhere.
-  aux::Path getLinkedFileToCopy() const;
   const std::string& getLinkedGroupName() const { return mLinkedGroupName; }
   const std::string& getLinkedTemplateName() const { return mLinkedTemplateName; }
   void readLinkedGroup(const std::string& groupName, const aux::Path& path);

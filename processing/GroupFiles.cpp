@@ -218,13 +218,8 @@ aux::ConfigurationNode readGroupNode(const std::string& groupName, const aux::Pa
 aux::Path Group::getLinkedFileToWrite() const
 {
   const bool isSeenAsBefore = mFolderOfLink == aux::getCurrentArchitectureDirectory().absolutePath();
-  return isSeenAsBefore ? mLinkedFile : getLinkedFileToCopy();
-}
-
-aux::Path Group::getLinkedFileToCopy() const
-{
   const bool isOfProgram = mLinkedFile.isResource() || mLinkedFile.isPluginRelative() || mLinkedFile.isTestFile();
-  return isOfProgram || !mFoundLinkedFile.exists() ? mLinkedFile : mFoundLinkedFile;
+  return isSeenAsBefore || isOfProgram || !mFoundLinkedFile.exists() ? mLinkedFile : mFoundLinkedFile;
 }
 
 void Group::readLinkedGroup(const std::string& groupName, const aux::Path& path)

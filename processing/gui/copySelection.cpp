@@ -137,16 +137,6 @@ QList<QGraphicsItem*> listInOrder(const Scene& scene)
             [&](const QGraphicsItem* left, const QGraphicsItem* right) { return placeOf(left) < placeOf(right); });
   return items;
 }
-
-/// What is copied may be pasted into an architecture from whose folder the links do not lead to their files.
-void nameLinkedFiles(const proc::Group& group, ConfigurationNode& node)
-{
-  if (group.isLinked() && node.count("linked file") > 0)
-    node.put("linked file", group.getLinkedFileToCopy().toString(true));
-  else if (const auto groups = node.find("groups"); groups != node.not_found())
-    for (auto& [name, inner] : groups->second)
-      nameLinkedFiles(*group.getElementAs<const proc::Group>(GroupPath(name)), inner);
-}
 }
 
 std::string copySelection(const Scene& scene)
@@ -154,6 +144,7 @@ std::string copySelection(const Scene& scene)
   if (scene.selectedItems().isEmpty())
     return "";
   const lirka::aux::Configurable::CopyingScope copying;
+  const lirka::aux::WritingForOthers writing;
   CopiedNames elements;
   std::vector<const Connection*> lines;
   ConfigurationNode root, steps, groups, notes, items;
@@ -176,8 +167,8 @@ std::string copySelection(const Scene& scene)
       node.put("name", name);
       items.push_back({"", describeStep(*step, name)});
     }
-    else if (const auto group = boost::dynamic_pointer_cast<const proc::Group>(element->getElement()))
-      nameLinkedFiles(*group, groups.push_back({name, describeGroup(*element, name)})->second);
+    else if (boost::dynamic_pointer_cast<const proc::Group>(element->getElement()))
+      groups.push_back({name, describeGroup(*element, name)});
   }
   if (steps.empty() && groups.empty() && notes.empty()) // as for a line or a thread alone
     return "";

@@ -681,22 +681,32 @@ TEST_F(IdeTest, savesUnderNamesThatItsDialogsShow)
 
 TEST_F(IdeTest, findsTheFilesOfCopiedStepsInAnotherFolder)
 {
-  const auto naming = boost::make_shared<Naming>();
-  scene()->getRootGroup()->getGroup()->add(naming, "naming");
-  naming->picture->setPathMode(lirka::aux::FileParameter::PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY);
-  naming->picture->setValue(folder.path().toStdString() + "/a.png");
-  scene()->getGraphicsItemFor(naming)->setSelected(true);
-  trigger("Copy step configuration");
-  trigger("Copy");
+  const std::string picture = folder.path().toStdString() + "/a.png";
+  std::ofstream(picture) << "picture";
   const QTemporaryDir other;
   QFile::copy(file, other.path() + "/other.json");
-  window.loadFile(other.path() + "/other.json");
-  trigger("Paste");
-  const auto pasted = root()->getElementAs<Naming>(GroupPath("naming"));
-  EXPECT_EQ(folder.path().toStdString() + "/a.png", pasted->picture->getAbsolutePath());
-  pasted->picture->setValue(other.path().toStdString() + "/b.png");
-  trigger("Paste step configuration");
-  EXPECT_EQ(folder.path().toStdString() + "/a.png", pasted->picture->getAbsolutePath());
+  for (const auto& [path, isRelative] : {std::pair("a.png", "true"), std::pair("/home/colleague/a.png", "false")})
+  {
+    window.loadFile(file);
+    const auto naming = boost::make_shared<Naming>();
+    scene()->getRootGroup()->getGroup()->add(naming, "naming");
+    lirka::aux::ConfigurationNode stored;
+    stored.put("path", path);
+    stored.put("isRelative", isRelative);
+    naming->picture->readFromNode(stored);
+    scene()->getGraphicsItemFor(naming)->setSelected(true);
+    trigger("Copy step configuration");
+    trigger("Copy");
+    window.setWindowModified(false); // It would ask.
+    window.loadFile(other.path() + "/other.json");
+    trigger("Paste");
+    const auto pasted = root()->getElementAs<Naming>(GroupPath("naming"));
+    EXPECT_EQ(picture, pasted->picture->getAbsolutePath());
+    pasted->picture->setValue(other.path().toStdString() + "/b.png");
+    trigger("Paste step configuration");
+    EXPECT_EQ(picture, pasted->picture->getAbsolutePath());
+    window.setWindowModified(false);
+  }
   QDir::setCurrent(QDir::rootPath());
 }
 
