@@ -136,6 +136,8 @@ protected:
   void triggerOnChangeOf(ParameterList parameters);
   /// The step computes; those behind it follow when they are triggered the next time.
   void computeOnChangeOf(ParameterList parameters);
+  /// Lets the step try again, for settings that may have caused the fault.
+  void leaveFault();
 
   void registerFunction(const std::string& name, boost::function<void()> function, bool autoLock = true);
   void unregisterFunction(const std::string& name) { mActions.erase(name); }
@@ -176,7 +178,6 @@ private:
   void computeOnce(const ArgumentsPtr& arguments);
   void announceChangedOutputs();
   void followShapeOf(const MatrixOutput& output);
-  void leaveFault();
   enum Request : unsigned int
   {
     COMPUTATION = 1,

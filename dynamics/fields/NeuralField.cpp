@@ -146,8 +146,10 @@ void NeuralField::followParameters()
   onChangeOf({mTimeScale}, &NeuralField::timescaleChanged);
   declareSizing({mDimensionality, _mSizes});
   for (const auto& convolution : {mLateralConvolution, mNoiseConvolution})
-    connect(convolution.get(), &aux::conv::Convolution::combinedKernelUpdated, this,
-            &NeuralField::updateEducationalKernel);
+    connect(convolution.get(), &aux::conv::Convolution::combinedKernelUpdated, this, [this] {
+      updateEducationalKernel();
+      leaveFault(); // which a kernel larger than the field causes
+    });
   mKernelAddedConnection = mLateralKernels->connectToObjectAddedSignal([this](int) { transferKernelsToConvolution(); });
   mKernelRemovedConnection =
     mLateralKernels->connectToObjectRemovedSignal([this](int) { transferKernelsToConvolution(); });

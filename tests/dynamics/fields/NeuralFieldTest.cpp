@@ -186,6 +186,15 @@ TEST(NeuralField, goesOnAfterAnInputWasResizedWhileItRan)
   EXPECT_LT(before, buffer(field, "activation").at<float>(0));
 }
 
+TEST(NeuralField, goesOnOnceItsKernelIsSmallEnough)
+{
+  StepTester field = quietField("3");
+  field.as<NeuralField>()->setSize(2, 9);
+  EXPECT_EQ(proc::Triggerable::STATE_FAULT, field.advance(0.02)->getState());
+  field->getParameterAs<aux::DoubleVectorParameter>("lateral kernels[0].sigmas")->setValue(2, 0.5);
+  EXPECT_NE(proc::Triggerable::STATE_FAULT, field.advance(0.02)->getState());
+}
+
 TEST(NeuralField, showsItsActivationAsOutputOnDemand)
 {
   StepTester field = quietField("1");
