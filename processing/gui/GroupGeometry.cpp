@@ -117,13 +117,14 @@ void Group::fitToContents(bool grow)
   moveBorder(grow ? bounds | getBorder() : bounds);
 }
 
-/// As the connector of a line, which users may have opened and filled
+/// As the connector of a line, unless users have filled it, and so placed it as well
 void Group::placeBetween(const GraphicsBase& source, const GraphicsBase& target)
 {
+  if (!boundsOfContents(true).isNull())
+    return;
   const QPointF distance = target.scenePos() - source.scenePos();
   const QPointF middle = source.scenePos() + distance / 2;
-  if (boundsOfContents(true).isNull())
-    setSize(std::max(std::abs(distance.x()) - 75, 50.0), 75);
+  setSize(std::max(std::abs(distance.x()) - 75, 50.0), 75);
   setPos((parentItem() ? parentItem()->mapFromScene(middle) : middle) - QPointF(width(), height()) / 2);
 }
 

@@ -1744,6 +1744,14 @@ TEST_F(HiddenElementsTest, showsAConnectorBetweenTheEndsThatHaveMoved)
   const QRectF connector = item("connector")->mapRectToScene(item("connector")->boundingRect());
   EXPECT_EQ((output()->scenePos() + input()->scenePos()) / 2, connector.center());
   EXPECT_FALSE(connector.intersects(item("sum")->sceneBoundingRect()));
+
+  root()->getElementAs<Group>(GroupPath("connector"))->create("lirka.processing.steps.Sum", "own step");
+  item("connector")->setPos(100, 300);
+  item("connector")->setDisplayMode(gui::Connectable::DisplayMode::HIDE_IN_CONNECTIONS, true);
+  QApplication::processEvents();
+  ASSERT_TRUE(line());
+  line()->unhideContents();
+  EXPECT_EQ(QPointF(100, 300), item("connector")->pos()) << "Users have placed what they have filled.";
 }
 
 TEST_F(SceneTest, redoesALineThatLeadsFromAConnectorToAnotherGroup)
