@@ -10,6 +10,8 @@ namespace
 {
 constexpr double SIZE = 10;
 const QPointF MIDDLE(SIZE / 2, SIZE / 2);
+
+QRectF areaOf(const GraphicsBase& item) { return QRectF(item.pos(), QSizeF(item.width(), item.height())); }
 }
 
 ResizeHandle::ResizeHandle(GraphicsBase* owner, Direction direction)
@@ -31,8 +33,6 @@ const std::vector<ResizeHandle::Direction>& ResizeHandle::directions()
   return all;
 }
 
-QRectF ResizeHandle::areaOfOwner() const { return QRectF(mOwner->pos(), QSizeF(mOwner->width(), mOwner->height())); }
-
 QPointF ResizeHandle::cornerOf(const QRectF& bounds) const
 {
   return QPointF(isRight() ? bounds.right() : bounds.left(), isBottom() ? bounds.bottom() : bounds.top());
@@ -49,7 +49,7 @@ void ResizeHandle::mousePressEvent(QGraphicsSceneMouseEvent* event)
   if (event->button() != Qt::LeftButton)
     return event->ignore(); // The menu that opens takes the release.
   mIsDragged = true;
-  mFormerArea = areaOfOwner();
+  mFormerArea = areaOf(*mOwner);
   mOwner->setFlag(ItemIsMovable, false);
   QGraphicsRectItem::mousePressEvent(event);
 }
@@ -61,13 +61,13 @@ void ResizeHandle::mouseReleaseEvent(QGraphicsSceneMouseEvent* event)
   mOwner->setFlag(ItemIsMovable, true);
   updatePosition();
   const auto* const element = dynamic_cast<const Element*>(mOwner);
-  const QRectF former = mFormerArea, area = areaOfOwner();
+  const QRectF former = mFormerArea, area = areaOf(*mOwner);
   if (!element || area == former)
     return;
-  mOwner->setBounds(former.translated(-area.topLeft())); // where the edit begins
   undoRedo::push(std::make_unique<undoRedo::commands::ChangeLook>(*element, "Resized", [=](Element& item, bool isNew) {
-    // It may lie elsewhere by now.
-    item.setBounds(isNew ? area.translated(-former.topLeft()) : former.translated(-area.topLeft()));
+    const QRectF &from = isNew ? former : area, &to = isNew ? area : former;
+    if (areaOf(item) != to) // as after the mouse
+      item.setBounds(to.translated(-from.topLeft())); // It may lie elsewhere by now.
   }));
 }
 

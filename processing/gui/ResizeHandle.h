@@ -32,7 +32,6 @@ protected:
 private:
   bool isRight() const { return mDirection == TOP_RIGHT || mDirection == BOTTOM_RIGHT; }
   bool isBottom() const { return mDirection == BOTTOM_RIGHT || mDirection == BOTTOM_LEFT; }
-  QRectF areaOfOwner() const;
   QPointF cornerOf(const QRectF& bounds) const;
   /// The owner's bounds with this corner moved, but not below the owner's least size.
   QRectF boundsWithCorner(const QPointF& corner) const;
