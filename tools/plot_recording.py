@@ -56,22 +56,36 @@ def thin(entries, most):
     return entries[::max(1, math.ceil(len(entries) / most))]
 
 
-def read(path):
-    """The samples that have the last one's number of values: a matrix may change its size."""
+def read_samples(path):
     with open(path) as file:
-        lines = [line.rstrip("\n").split(",") for line in file]
-    samples = [line for line in lines if line[0].endswith(" s")]
-    return thin([line for line in samples if len(line) == len(samples[-1])], MOST_SAMPLES)
+        yield from (line for line in file if line.split(",", 1)[0].endswith(" s"))
+
+
+def read(path):
+    """The samples that have the last one's number of values: a matrix may change its size.
+
+    They come one by one, since films would fill the memory.
+    """
+    sizes = [line.count(",") for line in read_samples(path)]
+    shown = set(thin([i for i, size in enumerate(sizes) if size == sizes[-1]], MOST_SAMPLES))
+    for i, line in enumerate(read_samples(path)):
+        if i in shown:
+            time, *values = line.rstrip("\n").split(",")
+            yield number(time[:-2]), list(map(number, values))
 
 
 def describe(path):
-    samples = read(path)
-    rows = [[number(sample[i]) for sample in samples] for i in range(1, len(samples[0]))] if samples else []
-    values = [value for row in rows for value in row if value is not None]
-    if not values:
+    times, samples, limits = [], [], []
+    for time, values in read(path):
+        finite = [value for value in values if value is not None]
+        times.append(time)
+        samples.append(thin(values, MOST_ROWS))
+        if finite:
+            limits += [min(finite), max(finite)]
+    if not limits:
         return ""
-    arguments = (os.path.basename(path), [number(sample[0][:-2]) for sample in samples], thin(rows, MOST_ROWS),
-                 min(values), max(values), len(rows) > MOST_CURVES)
+    rows = list(zip(*samples))
+    arguments = (os.path.basename(path), times, rows, min(limits), max(limits), len(rows) > MOST_CURVES)
     return "draw(" + ", ".join(map(json.dumps, arguments)).replace("<", "\\u003c") + ");\n"
 
 

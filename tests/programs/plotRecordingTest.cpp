@@ -7,24 +7,25 @@
 
 namespace
 {
-/// What the tool says of a folder where no browser can be found.
+/// What the tool says of a folder where no browser can be found. 300 MB have to do.
 std::string show(const QString& folder)
 {
   QProcess tool;
   QProcessEnvironment environment;
   environment.insert("PATH", "");
   tool.setProcessEnvironment(environment);
-  tool.start("/usr/bin/python3", {QString(getenv("LIRKA_SOURCE_DIR")) + "/tools/plot_recording.py", folder});
+  tool.start("/bin/sh", {"-c", "ulimit -v 300000; exec /usr/bin/python3 \"$0\" \"$1\"",
+                         QString(getenv("LIRKA_SOURCE_DIR")) + "/tools/plot_recording.py", folder});
   EXPECT_TRUE(tool.waitForFinished());
   return tool.readAllStandardError().toStdString();
 }
 
-void put(const QString& folder, const QDateTime& time)
+void put(const QString& folder, const QDateTime& time, const QByteArray& samples = "0 s,1\n")
 {
   QDir().mkpath(folder);
   QFile file(folder + "/x.csv");
   ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-  file.write("Mat,CV_32F,1,1\n0 s,1\n");
+  file.write("Mat,CV_32F,1,1\n" + samples);
   file.flush();
   file.setFileTime(time, QFileDevice::FileModificationTime);
 }
@@ -40,4 +41,13 @@ TEST(PlotRecording, choosesTheNewestRecordingThoughThereAreSnapshots)
   put(folder.path() + "/model/Snapshots/snapshot_1", time.addSecs(-1));
   const std::string answer = show(folder.path());
   EXPECT_NE(std::string::npos, answer.find("/model/experiment/Trial_0/plots.html")) << answer;
+}
+
+TEST(PlotRecording, doesNotKeepWholeFilms)
+{
+  const QTemporaryDir folder;
+  const QByteArray picture = "0 s" + QByteArray(",10").repeated(200000) + "\n";
+  put(folder.path() + "/model/recording_1", QDateTime::currentDateTime(), picture.repeated(40));
+  const std::string answer = show(folder.path());
+  EXPECT_NE(std::string::npos, answer.find("/model/recording_1/plots.html")) << answer;
 }
