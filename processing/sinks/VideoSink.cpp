@@ -20,6 +20,7 @@ public:
   VideoSink() : Step(true)
   {
     declareInput("input")->setCheck(typecheck::Matrix().addAcceptedDimensionality(2).addAcceptedType(CV_8UC3));
+    onChangeOf({mFile, mFrameRate}, &VideoSink::onStart); // which may have failed because of them
   }
 
 private:

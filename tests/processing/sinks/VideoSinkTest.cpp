@@ -58,3 +58,12 @@ TEST_F(VideoSinkTest, saysOnceWhatItCannotWrite)
     sink.advance(0.2);
   EXPECT_EQ(log.errors().size(), 1u);
 }
+
+TEST_F(VideoSinkTest, beginsOnceItGetsAFileToWrite)
+{
+  sink.set("output file name", "");
+  sink->callOnStart();
+  sink.advance(0.2).set("output file name", file).advance(0.2).advance(0.2);
+  sink->callOnStop();
+  EXPECT_EQ(countFrames(), 2);
+}
