@@ -4,6 +4,7 @@
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/ExternalData.h"
 
+#include <QFile>
 #include <opencv2/imgcodecs.hpp>
 
 namespace lirka::dyn::steps
@@ -55,7 +56,11 @@ void ViewportCamera::windowShown(const cv::Mat& window, unsigned int fixation)
   if (!mRecord->getValue() || fixation == mRecordedFixation)
     return;
   mRecordedFixation = fixation;
-  const std::string file = mDirectory->getValue().filePath(QString::number(mPictures++) + ".png").toStdString();
+  QString path;
+  do
+    path = mDirectory->getValue().filePath(QString::number(mPictures++) + ".png");
+  while (QFile::exists(path)); // from before a reset
+  const std::string file = path.toStdString();
   if (!writePicture(file, window))
     logError("Could not write the picture \"" + file + "\".", "lirka::dyn::steps::ViewportCamera::windowShown()");
 }
