@@ -66,7 +66,7 @@ void ResizeHandle::mouseReleaseEvent(QGraphicsSceneMouseEvent* event)
     return;
   undoRedo::push(std::make_unique<undoRedo::commands::ChangeLook>(*element, "Resized", [=](Element& item, bool isNew) {
     const QRectF &from = isNew ? former : area, &to = isNew ? area : former;
-    if (areaOf(item) != to) // as after the mouse
+    if (areaOf(item) != to)                           // as after the mouse
       item.setBounds(to.translated(-from.topLeft())); // It may lie elsewhere by now.
   }));
 }
