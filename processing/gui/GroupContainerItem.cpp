@@ -2,6 +2,7 @@
 
 #include "processing/gui/Group.h"
 #include "processing/gui/GroupWidget.h"
+#include "processing/gui/View.h"
 
 namespace lirka::proc::gui
 {
@@ -12,6 +13,12 @@ GroupContainerItem::GroupContainerItem(Group* group) : mGroupWidget(new GroupWid
           &GroupContainerItem::groupNameChanged);
   connect(group, &QObject::destroyed, this, &QObject::deleteLater);
   groupNameChanged();
+}
+
+QPointF GroupContainerItem::mapToGroup(const QPointF& scenePosition) const
+{
+  const View& view = *mGroupWidget->getGroup()->getScene()->getParentView();
+  return view.mapToScene(view.viewport()->mapFrom(view.window(), mapFromScene(scenePosition).toPoint()));
 }
 
 void GroupContainerItem::groupNameChanged() { setTitle(mGroupWidget->getGroup()->getGroup()->getName()); }

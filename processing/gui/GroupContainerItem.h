@@ -15,6 +15,8 @@ public:
   explicit GroupContainerItem(Group* group);
 
   GroupWidget* getGroupWidget() const { return mGroupWidget; }
+  /// What users see at this place of the scene lies there in the group.
+  QPointF mapToGroup(const QPointF& scenePosition) const;
 
 private:
   void groupNameChanged();

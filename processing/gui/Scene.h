@@ -223,5 +223,6 @@ private:
   std::vector<std::pair<GraphicsBase*, QPointF>> mPressPositions;
   Group* mDropTargetItem = nullptr; // null for the root group, too
   GroupPtr mDropTargetGroup;
+  QPointF mWayIntoContainer; // from where users see the items to their place beside what the group holds
 };
 }

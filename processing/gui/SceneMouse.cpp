@@ -6,6 +6,8 @@
 #include "processing/gui/Connection.h"
 #include "processing/gui/DataSlotItem.h"
 #include "processing/gui/Group.h"
+#include "processing/gui/GroupContainerItem.h"
+#include "processing/gui/GroupWidget.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/StickyNote.h"
 #include "processing/gui/TriggerItem.h"
@@ -239,19 +241,26 @@ void Scene::findDropTarget(const QPointF& scenePosition, const Items& moving)
 {
   mDropTargetItem = nullptr;
   mDropTargetGroup.reset();
+  mWayIntoContainer = QPointF();
   const auto isMoving = [&](const QGraphicsItem* item) {
     return std::any_of(moving.begin(), moving.end(),
                        [&](const QGraphicsItem* other) { return other == item || other->isAncestorOf(item); });
   };
   for (QGraphicsItem* item : items(scenePosition))
-    if (auto* const group = dynamic_cast<Group*>(item); group && !isMoving(group))
-    {
-      if (!group->canAddAny(moving))
-        return;
-      mDropTargetItem = group;
-      mDropTargetGroup = group->getGroup();
+  {
+    const auto* const container = dynamic_cast<const GroupContainerItem*>(item);
+    Group* const group =
+      container ? getGroupFor(container->getGroupWidget()->getGroup()->getGroup()) : dynamic_cast<Group*>(item);
+    if (!group || isMoving(group))
+      continue;
+    if (!group->canAddAny(moving))
       return;
-    }
+    mDropTargetItem = group;
+    mDropTargetGroup = group->getGroup();
+    if (container)
+      mWayIntoContainer = group->mapToScene(container->mapToGroup(scenePosition)) - scenePosition;
+    return;
+  }
   if (mRootGroup && mRootGroup->canAddAny(moving))
     mDropTargetGroup = mRootGroup->getGroup();
 }
@@ -315,6 +324,9 @@ void Scene::finishMove()
   for (const auto& [item, before] : pressed)
     if (!item->isSelected()) // Nobody can grab what lines hide.
       item->setPos(before + distance);
+  if (const QPointF way = std::exchange(mWayIntoContainer, QPointF()); !way.isNull())
+    for (const auto& [item, before] : pressed)
+      item->setStoredPos(item->pos() + way);
   const undoRedo::Macro macro("Moved selected elements");
   std::vector<std::pair<const StickyNote*, QPointF>> notes;
   for (const auto& [item, before] : pressed)

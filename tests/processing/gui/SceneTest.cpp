@@ -1875,6 +1875,24 @@ TEST_F(SceneTest, keepsContentsInPlaceInAContainerWhoseGroupIsResized)
   EXPECT_EQ(own->getSinkConnectorItem(connector)->pos(), shown.getSinkConnectorItem(connector)->pos());
 }
 
+TEST_F(SceneTest, movesWhatUsersDropOnAContainerIntoItsGroup)
+{
+  root()->create("lirka.processing.Group", "inner");
+  root()->getElementAs<Group>(GroupPath("inner"))->create("lirka.processing.steps.Sum", "other");
+  item("inner")->setPos(600, 0);
+  auto* const container = new gui::GroupContainerItem(dynamic_cast<gui::Group*>(item("inner")));
+  scene()->addItem(container);
+  container->setPos(0, 250);
+  QApplication::processEvents();
+  const QPointF place = item("sum")->pos(), target = container->sceneBoundingRect().center() + QPointF(60, 30);
+  drag(item("sum")->sceneBoundingRect().center(), target);
+  ASSERT_TRUE(item("inner.sum")) << "It would lie hidden behind the container.";
+  const QPointF middle = item("inner.sum")->mapRectToParent(item("inner.sum")->boundingRect()).center();
+  EXPECT_LT((middle - container->mapToGroup(target)).manhattanLength(), 3);
+  stack.undo();
+  EXPECT_EQ(place, item("sum")->pos());
+}
+
 TEST_F(SceneTest, opensMenusInContainersUnderTheMouse)
 {
   QWidget window;
