@@ -266,27 +266,25 @@ TEST_F(SceneTest, movesTheViewAlsoWhereAnItemLies)
 
 TEST_F(SceneTest, leavesNothingOfWhatAnEditMovesAfterScrolling)
 {
-  const auto draw = [] {
-    for (int i = 0; i < 3; ++i)
-      QApplication::processEvents();
+  const auto placeOfSum = [&] { return view.mapFromScene(item("sum")->sceneBoundingRect()).boundingRect(); };
+  const auto isEmpty = [&](const QRect& place) {
+    const QImage picture = view.screen()->grabWindow(view.winId()).copy(place).toImage();
+    QImage empty = picture;
+    empty.fill(Qt::white);
+    return picture == empty;
   };
   for (const int place : {2000, 300}) // first as far as it goes later, which has all drawn anew
   {
     item("sum")->setPos(200, place);
-    draw();
+    view.centerOn(item("sum"));
+    ASSERT_TRUE(waitWithEvents([&] { return !isEmpty(placeOfSum()); }));
   }
-  view.centerOn(item("sum"));
-  draw();
   QScrollBar& bar = *view.verticalScrollBar();
   bar.setValue(bar.value() + 70);
-  draw();
-  const QRect place = view.mapFromScene(item("sum")->sceneBoundingRect()).boundingRect();
+  const QRect place = placeOfSum();
+  ASSERT_TRUE(waitWithEvents([&] { return !isEmpty(place); }));
   item("sum")->setPos(200, 2000);
-  draw();
-  const QImage picture = view.screen()->grabWindow(view.winId()).copy(place).toImage();
-  QImage empty = picture;
-  empty.fill(Qt::white);
-  EXPECT_EQ(empty, picture);
+  EXPECT_TRUE(waitWithEvents([&] { return isEmpty(place); }));
 }
 
 TEST_F(SceneTest, staysWhereItIsWhileUsersPressASlotNearItsEdge)
