@@ -151,12 +151,13 @@ StickyNote* findNote(const Scene& scene, const ConfigurationNode& described)
     if (placeOf(other) == placeOf(described))
       changed = note;
   }
-  return alike ? alike : changed;
+  return changed ? changed : alike;
 }
 
 void removeNote(Scene& scene, const ConfigurationNode& described)
 {
-  if (StickyNote* const note = findNote(scene, described))
+  StickyNote* const note = findNote(scene, described);
+  if (note && note->getText() == described.get<std::string>("text")) // else users have written on it since
     scene.removeStickyNote(note);
 }
 

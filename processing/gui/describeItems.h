@@ -20,8 +20,9 @@ boost::property_tree::ptree describeLinesOf(const StepItem& step);
 
 /// Puts a note where it was, or a distance away from there.
 void restoreNote(Scene& scene, const boost::property_tree::ptree& stored, const QPointF& distance);
-/// Null when it has been written on since it was described.
+/// Also when it has changed since it was described, or gone elsewhere. Null when it has done both.
 StickyNote* findNote(const Scene& scene, const boost::property_tree::ptree& described);
+/// A note that users have written on since it was described stays.
 void removeNote(Scene& scene, const boost::property_tree::ptree& described);
 /// Drag nodes belong to the beginning of their line, and need no distance.
 void restoreLines(Scene& scene, const boost::property_tree::ptree& stored);

@@ -1539,6 +1539,19 @@ TEST_F(SceneTest, bringsBackDeletedNotes)
   EXPECT_EQ("important", scene()->getStickyNotes()[0]->getText());
 }
 
+TEST_F(SceneTest, keepsWhatUsersHaveWrittenOnAPastedNote)
+{
+  scene()->addStickyNote(300, 300, 150, 80, "to do", 10, Qt::yellow)->setSelected(true);
+  undoRedo::push(std::make_unique<undoRedo::commands::Paste>(gui::copySelection(*scene()), root(), QPointF(), scene()));
+  for (QGraphicsItem* child : scene()->getStickyNotes().back()->childItems())
+    if (const auto* const proxy = dynamic_cast<const QGraphicsProxyWidget*>(child))
+      if (auto* const text = qobject_cast<QTextEdit*>(proxy->widget()))
+        text->setPlainText("results of today");
+  stack.undo();
+  ASSERT_EQ(2, scene()->getStickyNotes().size()) << "No redo would bring the text back.";
+  EXPECT_EQ("to do", scene()->getStickyNotes()[0]->getText());
+}
+
 TEST_F(SceneTest, showsTheLastLetterOfLongWords)
 {
   gui::Connectable* const step = item("sum");
