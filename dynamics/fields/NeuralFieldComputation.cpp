@@ -144,6 +144,8 @@ proc::DataSlot::VALIDITY NeuralField::determineInputValidity(proc::ConstDataSlot
   const aux::ConstMatDataPtr matrix = proc::snapshotOf(data);
   if (isInput && matrix && isMatrixCompatibleInput(matrix->getData()))
     return proc::DataSlot::VALIDITY_VALID;
+  if (isInput && data && typeid(*data) == typeid(aux::Data)) // A connector of its group that nobody needs to use.
+    return proc::DataSlot::VALIDITY_VALID;
   slot->setValidityInfo("Expected 32-bit floats of the size of the field, or a single one.");
   return proc::DataSlot::VALIDITY_ERROR;
 }

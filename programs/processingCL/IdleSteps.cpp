@@ -77,10 +77,12 @@ bool IdleSteps::awaitsMatrices(const proc::DataSlot& input, Visited& visited) co
     const proc::OwnedDataPtr output = connection->getSource();
     const proc::ConnectablePtr source = output->lockParent();
     const auto* step = dynamic_cast<const proc::Step*>(source.get());
-    if (!step || dynamic_cast<const proc::sources::GroupSource*>(step))
+    if (!step)
       return true;
     if (!visited.insert(step).second)
       return false;
+    if (dynamic_cast<const proc::sources::GroupSource*>(step))
+      return awaitsMatrices(*step->getGroup()->getInputSlot(step->getName()), visited);
     const auto inputs = inputsOf(*step);
     return inputs.empty() ? showsFirstMatrix(output->getData())
                           : std::any_of(inputs.begin(), inputs.end(),

@@ -6,6 +6,8 @@
 #include "processing/ExternalData.h"
 #include "processing/Group.h"
 #include "processing/GroupPath.h"
+#include "processing/OwnedData.h"
+#include "processing/sources/GroupSource.h"
 #include "tests/processing/StepTester.h"
 
 #include <QReadLocker>
@@ -169,6 +171,16 @@ TEST(NeuralField, takesVectorsWhenItIsAPlaneOfOneRowOrColumn)
     EXPECT_EQ(field->getState(), proc::Triggerable::STATE_CLEAR) << field->getStateAnnotation();
     EXPECT_NEAR(buffer(field, "activation").at<float>(20), 3, 0.2);
   }
+}
+
+TEST(NeuralField, needsNothingFromConnectorsThatNobodyUses)
+{
+  const auto connector = boost::make_shared<proc::sources::GroupSource>();
+  StepTester field = quietField("1");
+  field->setInput("input", connector->getOutputSlot("output")->getData());
+  field.input("input", cv::Mat(1, 1, CV_32F, cv::Scalar(9))).advance(0.1);
+  EXPECT_EQ(field->getState(), proc::Triggerable::STATE_CLEAR) << field->getStateAnnotation();
+  EXPECT_GT(buffer(field, "activation").at<float>(0), 0);
 }
 
 TEST(NeuralField, goesOnAfterAnInputWasResizedWhileItRan)
