@@ -221,6 +221,9 @@ public:
   aux::Path getLinkedFileToWrite() const;
   const std::string& getLinkedGroupName() const { return mLinkedGroupName; }
   const std::string& getLinkedTemplateName() const { return mLinkedTemplateName; }
+  /// The values that the other file gives the group's custom parameters. Those that differ have been set here.
+  const aux::ConfigurationNode& getLinkedDefaults() const { return mLinkedDefaults; }
+  void setLinkedDefaults(const aux::ConfigurationNode& defaults) { mLinkedDefaults = defaults; }
   void readLinkedGroup(const std::string& groupName, const aux::Path& path);
   void readLinkedTemplate(const std::string& templateName);
   ElementPtr createLinkedGroup(const std::string& groupName, const std::string& fileName);
@@ -480,6 +483,7 @@ private:
   QString mFolderOfLink;
   std::string mLinkedGroupName;
   std::string mLinkedTemplateName;
+  aux::ConfigurationNode mLinkedDefaults;
   std::atomic<bool> mHoldTriggerChainUpdates{false};
   boost::shared_ptr<TriggerStepper> mTriggerStepper;
   std::set<CppScriptPtr> mScripts;

@@ -8,6 +8,7 @@
 #include "auxiliaries/Recorder.h"
 #include "auxiliaries/UnitParameterTemplate.h"
 #include "auxiliaries/UnreadKeys.h"
+#include "auxiliaries/partOf.h"
 #include "auxiliaries/stringFunctions.h"
 #include "processing/CppScript.h"
 #include "processing/DataConnection.h"
@@ -36,6 +37,8 @@ namespace
 /// What an element's entry holds beside its parameters and the objects in it.
 const std::set<std::string> KEYS_OF_ELEMENTS = {"comments", "stored data", "listeners"};
 /// The same for a group, which an editor adds to.
+const char* const LINKED_DEFAULTS = "linked defaults";
+
 const std::set<std::string> KEYS_OF_GROUPS = {"meta",       "comments", "stored data", "custom parameters", "ui",
                                               "ui generic", "ui view",  "open plots",  "plot groups"};
 
@@ -258,8 +261,17 @@ void Reader::readLocalOverrides(ConfigurationNode node)
   for (const char* followed : {"connectors", "is looped"})
     if (hasDefinition)
       node.erase(followed);
+  const ConfigurationNode defaults = aux::partOf(node, LINKED_DEFAULTS);
+  node.erase(LINKED_DEFAULTS);
+  if (hasDefinition)
+    for (const auto& [name, value] : defaults) // Who has not set a value here wants the present one of the definition.
+      if (aux::partOf(node, name) == value)
+        node.erase(name);
   if (!hasDefinition)
+  {
+    mGroup.setLinkedDefaults(defaults);
     keepOverridesOfMissingDefinition(node);
+  }
   readParameters(node);
   for (const char* linking : {"linked file", "linked group name", "linked group template"})
     node.erase(linking);
@@ -696,6 +708,8 @@ void writeLink(const Group& group, ConfigurationNode& node)
     return put("linked group template", group.getLinkedTemplateName());
   put("linked file", group.getLinkedFileToWrite().toString(true));
   put("linked group name", group.getLinkedGroupName());
+  if (!group.getLinkedDefaults().empty())
+    node.push_back({LINKED_DEFAULTS, group.getLinkedDefaults()});
 }
 }
 

@@ -233,6 +233,9 @@ void Group::readLinkedGroup(const std::string& groupName, const aux::Path& path)
     mFoundLinkedFile = file;
     mFolderOfLink = folder;
     mLinkedTemplateName = templateName;
+    mLinkedDefaults.clear();
+    for (const aux::ParameterPtr& parameter : mCustomParameters)
+      parameter->writeToNode(mLinkedDefaults);
   };
   keepLink();
   try

@@ -410,6 +410,7 @@ TEST(GroupFileFormatV1, keepsLinksToGroupsOfOtherFiles)
   const std::string file = folder.filePath("library.json").toStdString();
   const GroupPtr library = createArchitecture();
   library->getElementAs<Group>("group")->addCustomParameter("lirka.aux.DoubleParameter", "speed");
+  library->getElementAs<Group>("group")->addCustomParameter("lirka.aux.DoubleParameter", "leak");
   library->getElementAs<Group>("group")->addCustomParameter("lirka.aux.DoubleVectorParameterPtr", "gains");
   library->writeJson(file);
   aux::Singleton<aux::Recorder>::getInstance()->clear();
@@ -433,6 +434,15 @@ TEST(GroupFileFormatV1, keepsLinksToGroupsOfOtherFiles)
   EXPECT_TRUE(reread->nameExists("group.sum"));
   EXPECT_EQ(2.5, reread->getElement("group")->getParameterAs<aux::DoubleParameter>("speed")->getValue());
   EXPECT_EQ(text, write(reread));
+
+  const ElementPtr definition = library->getElement("group");
+  definition->getParameterAs<aux::DoubleParameter>("speed")->setValue(7);
+  definition->getParameterAs<aux::DoubleParameter>("leak")->setValue(7);
+  library->writeJson(file);
+  const GroupPtr following = read(text);
+  for (const auto& [parameter, value] : {std::pair("speed", 2.5), std::pair("leak", 7.0)})
+    EXPECT_EQ(value, following->getElement("group")->getParameterAs<aux::DoubleParameter>(parameter)->getValue())
+      << "Only what was set here stays.";
 
   // The definition has changed since.
   library->getElementAs<Group>("group")->renameConnector("external input", "new input", true);
