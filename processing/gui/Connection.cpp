@@ -401,7 +401,8 @@ void Connection::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)
   menu.addAction(mIsActivated ? "deactivate" : "activate", [this] { setActivated(!mIsActivated); });
   menu.addSeparator();
   menu.addAction("add drag node", [this, event] { addConnectionAnchor(event->scenePos(), false); });
-  const QAction* const remove = menu.addAction("delete");
+  QAction* const remove = menu.addAction("delete");
+  remove->setEnabled(isDeleteable());
   if (menu.exec(event->screenPos()) == remove)
     undoRedo::push(std::make_unique<undoRedo::commands::CreateDeleteConnection>(this, false, false));
 }

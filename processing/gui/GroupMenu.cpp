@@ -33,7 +33,8 @@ void Group::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)
   fillConnectableMenu(&menu);
   menu.addSeparator();
   menu.addAction("reset", this, &Group::reset);
-  const QAction* const remove = menu.addAction("delete");
+  QAction* const remove = menu.addAction("delete");
+  remove->setEnabled(!isReadOnly());
   menu.addSeparator();
   addSwitch(&menu, "collapse", isCollapsed(), &Group::setCollapsed);
   addSwitch(&menu, "lock size/position", isGeometryLocked(), &Group::setLockGeometry);

@@ -221,7 +221,8 @@ void StepItem::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)
   fillConnectableMenu(&menu);
   menu.addSeparator();
   menu.addAction("reset", this, &StepItem::reset);
-  const QAction* const remove = menu.addAction("delete");
+  QAction* const remove = menu.addAction("delete");
+  remove->setEnabled(!isReadOnly());
   menu.addSeparator();
   QMenu* const actions = menu.addMenu(QIcon(":/menus/actions.svg"), "actions");
   fillActionsMenu(actions);
