@@ -225,6 +225,7 @@ private:
   bool togglePlots(bool visible, const std::string& label, const lirka::aux::ConfigurationNode& stored);
   void offerRemoval(lirka::aux::ConfigurationNode& windows, const std::string& plotGroupName,
                     const std::set<std::string>& missing) const;
+  void keepLostPlots(const lirka::aux::ConfigurationNode& windows);
 
   // Files
   void setFileName(const std::string& name) const;
@@ -266,6 +267,7 @@ private:
   GroupPtr mGroup;
   mutable std::string mFileName;
   lirka::aux::ConfigurationNode mPlotGroupsNode;
+  lirka::aux::ConfigurationNode mLostPlots; // of steps that are not there, such as those of a missing linked file
   mutable ArchitectureWidgets mArchitectureWidgets;
   QPointer<Scene> mpScene;
   std::vector<DataSlotItem*> mSourceConnectorItems;

@@ -156,6 +156,7 @@ void Group::writeConfiguration(ConfigurationNode& node) const
     writeView(node);
     ConfigurationNode plots;
     writeOpenPlotsTo(plots, false);
+    plots.insert(plots.end(), mLostPlots.begin(), mLostPlots.end());
     generic.add_child("open plots", plots);
     generic.add_child("plot groups", mPlotGroupsNode);
     lirka::dev::robotManager()->writeRobotConfigurations(generic);

@@ -2,6 +2,7 @@
 #include "auxiliaries/gl/GlobalScene.h"
 #include "auxiliaries/gui/Viewer.h"
 #include "auxiliaries/gui/windowGeometry.h"
+#include "auxiliaries/stringFunctions.h"
 #include "processing/gui/ArchitectureWidget.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/PlotWidget.h"
@@ -21,6 +22,7 @@ using lirka::aux::gui::Viewer;
 namespace
 {
 const std::string VISIBLE = "visible";
+const std::string LOST = "lost";
 
 QPoint editorSize() { return lirka::aux::Singleton<Settings>::getInstance()->getIdeSize(); }
 
@@ -317,6 +319,27 @@ bool Group::togglePlots(bool visible, const std::string& label, const Configurat
   if (!visible)
     PlotWidget::createAndShowFromConfiguration(stored, item, label);
   return true;
+}
+
+/// Users hear of each once.
+void Group::keepLostPlots(const ConfigurationNode& windows)
+{
+  mLostPlots.clear();
+  std::set<std::string> news;
+  for (const auto& [label, stored] : windows)
+  {
+    const std::string step = stored.get("step", "");
+    if (step.empty() || mpScene->getElementByFullPath(step))
+      continue;
+    if (!stored.count(LOST))
+      news.insert("\"" + step + "\"");
+    mLostPlots.push_back({label, stored})->second.put(LOST, true);
+  }
+  if (!news.empty())
+    lirka::aux::Singleton<lirka::aux::Log>::getInstance()->warning(
+      "The plots of " + lirka::aux::join(std::vector<std::string>(news.begin(), news.end()), ", ")
+        + " stay closed: there is nothing of this name. They are kept until it is back.",
+      "lirka::proc::gui::Group::keepLostPlots()");
 }
 
 void Group::offerRemoval(ConfigurationNode& windows, const std::string& plotGroupName,

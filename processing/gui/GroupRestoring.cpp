@@ -56,6 +56,7 @@ void Group::readConfiguration(const ConfigurationNode& node)
   mPlotGroupsNode = partOf(generic, "plot groups");
   ConfigurationNode windows = partOf(generic, "open plots");
   togglePlotGroupVisibility(false, windows, "open plots");
+  keepLostPlots(windows);
   if (partOf(node, "ui").empty()) // as in a file that no editor has seen
     arrange();
 }

@@ -2012,6 +2012,36 @@ TEST_F(SceneTest, givesNewGroupsNotTheLookOfOneThatWasCalledLikeThem)
   EXPECT_FALSE(dynamic_cast<gui::Group&>(*item("Group")).isCollapsed());
 }
 
+TEST_F(SceneTest, keepsPlotsOfStepsWhoseLinkedGroupCallsThemOtherwiseForATime)
+{
+  const QTemporaryDir folder;
+  const std::string parts = folder.filePath("parts.json").toStdString();
+  const auto writeParts = [&](const std::string& name) {
+    std::ofstream(parts) << R"({"meta": {"format": "1"}, "groups": {"part": {"name": "part", "steps": {
+      "lirka.processing.steps.Sum": {"name": ")"
+                         << name << R"("}}}}})";
+  };
+  const lirka::aux::Path file((folder.path() + "/model.json").toStdString());
+  writeParts("old");
+  root()->createLinkedGroup("part", parts);
+  item("part.old")->plotAll();
+  rootItem->writeJson(file);
+  root()->remove(root()->getElement("part"));
+  const LogRecorder log;
+  for (const char* name : {"new", "new", "old"})
+  {
+    writeParts(name);
+    rootItem->readJson(file);
+    EXPECT_EQ(name == std::string("old"), !item("part." + std::string(name))->getChildWidgets().empty());
+    rootItem->writeJson(file);
+    root()->remove(root()->getElement("part"));
+  }
+  const auto warnings = log.warnings();
+  EXPECT_EQ(1, std::count_if(warnings.begin(), warnings.end(), [](const std::string& warning) {
+              return warning.find("The plots of \"part.old\"") != std::string::npos;
+            }));
+}
+
 TEST_F(SceneTest, savesLinksThatUsersHaveBegun)
 {
   std::istringstream text(R"({"meta": {"format": "1"}, "name": "root",
