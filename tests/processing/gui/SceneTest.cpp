@@ -1188,7 +1188,6 @@ TEST_F(SceneTest, takesBackWhatUsersHaveImported)
   const QTemporaryDir folder;
   const QString file = folder.path() + "/model.json";
   root()->create("lirka.processing.Group", "inner");
-  rootItem->writeJson(file.toStdString());
   QTimer answers;
   QObject::connect(&answers, &QTimer::timeout, [&] {
     auto* const dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
@@ -1198,17 +1197,21 @@ TEST_F(SceneTest, takesBackWhatUsersHaveImported)
       dialog->accept();
   });
   answers.start(1);
-  for (const bool isLinked : {false, true})
-  {
-    scene()->importGroup(isLinked);
-    ASSERT_TRUE(item("inner 2"));
-    stack.undo();
-    EXPECT_FALSE(item("inner 2"));
-    stack.redo();
-    ASSERT_TRUE(item("inner 2"));
-    EXPECT_EQ(isLinked, root()->getElementAs<Group>(GroupPath("inner 2"))->isLinked());
-    stack.undo();
-  }
+  for (const char* fault : {"", R"("connections": [{"source": "gone.output", "target": "gone.input"}],)"})
+    for (const bool isLinked : {false, true})
+    {
+      std::ofstream(file.toStdString())
+        << R"({"groups": {"inner": {"meta": {"format": "1"}, )" << fault
+        << R"("name": "inner", "steps": {"lirka.dynamics.Preshape": {"name": "looped"}}}}})";
+      scene()->importGroup(isLinked);
+      ASSERT_TRUE(item("inner 2"));
+      stack.undo();
+      EXPECT_FALSE(item("inner 2"));
+      stack.redo();
+      ASSERT_TRUE(item("inner 2"));
+      EXPECT_EQ(isLinked, root()->getElementAs<Group>(GroupPath("inner 2"))->isLinked());
+      stack.undo();
+    }
 }
 
 TEST_F(SceneTest, tellsWhichDataAFileDoesNotHold)
