@@ -3,8 +3,8 @@
 #include "auxiliaries/Exceptions.h"
 #include "auxiliaries/Path.h"
 #include "auxiliaries/PluginProxy.h"
-#include "auxiliaries/Recorder.h"
 #include "auxiliaries/Settings.h"
+#include "auxiliaries/jsonFile.h"
 #include "devices/RobotManager.h"
 #include "processing/Group.h"
 #include "processing/crashHandling.h"
@@ -202,11 +202,20 @@ void MainApplication::loadArchitecture(const std::string& file)
   // Files that the architecture names are found from its own place.
   aux::Singleton<aux::Settings>::getInstance()->setCurrentArchitectureFileName(path.toString());
   mArchitecture = boost::make_shared<proc::Group>();
+  bool hasRecords = false;
   QElapsedTimer timer;
   timer.start();
   try
   {
-    mArchitecture->readJson(path);
+    aux::ConfigurationNode content;
+    aux::readJsonFile(path, content);
+    // Nothing is recorded here, so steps that a linked file calls otherwise now need not be found.
+    if (const auto records = content.find("records"); records != content.not_found() && !records->second.empty())
+    {
+      hasRecords = true;
+      records->second.clear();
+    }
+    mArchitecture->readConfiguration(content);
     // The editor stores beside the file what steps have learned.
     if (const aux::Path data(path.toString() + ".data"); data.exists())
       mArchitecture->readDataFile(data);
@@ -224,7 +233,10 @@ void MainApplication::loadArchitecture(const std::string& file)
   mArchitecture->applyMinimumComputationTime();
   std::cout << "Loading done, it took " << timer.elapsed() << " ms." << std::endl;
   tellOfIdleSteps();
-  tellWhatIsNotKept();
+  if (hasRecords)
+    std::cout << "The file lists data to record. This program records nothing." << std::endl;
+  if (learns(*mArchitecture))
+    std::cout << "The architecture learns. What it learns now is gone when this program ends." << std::endl;
 }
 
 /// An editor would show these steps in red. Matrices that do not fit may also come later, from another program.
@@ -239,14 +251,6 @@ void MainApplication::tellOfIdleSteps()
   auto* const timer = new QTimer(this);
   connect(timer, &QTimer::timeout, this, [idleSteps, tell] { tell(idleSteps->findLasting()); });
   timer->start(1000);
-}
-
-void MainApplication::tellWhatIsNotKept() const
-{
-  if (aux::Singleton<aux::Recorder>::getInstance()->hasDataToRecord())
-    std::cout << "The file lists data to record. This program records nothing." << std::endl;
-  if (learns(*mArchitecture))
-    std::cout << "The architecture learns. What it learns now is gone when this program ends." << std::endl;
 }
 
 void MainApplication::startTriggers()

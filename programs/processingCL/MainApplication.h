@@ -33,7 +33,6 @@ private:
   void prepare();
   void loadArchitecture(const std::string& file);
   void tellOfIdleSteps();
-  void tellWhatIsNotKept() const;
   void startTriggers();
   void watch(int file, void (MainApplication::*react)());
   void readCommands();

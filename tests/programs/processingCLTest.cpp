@@ -309,7 +309,7 @@ TEST_F(processingCLTest, keepsClosedStreamsFromWhatItOpens)
 TEST_F(processingCLTest, saysWhatItDoesNotKeep)
 {
   const std::string file = put("learner.json", R"({ "steps": { "lirka.dynamics.Preshape": { "name": "memory" } },
-    "records": { "memory[OUTPUT].activation": "0.1 s" } })");
+    "records": { "memory[OUTPUT].activation": "0.1 s", "renamed[OUTPUT].activation": "0.1 s" } })");
   start({"-p", "-l", QString::fromStdString(file)});
   EXPECT_EQ(0, finish("quit()"));
   EXPECT_NE(std::string::npos, output.find("This program records nothing.\n")) << output;
