@@ -10,6 +10,7 @@
 #include "processing/gui/dynamicFieldIcons.h"
 #include "processing/matrices.h"
 #include "processing/matrixSnapshot.h"
+#include "processing/sources/GroupSource.h"
 #include "processing/steps/Sum.h"
 
 #include <QWriteLocker>
@@ -144,7 +145,7 @@ proc::DataSlot::VALIDITY NeuralField::determineInputValidity(proc::ConstDataSlot
   const aux::ConstMatDataPtr matrix = proc::snapshotOf(data);
   if (isInput && matrix && isMatrixCompatibleInput(matrix->getData()))
     return proc::DataSlot::VALIDITY_VALID;
-  if (isInput && data && typeid(*data) == typeid(aux::Data)) // A connector of its group that nobody needs to use.
+  if (isInput && data && dynamic_cast<proc::sources::GroupSource*>(data->getOwner())) // which nobody needs to feed
     return proc::DataSlot::VALIDITY_VALID;
   slot->setValidityInfo("Expected 32-bit floats of the size of the field, or a single one.");
   return proc::DataSlot::VALIDITY_ERROR;

@@ -7,6 +7,7 @@
 #include "processing/Group.h"
 #include "processing/GroupPath.h"
 #include "processing/OwnedData.h"
+#include "processing/sinks/GroupSink.h"
 #include "processing/sources/GroupSource.h"
 #include "tests/processing/StepTester.h"
 
@@ -181,6 +182,10 @@ TEST(NeuralField, needsNothingFromConnectorsThatNobodyUses)
   field.input("input", cv::Mat(1, 1, CV_32F, cv::Scalar(9))).advance(0.1);
   EXPECT_EQ(field->getState(), proc::Triggerable::STATE_CLEAR) << field->getStateAnnotation();
   EXPECT_GT(buffer(field, "activation").at<float>(0), 0);
+
+  const auto output = boost::make_shared<proc::sinks::GroupSink>(); // whose group is to deliver something
+  field->setInput("input", output->getEmptyData());
+  EXPECT_EQ(proc::DataSlot::VALIDITY_ERROR, field->getInputValidity("input"));
 }
 
 TEST(NeuralField, goesOnAfterAnInputWasResizedWhileItRan)
