@@ -9,6 +9,8 @@ namespace lirka::proc
 void ProjectionMapping::initialize(unsigned int inputDimensionality)
 {
   mRemembered[getNumberOfMappings()] = mTargets;
+  if (getNumberOfMappings() > 0)
+    mLastDimensionality = getNumberOfMappings();
   const Targets allDropped(inputDimensionality, msDropIndex);
   mTargets = mRemembered.emplace(inputDimensionality, allDropped).first->second;
   dropMissingTargets(); // The output may have lost dimensions since.

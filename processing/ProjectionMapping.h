@@ -46,6 +46,7 @@ private:
 
   Targets mTargets;
   std::map<unsigned int, Targets> mRemembered; // by input dimensionality
+  unsigned int mLastDimensionality = 0;        // of the inputs that had any dimensions
   unsigned int mOutputDimensionality = 0;
   VALIDITY mValidity = VALIDITY_VALID;
 };

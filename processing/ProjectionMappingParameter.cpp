@@ -52,6 +52,7 @@ void ProjectionMappingParameter::readFromNode(const aux::ConfigurationNode& node
 {
   ProjectionMapping mapping = getCopy();
   mapping.initialize(0);
+  mapping.mLastDimensionality = 0;
   for (const auto& [key, target] : node)
   {
     const auto input = aux::numberFromText<unsigned int>(key);
@@ -66,9 +67,13 @@ void ProjectionMappingParameter::readFromNode(const aux::ConfigurationNode& node
   mMapping.change([&](const MappingPtr& stored) { *stored = mapping; });
 }
 
+/// The product of inputs that are not connected yet, say in a group kept for later use, is a single number. The mapping
+/// is still needed once they are.
 void ProjectionMappingParameter::writeToNode(aux::ConfigurationNode& root) const
 {
-  const ProjectionMapping mapping = getCopy();
+  ProjectionMapping mapping = getCopy();
+  if (mapping.getNumberOfMappings() == 0)
+    mapping.initialize(mapping.mLastDimensionality);
   aux::ConfigurationNode entries;
   for (unsigned int i = 0; i < mapping.getNumberOfMappings(); ++i)
     entries.push_back({std::to_string(i), aux::ConfigurationNode(std::to_string(mapping.mTargets[i]))});

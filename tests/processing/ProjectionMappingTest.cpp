@@ -106,6 +106,22 @@ TEST_F(ProjectionMappingParameterTest, storesWhatIsDroppedAndWhereTheRestGoes)
   EXPECT_EQ(std::vector<int>({0, DROP, 1}), targetsOf(*parameter->getValue()));
 }
 
+TEST_F(ProjectionMappingParameterTest, storesTheLastMappingWhileTheInputIsASingleNumber)
+{
+  parameter->setOutputDimensionality(1);
+  parameter->initialize(0);
+  const aux::ConfigurationNode unused = write("mapping");
+  EXPECT_TRUE(unused.empty());
+  parameter->initialize(2);
+  assign(*parameter->getValue(), {DROP, 0});
+  parameter->initialize(0);
+  const aux::ConfigurationNode stored = write("mapping");
+  parameter->readFromNode(unused);
+  EXPECT_EQ(unused, write("mapping"));
+  parameter->readFromNode(stored);
+  EXPECT_EQ(std::vector<int>({DROP, 0}), targetsOf(*parameter->getValue()));
+}
+
 TEST_F(ProjectionMappingParameterTest, readsOnlyDimensionsThatMatricesCanHave)
 {
   parameter->setOutputDimensionality(1);
