@@ -47,10 +47,13 @@ cv::Mat Convolution::calculate(const Matrices& inputs)
     return convolve(matrix, kernel);
   if (getConvolution().getKernelList()->size() == 0)
     return matrix.clone();
-  // The matrix may have got another shape a moment ago, before that was announced.
-  const unsigned int dimensionality = aux::math::getDimensionalityOf(matrix);
-  getConvolution().supportDimensionality(dimensionality);
-  getConvolution().getKernelList()->setDimensionality(dimensionality);
+  // The matrix may have got another shape a moment ago, before that was announced. A single number often stands for one
+  // that is still to come, which needs the kernels as they are.
+  if (const unsigned int dimensionality = aux::math::getDimensionalityOf(matrix); dimensionality > 0)
+  {
+    getConvolution().supportDimensionality(dimensionality);
+    getConvolution().getKernelList()->setDimensionality(dimensionality);
+  }
   return convolve(matrix, kernel);
 }
 
@@ -60,8 +63,9 @@ void Convolution::takeKernels()
   changeData([this] {
     const Kernels::Objects kernels = mKernels->getValue();
     const auto matrix = boost::dynamic_pointer_cast<const aux::MatData>(getFirstInput()->getData());
-    const unsigned int dimensionality = kernels.empty() ? 2 : kernels.front()->getDimensionality();
-    getConvolution().getKernelList()->assign(kernels, matrix ? matrix->getDimensionality() : dimensionality);
+    const unsigned int dimensionality = matrix ? matrix->getDimensionality() : 0;
+    const unsigned int present = kernels.empty() ? 2 : kernels.front()->getDimensionality();
+    getConvolution().getKernelList()->assign(kernels, dimensionality > 0 ? dimensionality : present);
   });
 }
 

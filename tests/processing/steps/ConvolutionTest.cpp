@@ -117,6 +117,19 @@ TEST_F(Convolution, followsItsMatrixIntoThreeDimensionsAndBack)
   EXPECT_TRUE(equalMatrices(matrix * 3, other.output("result"), 1e-5)) << other->getStateAnnotation();
 }
 
+TEST_F(Convolution, storesAllWidthsOfItsKernelsWhileTheMatrixIsASingleNumber)
+{
+  kernels()->pushBack(createKernel(2));
+  kernelAt(0)->setSigma(1, 0.9);
+  EXPECT_NEAR(6, tester.input("matrix", cv::Mat_<float>(1, 1, 3.f)).output("result").at<float>(0), 1e-5);
+  aux::ConfigurationNode stored;
+  tester->writeConfiguration(stored);
+  StepTester loaded("lirka.processing.steps.Convolution");
+  loaded->readConfiguration(stored);
+  tester.input("matrix", peak());
+  EXPECT_TRUE(equalMatrices(tester.output("result"), loaded.input("matrix", peak()).output("result")));
+}
+
 TEST_F(Convolution, judgesItsInputsAnewWhenItIsSetUpOtherwise)
 {
   tester.input("matrix", peak()).input("kernel", random({11, 11}));
