@@ -55,6 +55,14 @@ void GroupWidget::showEvent(QShowEvent* event)
     mView->showAll();
 }
 
+/// Nobody could deselect it later, so that its settings would stay even after it is deleted.
+void GroupWidget::hideEvent(QHideEvent* event)
+{
+  QWidget::hideEvent(event);
+  if (!event->spontaneous())
+    mView->getScene()->selectNone();
+}
+
 namespace
 {
 /// So that nobody deletes or copies what was selected elsewhere before.

@@ -36,7 +36,10 @@ QWidget* WidgetContainerItem::makeTitleBar()
   const QIcon icon = close->style()->standardIcon(QStyle::SP_TitleBarCloseButton);
   close->setIcon(icon);
   close->setFixedSize(icon.availableSizes().value(0, QSize(16, 16)) + QSize(2, 2));
-  connect(close, &QPushButton::clicked, this, &QObject::deleteLater);
+  connect(close, &QPushButton::clicked, this, [this] {
+    hide();
+    deleteLater();
+  });
   mTitleBar->addWidget(close);
   return bar;
 }

@@ -1832,6 +1832,21 @@ TEST_F(SceneTest, editsAGroupInItsContainerAsInTheArchitecture)
   EXPECT_EQ(QPointF(84, 140), item("inner.other")->pos());
 }
 
+TEST_F(SceneTest, showsNoSettingsFromAContainerThatUsersHaveClosed)
+{
+  root()->create("lirka.processing.Group", "inner");
+  root()->getElementAs<Group>(GroupPath("inner"))->create("lirka.processing.steps.Sum", "other");
+  auto* const container = new gui::GroupContainerItem(dynamic_cast<gui::Group*>(item("inner")));
+  scene()->addItem(container);
+  QApplication::processEvents();
+  const gui::Element* shown = nullptr;
+  QObject::connect(scene(), &gui::Scene::elementSelected, [&](const gui::Element* element) { shown = element; });
+  container->getGroupWidget()->getGroup()->getScene()->getElementByFullPath("inner.other")->setSelected(true);
+  EXPECT_NE(nullptr, shown);
+  container->getGroupWidget()->window()->findChild<QPushButton*>()->click();
+  EXPECT_EQ(nullptr, shown);
+}
+
 TEST_F(SceneTest, widensGroupsAroundWhatIsMovedInTheirContainer)
 {
   root()->create("lirka.processing.Group", "inner");
