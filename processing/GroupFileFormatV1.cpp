@@ -37,10 +37,9 @@ namespace
 /// What an element's entry holds beside its parameters and the objects in it.
 const std::set<std::string> KEYS_OF_ELEMENTS = {"comments", "stored data", "listeners"};
 /// The same for a group, which an editor adds to.
-const char* const LINKED_DEFAULTS = "linked defaults";
-
 const std::set<std::string> KEYS_OF_GROUPS = {"meta",       "comments", "stored data", "custom parameters", "ui",
                                               "ui generic", "ui view",  "open plots",  "plot groups"};
+const char* const LINKED_DEFAULTS = "linked defaults";
 
 void warn(const std::string& text)
 {
