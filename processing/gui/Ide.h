@@ -177,7 +177,7 @@ private:
   std::string findBackupFile() const;
 
   /// Where users point to in the shown scene, which may be that of a container.
-  void paste(const std::string& text, const GroupPtr& group, const Scene& shown);
+  void paste(const std::string& text, const GroupPtr& group, Scene& shown);
 
   // Running
   void buildSimulationControls(QToolBar* bar);

@@ -60,7 +60,7 @@ QPointF pointedPosition(const Scene& scene)
 }
 
 /// The architecture, or the container of a group there, behind which users would not see what they paste.
-const Scene& findPointed(const Scene& scene)
+Scene& findPointed(Scene& scene)
 {
   for (const QGraphicsItem* item : scene.items(pointedPosition(scene)))
     if (const auto* const container = dynamic_cast<const GroupContainerItem*>(item))
@@ -87,22 +87,30 @@ void Ide::paste()
   const QMimeData* const data = QGuiApplication::clipboard()->mimeData();
   if (!data || !data->hasFormat(CLIPBOARD_FORMAT))
     return;
-  const Scene& pointed = findPointed(*mpProcessingDrawer->getScene());
+  Scene& pointed = findPointed(*mpProcessingDrawer->getScene());
   paste(data->data(CLIPBOARD_FORMAT).toStdString(), pointed.getRootGroup()->getGroup(), pointed);
 }
 
-void Ide::paste(const std::string& text, const GroupPtr& group, const Scene& shown)
+void Ide::paste(const std::string& text, const GroupPtr& group, Scene& shown)
 {
   Scene& scene = *mpProcessingDrawer->getScene();
   QPointF position = pointedPosition(shown);
   if (&shown != &scene)
     position = scene.getGroupFor(shown.getRootGroup()->getGroup())->mapToScene(position);
+  const auto former = group->getElements();
   undoRedo::push(std::make_unique<undoRedo::commands::Paste>(text, group, position, &scene));
+  if (&shown == &scene)
+    return;
+  QList<QGraphicsItem*> pasted; // Users go on in the container, also while the architecture shows the group collapsed.
+  for (const auto& [name, element] : group->getElements())
+    if (!former.count(name))
+      pasted.push_back(shown.getGraphicsItemFor(element));
+  shown.select(pasted);
 }
 
 void Ide::duplicateSelected()
 {
-  const Scene& scene = findSelection(*mpProcessingDrawer->getScene());
+  Scene& scene = findSelection(*mpProcessingDrawer->getScene());
   std::set<GroupPtr> groups;
   for (const QGraphicsItem* item : scene.getSelectedParents())
     if (const auto* const element = dynamic_cast<const Element*>(item))

@@ -716,6 +716,7 @@ TEST_F(IdeTest, pastesIntoTheContainerThatUsersPointTo)
   group->create("lirka.processing.Group", "inner");
   auto* const container = new gui::GroupContainerItem(scene()->getGroupItemAt("inner"));
   scene()->addItem(container);
+  scene()->getGroupItemAt("inner")->setCollapsed(true);
   gui::View& canvas = *window.getArchitectureView();
   canvas.setZoomLevel(50);
   canvas.centerOn(container);
@@ -727,7 +728,10 @@ TEST_F(IdeTest, pastesIntoTheContainerThatUsersPointTo)
   const auto pasted = group->getElementAs<Group>(GroupPath("inner"))->findAll<Step>();
   ASSERT_EQ(1, pasted.size());
   const gui::View& shown = *container->getGroupWidget()->getGroup()->getScene()->getParentView();
-  const QPoint corner = shown.mapFromScene(shown.getScene()->getGraphicsItemFor(pasted.front())->scenePos());
+  QGraphicsItem* const item = shown.getScene()->getGraphicsItemFor(pasted.front());
+  EXPECT_EQ(QList<QGraphicsItem*>{item}, shown.getScene()->selectedItems()) << "Users drag it to its place.";
+  EXPECT_TRUE(scene()->selectedItems().isEmpty());
+  const QPoint corner = shown.mapFromScene(item->scenePos());
   const QPoint distance = shown.viewport()->mapTo(shown.window(), corner) - middle.toPoint();
   EXPECT_LE(distance.manhattanLength(), 4) << "as far as whole pixels tell";
 }
