@@ -50,8 +50,18 @@ DataSlot::VALIDITY hintAtOtherSizes(const ConstDataSlotPtr& slot, const aux::Con
   return DataSlot::VALIDITY_WARNING;
 }
 
-/// Kernels spread single numbers over a plane of this size.
-const cv::Size PLANE(50, 50);
+/// Empty while there are only single numbers, which often stand for matrices that are still to come.
+cv::Mat firstTensorAt(const ExternalData& input)
+{
+  for (unsigned int i = 0; i < input.getDataCount(); ++i)
+    if (const auto data = boost::dynamic_pointer_cast<const aux::MatData>(input.getData(i)))
+      if (data->getDimensionality() > 0)
+        return asColumn(data->getData());
+  return cv::Mat();
+}
+
+/// Kernels spread single numbers that far along each of their dimensions.
+constexpr int EXTENT = 50;
 
 unsigned int dimensionalityForKernels(const aux::MatDataPtr& sum)
 {
@@ -70,7 +80,7 @@ SynapticConnection::SynapticConnection()
   : ProjectingStep("result", "The projection, as you have set it up, does not work in the given context. Please revise "
                              "the mapping parameters."),
     mInput(declareInputCollection("matrix")),
-    mInputSum(new aux::MatData(cv::Mat::zeros(PLANE, CV_32F))),
+    mInputSum(new aux::MatData(cv::Mat::zeros(EXTENT, EXTENT, CV_32F))),
     mCombinedKernel(new aux::MatData),
     mPointWiseWeights(new aux::MatData),
     mConvolution(new aux::conv::Convolution),
@@ -104,12 +114,12 @@ SynapticConnection::KernelsPtr SynapticConnection::createKernels(const std::stri
   const auto takeKernels = [this, &list, parameter = kernels.get()] {
     // Never beside a computation: that may be adapting the same kernels, or convolving with them.
     changeData([&] {
-      if (isFed(*mInput))
+      if (!firstTensorAt(*mInput).empty())
         list.assign(parameter->getValue(), dimensionalityForKernels(mInputSum));
       else
         list.assign(parameter->getValue());
     });
-    if (isFed(*mInput)) // whose sum may have become a plane, or a single number again
+    if (isFed(*mInput)) // whose sum may have been spread, or become a single number again
       inputConnectionChanged(mInput->getName());
   };
   connect(kernels.get(), &aux::Parameter::valueChanged, this, takeKernels, Qt::DirectConnection);
@@ -163,21 +173,21 @@ void SynapticConnection::compute(const Arguments&)
 
 namespace
 {
-/// Empty while there are only single numbers.
-cv::Mat firstTensorAt(const ExternalData& input)
-{
-  for (unsigned int i = 0; i < input.getDataCount(); ++i)
-    if (const auto data = boost::dynamic_pointer_cast<const aux::MatData>(input.getData(i)))
-      if (data->getDimensionality() > 0)
-        return asColumn(data->getData());
-  return cv::Mat();
-}
-
 /// Weights would round whole numbers or cut them off, and fields take floats only. Pictures in colour stay pictures.
 int typeOfSum(const cv::Mat& term)
 {
   const int depth = term.channels() == 1 ? std::max(term.depth(), CV_32F) : term.depth();
   return CV_MAKETYPE(depth, term.channels());
+}
+
+/// The kernels keep their dimensions, and with them their widths.
+std::vector<int> sizesForNumbers(const aux::conv::KernelList& kernels, const aux::conv::KernelList& patterns)
+{
+  for (const aux::conv::KernelList* list : {&kernels, &patterns})
+    if (const std::vector<aux::kernel::SnapshotPtr> snapshots = list->getSnapshots(); !snapshots.empty())
+      return std::vector<int>(std::clamp(snapshots.front()->dimensionality, 1u, 3u),
+                              EXTENT); // Files may hold anything.
+  return {1, 1};
 }
 }
 
@@ -186,10 +196,7 @@ void SynapticConnection::sumInputs()
   cv::Mat& sum = writable(*mInputSum);
   cv::Mat model = firstTensorAt(*mInput);
   if (model.empty() && isFed(*mInput))
-  {
-    const bool hasKernels = mConvolution->getKernelList()->size() + mWeightPatterns->size() > 0;
-    model.create(hasKernels ? PLANE : cv::Size(1, 1), CV_32F);
-  }
+    model = cv::Mat(sizesForNumbers(*mConvolution->getKernelList(), *mWeightPatterns), CV_32F);
   // Whatever was summed before leaves no trace in the type.
   if (!model.empty() && (sum.size != model.size || sum.type() != typeOfSum(model)))
     sum = cv::Mat(model.dims, model.size.p, typeOfSum(model));

@@ -208,6 +208,25 @@ TEST_F(SynapticConnection, keepsItsSettingsWhileNothingIsConnected)
     equalMatrices(tester.input("matrix", volume).output("result"), loaded.input("matrix", volume).output("result")));
 }
 
+TEST_F(SynapticConnection, keepsItsSettingsWhileItsInputIsASingleNumber)
+{
+  const cv::Mat volume = ones({9, 9, 9});
+  tester.set("projection.enabled", "true").input("matrix", volume);
+  for (const std::string child : {"convolution", "PointWiseWeight"})
+    addKernel(child)->setSigma(2, 0.7);
+  getMapping()->changeMapping(2, 0);
+  const cv::Mat expected = tester.output("result").clone();
+  tester.disconnect("matrix").input("matrix", ones({1, 1}));
+  aux::ConfigurationNode stored;
+  tester->writeConfiguration(stored);
+
+  StepTester loaded("lirka.processing.SynapticConnection");
+  loaded.input("matrix", ones({1, 1}))->readConfiguration(stored);
+  for (StepTester* step : {&tester, &loaded})
+    EXPECT_TRUE(equalMatrices(expected, step->disconnect("matrix").input("matrix", volume).output("result")))
+      << (*step)->getStateAnnotation();
+}
+
 TEST_F(SynapticConnection, travelsThroughTheExport)
 {
   tester.input("matrix", ones({4, 7})).set("projection.output dimensionality", "2").set("projection.enabled", "true");
