@@ -97,7 +97,9 @@ private:
 
   void adaptTo(const cv::Mat& input) override
   {
-    if (const unsigned int dimensionality = aux::math::getDimensionalityOf(input); dimensionality <= 3)
+    // A single number is normalized whatever the flags say, and often stands for a matrix that is still to come.
+    if (const unsigned int dimensionality = aux::math::getDimensionalityOf(input);
+        dimensionality >= 1 && dimensionality <= 3)
       resize(*mDimensions, dimensionality, true);
   }
 

@@ -108,4 +108,6 @@ TEST(Normalization, hasAFlagForEachDimension)
   setFlags(step, {true, false, true});
   step.input("input", cv::Mat::ones(2, 2, CV_32F));
   EXPECT_EQ((std::vector<bool>{true, false}), flagsOf(step));
+  step.input("input", cv::Mat::ones(1, 1, CV_32F));
+  EXPECT_EQ((std::vector<bool>{true, false}), flagsOf(step)) << "files still need them while nothing is connected";
 }
