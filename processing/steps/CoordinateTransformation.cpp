@@ -108,7 +108,9 @@ CoordinateTransformation::CoordinateTransformation()
   copyAnnotations();
   declareBuffer("map (X)", mMapX);
   declareBuffer("map (Y)", mMapY);
-  createMaps(cv::Size(2, 2)); // so that the output has a shape before anything is connected
+  // Before anything is connected, the output already is a plane: steps behind it would drop what they hold for the
+  // second dimension, and lose it with saving.
+  createMaps(cv::Size(50, 50));
   setResult(cv::Mat::zeros(mPixels.size(), CV_32F));
   mSlicedDimension->setConstant(true);
   labelDimensions();

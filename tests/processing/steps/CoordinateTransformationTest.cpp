@@ -44,7 +44,7 @@ cv::Point placeOfMaximum(const cv::Mat& matrix)
 
 TEST_F(CoordinateTransformation, findsAnglesAndDistances)
 {
-  EXPECT_EQ(cv::Size(1, 360), size());
+  EXPECT_EQ(cv::Size(35, 360), size()) << "a plane from the start, for which steps behind it are set up";
   EXPECT_EQ("angle, distance", labels());
   // Polar angles begin at the right and go up, logarithmic ones begin below and go to the right.
   const struct
