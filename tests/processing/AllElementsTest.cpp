@@ -158,6 +158,7 @@ public:
   }
   void reset() { mElement->callReset(); }
 
+  std::string file() const { return write(mRoot); }
   void expectSameFileTwice() const
   {
     const std::string text = write(mRoot);
@@ -331,6 +332,23 @@ TEST_P(AllElementsTest, bearAllInputs)
       specimen.feedAll();
       specimen.compute();
     }
+}
+
+/// Steps that are not connected yet often show one, and users save groups as they are then.
+TEST_P(AllElementsTest, keepTheirSettingsWhileInputsAreSingleNumbers)
+{
+  for (const std::vector<int>& sizes : {std::vector<int>{50, 50}, {3, 4, 5}})
+  {
+    Specimen specimen(GetParam());
+    const auto fileAfter = [&](const cv::Mat& matrix) {
+      for (const auto& [input, feeder] : specimen.feeders())
+        feeder->show(matrix);
+      specimen.compute();
+      return specimen.file();
+    };
+    const std::string file = fileAfter(cv::Mat(sizes, CV_32F, cv::Scalar(1)));
+    EXPECT_EQ("", findDifference(file, fileAfter(cv::Mat::ones(1, 1, CV_32F)))) << sizes.size() << " dimensions";
+  }
 }
 
 TEST_P(AllElementsTest, leaveToOthersWhatTheyHaveShown)
