@@ -16,7 +16,9 @@ public:
     : MatrixFunction({{"toward signal", typecheck::Matrix().addAcceptedDimensionalityRange(0, 2)},
                       {"away signal", typecheck::Matrix().addAcceptedDimensionalityRange(0, 2)}})
   {
-    setResult(cv::Mat(10, 10, CV_32F, cv::Scalar(0)));
+    // A volume from the start: steps behind it would drop what they hold for the third dimension, and lose it with
+    // saving.
+    setResult(cv::Mat(std::vector<int>{10, 10, 10}, CV_32F, cv::Scalar(0)));
     declareSizing({mDirections});
     triggerOnChangeOf({mDistance});
     computeOnChangeOf({mDirections});

@@ -75,6 +75,7 @@ TEST(ShiftedMultiplication, multipliesWithWhatLiesInEachDirection)
 {
   const LogRecorder log;
   StepTester step("lirka.processing.steps.ShiftedMultiplication");
+  EXPECT_EQ(3, step.output("output").dims) << "steps behind it are set up for a volume";
   step.set("shift distance", "1").set("orientation size", "4");
   step.input("toward signal", numbered({3, 3})).input("away signal", cv::Mat(3, 3, CV_32F, cv::Scalar(2)));
   const cv::Mat output = step.output("output");
