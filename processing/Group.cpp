@@ -125,7 +125,7 @@ void Group::takeFromOldGroup(const ElementPtr& element)
   element->setGroup(boost::dynamic_pointer_cast<Group>(shared_from_this()));
   resumeRecordings(std::exchange(element->mEndedRecordings, {}));
   for (GroupPtr group = oldGroup; group; group = group->getGroup())
-    group->passOnParameterLinks();
+    group->passOnParameterLinks(element->getGroup());
   for (const LoopedTriggerPtr& trigger : runningTriggers)
     trigger->start();
 }

@@ -332,8 +332,9 @@ private:
   /// Adds an element whose data connections stay as they are.
   void take(const ElementPtr& element);
   void takeFromOldGroup(const ElementPtr& element);
-  /// Gives parameter links whose elements have left to the nearest group that holds them, where they can be stored.
-  void passOnParameterLinks();
+  /// Gives parameter links whose elements have left to the nearest group that holds them, where they can be stored, and
+  /// those whose elements have come together in another group to that one, so that its copies have them, too.
+  void passOnParameterLinks(const GroupPtr& receiver);
   void adopt(const TriggerablePtr& triggerable);
   void followSignalsOf(const ElementPtr& element);
   /// The looped trigger that drives the looped elements of a root group.

@@ -64,7 +64,7 @@ void Group::removeParameterLink(boost::shared_ptr<aux::ParameterLink> link)
   mParameterLinkRemovedSignal(link);
 }
 
-void Group::passOnParameterLinks()
+void Group::passOnParameterLinks(const GroupPtr& receiver)
 {
   const auto self = boost::dynamic_pointer_cast<Group>(shared_from_this());
   for (const ParameterLinkInfo& info : std::list<ParameterLinkInfo>(mParameterLinks))
@@ -77,6 +77,8 @@ void Group::passOnParameterLinks()
     GroupPtr holder = self;
     while (holder && !holdsBoth(holder))
       holder = holder->getGroup();
+    if (holder && holder->contains(receiver) && holdsBoth(receiver))
+      holder = receiver;
     if (!holder || holder == self)
       continue;
     removeParameterLink(info.link);

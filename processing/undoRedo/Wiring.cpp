@@ -326,7 +326,7 @@ GroupPtr findHolder(const GroupPtr& group, const boost::shared_ptr<lirka::aux::P
   return nullptr;
 }
 
-/// A link goes to a group further out with an element that leaves its own, but does not come back with it.
+/// A link goes with its elements, but not always back to the group in which users had made it.
 void moveLink(const boost::shared_ptr<lirka::aux::ParameterLink>& link, const GroupPtr& from, const GroupPtr& to)
 {
   const auto holds = [&](const ElementPtr& end) { return end && (end == to || to->contains(end)); };

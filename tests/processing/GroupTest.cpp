@@ -592,7 +592,10 @@ TEST_F(Groups, linkParametersOfTheirElements)
     amplitude(stepOf(reread, "a"))->setValue(5);
     EXPECT_EQ(5, amplitude(stepOf(reread, b->getFullPath()))->getValue());
   }
-  root->remove(a);
+  const GroupPtr group = root->getElementAs<Group>(GroupPath("group"));
+  group->add(std::list<ElementPtr>{a, b});
+  EXPECT_EQ(1, group->getParameterLinks().size()) << "else copies of the group would lack it";
+  group->remove(a);
   EXPECT_NO_THROW(write(root)) << "the architecture must still be saved";
 }
 
