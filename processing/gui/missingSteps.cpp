@@ -130,10 +130,7 @@ private:
   ConfigurationNode& mNode;
   std::set<std::string> mNames;
 };
-}
 
-namespace
-{
 /// What belongs to steps that are not there, such as those that a linked file calls otherwise now.
 ConfigurationNode findUnclaimed(const proc::Group& group, const ConfigurationNode& data, std::string& names)
 {

@@ -80,11 +80,12 @@ void UndoCommand::widenGroups()
       innermost.insert(dynamic_cast<gui::Group*>(item) ? item : item->parentItem());
   for (QGraphicsItem* item : innermost)
     for (; item; item = item->parentItem())
-      if (auto* const group = dynamic_cast<gui::Group*>(item); group && group->findBorder() != group->getBorder())
-      {
-        mBorders.push_back({group->getElement()->getFullPath(), group->getBorder(), group->findBorder()});
-        group->moveBorder(mBorders.back().present);
-      }
+      if (auto* const group = dynamic_cast<gui::Group*>(item))
+        if (const QRectF former = group->getBorder(), present = group->findBorder(); present != former)
+        {
+          mBorders.push_back({group->getElement()->getFullPath(), former, present});
+          group->moveBorder(present);
+        }
 }
 
 void UndoCommand::changeBorder(const std::string& groupPath, const QRectF& from, const QRectF& to) const

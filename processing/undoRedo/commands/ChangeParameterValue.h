@@ -37,7 +37,7 @@ private:
   }
   void apply(lirka::aux::Parameter& parameter) override
   {
-    if (isFirst())
+    if (isNew())
       set(dynamic_cast<P&>(parameter), mNewValue);
     else
       restore(parameter, mNewValue);

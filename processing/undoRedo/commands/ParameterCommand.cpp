@@ -130,7 +130,7 @@ void ParameterCommand::redoAction()
     if (const auto before = mForgotten.find(slot); before != mForgotten.end() && isLeft(before->second, matrix))
       mForgotten.erase(before);
   mOwnerPath = element->getFullPath();
-  if (!std::exchange(mIsFirst, false))
+  if (!isNew())
     select(*owner);
 }
 

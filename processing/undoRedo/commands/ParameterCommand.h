@@ -28,7 +28,6 @@ protected:
 
   virtual void apply(lirka::aux::Parameter& parameter) = 0;
   virtual void revert(lirka::aux::Parameter& parameter) = 0;
-  bool isFirst() const { return mIsFirst; }
   /// Gives the element another path.
   bool renames() const { return mParameterPath == "name"; }
   /// Whether a newer edit is one of the same parameter, and users want one step for both.
@@ -64,6 +63,5 @@ private:
   ParameterSnapshot mAfter;               // where undoing changed it
   lirka::aux::ConfigurationNode mReached; // by the parameter itself, when it was last set
   Memory mForgotten;
-  bool mIsFirst = true;
 };
 }
