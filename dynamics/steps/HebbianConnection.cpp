@@ -120,7 +120,7 @@ void HebbianConnection::followParameters()
   onChangeOf({mUseManualWeights, mWeightCenters, mWeightSigmas, mWeightAmplitude}, &HebbianConnection::followSetting);
   onChangeOf({mUseFixedRewardDuration, mUseManualWeights}, &HebbianConnection::updateConstantParameters);
   onChangeOf({mUseFixedTheta}, &HebbianConnection::toggleFixedTheta);
-  onChangeOf({mFixedTheta}, &HebbianConnection::applyFixedTheta);
+  onChangeOf({mFixedTheta}, &HebbianConnection::followFixedTheta);
 }
 
 void HebbianConnection::updateLearningRule()
@@ -190,9 +190,17 @@ void HebbianConnection::toggleFixedTheta()
     applyFixedTheta();
 }
 
+/// A configuration announces also what it leaves. Thresholds stay that have been learned.
+void HebbianConnection::followFixedTheta()
+{
+  if (mFixedTheta->getValue() != mAppliedTheta)
+    applyFixedTheta();
+}
+
 void HebbianConnection::applyFixedTheta()
 {
-  changeData([this] { proc::writable(*mTheta).setTo(mFixedTheta->getValue()); });
+  mAppliedTheta = mFixedTheta->getValue();
+  changeData([this] { proc::writable(*mTheta).setTo(mAppliedTheta); });
 }
 
 // What the weights are made for

@@ -74,6 +74,7 @@ private:
   void updateConstantParameters();
   void followSetting();
   void toggleFixedTheta();
+  void followFixedTheta();
   void applyFixedTheta();
   Setting readSetting() const;
 
@@ -142,5 +143,6 @@ private:
   const boost::intrusive_ptr<aux::DoubleParameter> mMinThetaValue;
   const boost::intrusive_ptr<aux::BoolParameter> mUseFixedTheta;
   const boost::intrusive_ptr<aux::DoubleParameter> mFixedTheta;
+  double mAppliedTheta = mFixedTheta->getValue();
 };
 }

@@ -148,6 +148,11 @@ TEST(HebbianConnection, learnsByTheBcmRule)
   EXPECT_TRUE(equalMatrices(theta, connection.buffer("bcm theta"), 1e-6));
   EXPECT_TRUE(equalMatrices(output, connection.output("learned output"), 1e-5));
 
+  aux::ConfigurationNode configuration;
+  connection->writeConfiguration(configuration);
+  connection->readConfiguration(configuration);
+  EXPECT_TRUE(equalMatrices(theta, connection.buffer("bcm theta"), 1e-6)) << "is learned, too";
+
   connection.parameter<aux::BoolParameter>("BCM Parameters.use fixed theta")->setValue(true);
   connection.parameter<aux::DoubleParameter>("BCM Parameters.fixed theta value")->setValue(0.3);
   connection.advance(0.01);
