@@ -2,6 +2,8 @@
 
 #include "processing/steps/MatrixFunction.h"
 
+#include <algorithm>
+
 namespace lirka::proc::steps
 {
 /// Base of steps that keep one of the numbers that their inputs have at each place.
@@ -24,14 +26,24 @@ protected:
 private:
   cv::Mat calculate(const Matrices& inputs) override
   {
-    cv::Mat chosen;
-    mChoose(inputs.front(), inputs.back(), chosen); // A single input is both: choosing from equals copies.
-    for (size_t i = 1; i + 1 < inputs.size(); ++i)
-    {
-      const cv::Mat soFar = chosen; // keeps a single number, whose memory a matrix takes the place of
-      mChoose(soFar, inputs[i], chosen);
-    }
+    const auto matrix =
+      std::find_if(inputs.begin(), inputs.end(), [](const cv::Mat& term) { return term.total() > 1; });
+    const auto first = matrix == inputs.end() ? inputs.begin() : matrix;
+    cv::Mat chosen = first->clone();
+    for (auto input = inputs.begin(); input != inputs.end(); ++input)
+      if (input != first)
+        mChoose(chosen, spread(*input, chosen), chosen);
     return chosen;
+  }
+
+  /// Gives a single number to every element. Beside one, the library would take a vector of four doubles for a colour.
+  static cv::Mat spread(const cv::Mat& input, const cv::Mat& shape)
+  {
+    if (input.total() > 1 || input.size == shape.size)
+      return input;
+    cv::Mat numbers(shape.dims, shape.size.p, shape.type());
+    numbers.setTo(input);
+    return numbers;
   }
 
   const Choice mChoose;
