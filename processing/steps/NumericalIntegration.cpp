@@ -45,7 +45,7 @@ private:
   static cv::Mat exactly(const cv::Mat& state)
   {
     cv::Mat exact;
-    state.convertTo(exact, state.depth() == CV_32F ? CV_64F : state.depth());
+    state.convertTo(exact, CV_64F);
     return exact;
   }
 
@@ -61,7 +61,11 @@ private:
   cv::Mat restart(const Matrices& inputs) override
   {
     mFormerStates.clear();
-    return inputs[1].empty() ? floatZerosLike(inputs[0]) : inputs[1].clone();
+    if (inputs[1].empty())
+      return floatZerosLike(inputs[0]);
+    cv::Mat state; // Whole numbers would never move, since each step is rounded away.
+    inputs[1].convertTo(state, std::max(inputs[1].depth(), CV_32F));
+    return state;
   }
 
   void reset() override

@@ -299,4 +299,8 @@ TEST(NumericsSteps, takePicturesOfBytes)
   integration.input("delay (optional)", single(0.1)).input("input", picture);
   EXPECT_TRUE(equalMatrices(cv::Mat(2, 3, CV_32FC3, cv::Scalar::all(0.4)),
                             integration.trigger().output("integration result"), 1e-6));
+  integration->callReset();
+  integration.input("initial state (optional)", picture);
+  EXPECT_TRUE(equalMatrices(cv::Mat(2, 3, CV_32FC3, cv::Scalar::all(4.4)),
+                            integration.trigger().output("integration result"), 1e-6));
 }
