@@ -13,6 +13,8 @@
 
 namespace lirka::proc
 {
+LoopedTrigger::LoopedTrigger() : LoopedTrigger(aux::globalClock()->getDefaultCPUStepSize()) {}
+
 LoopedTrigger::LoopedTrigger(unit::Time stepSize, const std::string& name)
   : LoopedThread(aux::LoopMode::FakeDT, stepSize, unit::Time::from_value(0.02)),
     Trigger(name),

@@ -17,7 +17,9 @@ class LoopedTrigger : public aux::LoopedThread, public Trigger
   Q_OBJECT
 
 public:
-  explicit LoopedTrigger(unit::Time stepSize = unit::Time::from_value(0.02), const std::string& name = "");
+  /// With the default step size of the architecture's pace, which it then follows.
+  LoopedTrigger();
+  explicit LoopedTrigger(unit::Time stepSize, const std::string& name = "");
   ~LoopedTrigger() override;
 
   void step(unit::Time time) override;

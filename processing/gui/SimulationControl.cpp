@@ -241,7 +241,7 @@ void SimulationControl::timerEvent(QTimerEvent*)
 void SimulationControl::createClicked()
 {
   const GroupPtr root = mGroup->getGroup();
-  root->add(boost::make_shared<LoopedTrigger>(unit::Time::from_value(0.02)), root->getUniqueIdentifier("new thread"));
+  root->add(boost::make_shared<LoopedTrigger>(), root->getUniqueIdentifier("new thread"));
   mGroup->getScene()->emitSceneChanged();
 }
 

@@ -352,3 +352,14 @@ TEST(LoopedTrigger, keepsAStepSizeOfItsOwn)
   EXPECT_DOUBLE_EQ(0.007, trigger->getStepSize().value());
   clock->setLoopMode(aux::LoopMode::FakeDT);
 }
+
+TEST(LoopedTrigger, beginsWithTheDefaultStepSizeThatItFollows)
+{
+  const auto clock = aux::globalClock();
+  const unit::Time before = clock->getDefaultCPUStepSize();
+  clock->setDefaultCPUStepSize(unit::Time::from_value(0.005));
+  const auto root = boost::make_shared<Group>();
+  root->create("lirka.processing.LoopedTrigger", "added later");
+  EXPECT_DOUBLE_EQ(0.005, root->getElementAs<LoopedTrigger>("added later")->getStepSize().value());
+  clock->setDefaultCPUStepSize(before);
+}
