@@ -360,9 +360,7 @@ ConnectionAnchor* Connection::insertAnchor(size_t place, const QPointF& center)
 {
   auto* const anchor = new ConnectionAnchor(center.x(), center.y(), ANCHOR_RADIUS, this);
   mAnchors.insert(mAnchors.begin() + static_cast<std::ptrdiff_t>(place), anchor);
-  if (auto* const scene = dynamic_cast<Scene*>(this->scene()))
-    scene->emitSceneChanged();
-  updateGraphics();
+  anchorsChanged();
   return anchor;
 }
 
@@ -370,6 +368,11 @@ void Connection::deleteAnchor(ConnectionAnchor* anchor)
 {
   mAnchors.erase(std::remove(mAnchors.begin(), mAnchors.end(), anchor), mAnchors.end());
   anchor->hide(); // It may be handling the key that deletes it.
+  anchorsChanged();
+}
+
+void Connection::anchorsChanged()
+{
   if (auto* const scene = dynamic_cast<Scene*>(this->scene()))
     scene->emitSceneChanged();
   updateGraphics();

@@ -49,6 +49,8 @@ public:
   /// the scene's, and the node gets the nearest place on the line. Null in smart mode.
   ConnectionAnchor* addConnectionAnchor(const QPointF& position, bool isDirect);
   void deleteAnchor(ConnectionAnchor* anchor);
+  /// After users have changed the way, which files keep.
+  void anchorsChanged();
   const std::vector<ConnectionAnchor*>& getConnectionAnchorPoints() const { return mAnchors; }
   /// How far the source lies off the grid.
   QPointF gridOffset() const;

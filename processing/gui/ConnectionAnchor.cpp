@@ -21,11 +21,10 @@ ConnectionAnchor::ConnectionAnchor(double x, double y, double radius, Connection
 void ConnectionAnchor::move(const QPointF& position)
 {
   setPos(position);
-  snapToGrid(false);
-  mConnection->update();
+  snapToGrid();
 }
 
-void ConnectionAnchor::snapToGrid(bool updateConnection)
+void ConnectionAnchor::snapToGrid()
 {
   const auto settings = lirka::aux::Singleton<Settings>::getInstance();
   if (settings->snapToGrid())
@@ -36,8 +35,7 @@ void ConnectionAnchor::snapToGrid(bool updateConnection)
     setPos(GraphicsBase::snapped(pos() + corner) + QPointF(middle, middle) - mConnection->gridOffset() - corner);
     mScenePosition = scenePos();
   }
-  if (updateConnection)
-    mConnection->update();
+  mConnection->anchorsChanged();
 }
 
 void ConnectionAnchor::updatePosition(const QPointF& sourceScenePosition)

@@ -17,7 +17,7 @@ public:
   /// The centre in the connection's coordinates.
   QPointF posMiddle() const { return pos() + rect().center(); }
   void move(const QPointF& position);
-  void snapToGrid(bool updateConnection);
+  void snapToGrid();
   /// The connection calls it when its source has moved.
   void updatePosition(const QPointF& sourceScenePosition);
 

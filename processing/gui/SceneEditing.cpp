@@ -319,7 +319,7 @@ void Scene::snapAllItemsToGrid()
   for (QGraphicsItem* item : items())
     if (const auto* const connection = dynamic_cast<const Connection*>(item))
       for (ConnectionAnchor* anchor : connection->getConnectionAnchorPoints())
-        anchor->snapToGrid(true);
+        anchor->snapToGrid();
 }
 
 void Scene::exportSvg(const QString& fileName)

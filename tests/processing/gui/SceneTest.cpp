@@ -1294,15 +1294,19 @@ TEST_F(SceneTest, offersNoInputOfAGroupToWhatLiesInside)
   EXPECT_EQ(gui::CONNECT_NO, group->getSourceConnectorItem(connector)->canConnectTo(free));
 }
 
-TEST_F(SceneTest, tellsOfEveryEditOfAGroup)
+TEST_F(SceneTest, tellsOfEveryEdit)
 {
+  root()->connectSlots("source.Gauss input", "sum." + input()->getName());
+  const auto* const node = output()->getConnections().front()->addConnectionAnchor(QPointF(150, 250), true);
   root()->create("lirka.processing.Group", "inner");
   const auto inner = root()->getElementAs<Group>(GroupPath("inner"));
   auto* const shown = dynamic_cast<gui::Group*>(item("inner"));
   int changes = 0;
   const QObject untilTheEnd; // of this test, which the scene outlives
   QObject::connect(scene(), &gui::Scene::sceneChanged, &untilTheEnd, [&] { ++changes; });
+  const QPointF place = node->sceneBoundingRect().center();
   const std::vector<std::pair<const char*, std::function<void()>>> edits = {
+    {"move a node", [&] { drag(place, place + QPointF(50, 20)); }},
     {"add", [&] { inner->addConnector("in", true); }},
     {"rename", [&] { inner->renameConnector("in", "input", true); }},
     {"remove", [&] { inner->removeConnector("input", true); }},
