@@ -318,7 +318,7 @@ void Group::addElements(const std::list<QGraphicsItem*>& items)
   mHoldFitToContents = true;
   const lirka::aux::CallOnScopeExit release([this] { mHoldFitToContents = false; });
   const std::map<ElementPtr, std::string> formerNames = makeNamesFree(elements);
-  const auto restoreDragNodes = keepDragNodes(*mpScene);
+  const auto restoreLines = keepLines(*mpScene);
   {
     const lirka::aux::CallOnScopeExit bringWindows(keepWindows(moved));
     mGroup->add(elements);
@@ -328,7 +328,7 @@ void Group::addElements(const std::list<QGraphicsItem*>& items)
   }
   for (auto element = moved.rbegin(); element != moved.rend(); ++element) // outer items before those inside them
     putBack(*element);
-  restoreDragNodes();
+  restoreLines();
   if (isCollapsed())
     updateCollapsedness(); // hides what has come
 }

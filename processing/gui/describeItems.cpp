@@ -161,13 +161,21 @@ void removeNote(Scene& scene, const ConfigurationNode& described)
     scene.removeStickyNote(note);
 }
 
+namespace
+{
+Connection* findLine(const Scene& scene, const ConfigurationNode& described)
+{
+  return scene.findLine(described.get("group", ""), described.get<std::string>("source slot"),
+                        described.get<std::string>("target slot"));
+}
+}
+
 void restoreLines(Scene& scene, const ConfigurationNode& stored)
 {
   const bool isSmart = scene.getRootGroup()->getSmartConnection();
   for (const auto& [key, entry] : stored.get_child("connections"))
   {
-    Connection* const line = scene.findLine(entry.get("group", ""), entry.get<std::string>("source slot"),
-                                            entry.get<std::string>("target slot"));
+    Connection* const line = findLine(scene, entry);
     if (!line || !line->getConnectionAnchorPoints().empty()) // Each line serves one entry.
       continue;
     line->setSmartMode(false); // in which it takes no nodes
@@ -177,24 +185,33 @@ void restoreLines(Scene& scene, const ConfigurationNode& stored)
   }
 }
 
-std::function<void()> keepDragNodes(Scene& scene)
+std::function<void()> keepLines(Scene& scene)
 {
   struct Line
   {
     ConstDataSlotPtr source, target;
     ConfigurationNode anchors;
+    bool isActivated;
   };
   std::vector<Line> lines;
   const auto slotOf = [](const GraphicsBase* end) { return dynamic_cast<const DataSlotItem*>(end)->getSlot(); };
   for (const Connection* line : listLines(scene))
-    if (!describe(*line).empty())
-      lines.push_back({slotOf(line->getSource()), slotOf(line->getTarget()), describeAnchors(*line)});
+    if (!describe(*line).empty() || !line->isActivated())
+      lines.push_back(
+        {slotOf(line->getSource()), slotOf(line->getTarget()), describeAnchors(*line), line->isActivated()});
   return [&scene, lines] {
     ConfigurationNode all;
     ConfigurationNode& entries = all.add_child("connections", {});
     for (const Line& line : lines)
-      if (line.source->lockParent() && line.target->lockParent()) // else it belonged to a connector that has gone
-        entries.push_back({"", describeEnds(*line.source, *line.target)})->second.add_child("anchors", line.anchors);
+    {
+      if (!line.source->lockParent() || !line.target->lockParent()) // It belonged to a connector that has gone.
+        continue;
+      ConfigurationNode entry = describeEnds(*line.source, *line.target);
+      if (Connection* const present = findLine(scene, entry))
+        present->setActivated(line.isActivated);
+      entry.add_child("anchors", line.anchors);
+      entries.push_back({"", entry});
+    }
     restoreLines(scene, all);
   };
 }

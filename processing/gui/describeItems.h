@@ -27,6 +27,7 @@ void removeNote(Scene& scene, const boost::property_tree::ptree& described);
 /// Drag nodes belong to the beginning of their line, and need no distance.
 void restoreLines(Scene& scene, const boost::property_tree::ptree& stored);
 
-/// Moving elements into another group draws their lines anew. The result gives these the drag nodes of the former ones.
-std::function<void()> keepDragNodes(Scene& scene);
+/// Moving elements into another group draws their lines anew. The result gives these the drag nodes of the former ones,
+/// and deactivates those that pass nothing.
+std::function<void()> keepLines(Scene& scene);
 }

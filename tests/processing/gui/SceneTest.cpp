@@ -179,6 +179,24 @@ TEST_F(SceneTest, passesNothingThroughADeactivatedLine)
             input()->getSlot()->getData());
 }
 
+TEST_F(SceneTest, keepsALineDeactivatedWhoseStepsMoveIntoAGroup) // else it would look as if it passed something
+{
+  root()->create("lirka.processing.Group", "inner");
+  item("inner")->setPos(0, 300);
+  root()->connectSlots("source.Gauss input", "sum." + input()->getName());
+  output()->getConnections().front()->setActivated(false);
+  scene()->select({item("source"), item("sum")});
+  drag(item("source")->sceneBoundingRect().center(), item("inner")->mapToScene(50, 50));
+  for (const std::string group : {"inner.", ""})
+  {
+    ASSERT_TRUE(item(group + "sum"));
+    gui::DataSlotItem& target = *item(group + "sum")->getSlotItems(DataRole::INPUT).begin()->second;
+    EXPECT_FALSE(target.getConnections().front()->isActivated());
+    EXPECT_FALSE(target.getSlot()->getData());
+    stack.undo();
+  }
+}
+
 TEST_F(SceneTest, showsWhatANewStepLacks)
 {
   const ElementPtr norm = scene()->createElement(root(), "lirka.processing.Norm", QPointF());
