@@ -253,12 +253,14 @@ void Scene::findDropTarget(const QPointF& scenePosition, const Items& moving)
       container ? getGroupFor(container->getGroupWidget()->getGroup()->getGroup()) : dynamic_cast<Group*>(item);
     if (!group || isMoving(group))
       continue;
-    if (!group->canAddAny(moving))
+    const bool canAdd = group->canAddAny(moving);
+    const auto isInside = [group](const QGraphicsItem* item) { return item->parentItem() == group; };
+    if (container && (canAdd || std::any_of(moving.begin(), moving.end(), isInside)))
+      mWayIntoContainer = group->mapToScene(container->mapToGroup(scenePosition)) - scenePosition;
+    if (!canAdd)
       return;
     mDropTargetItem = group;
     mDropTargetGroup = group->getGroup();
-    if (container)
-      mWayIntoContainer = group->mapToScene(container->mapToGroup(scenePosition)) - scenePosition;
     return;
   }
   if (mRootGroup && mRootGroup->canAddAny(moving))

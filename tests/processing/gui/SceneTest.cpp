@@ -1942,6 +1942,11 @@ TEST_F(SceneTest, movesWhatUsersDropOnAContainerIntoItsGroup)
   EXPECT_LT((middle - container->mapToGroup(target)).manhattanLength(), 3);
   stack.undo();
   EXPECT_EQ(place, item("sum")->pos());
+
+  const QRectF border = item("inner")->sceneBoundingRect();
+  scene()->selectNone();
+  drag(item("inner.other")->sceneBoundingRect().center(), target);
+  EXPECT_TRUE(border.contains(item("inner.other")->scenePos())) << "It was in the group already.";
 }
 
 TEST_F(SceneTest, opensMenusInContainersUnderTheMouse)
