@@ -206,7 +206,8 @@ void Scene::prepareMove()
     return;
   for (QGraphicsItem* item : getSelectedParents())
     if (auto* const base = dynamic_cast<GraphicsBase*>(item);
-        base && !base->isReadOnly() && (dynamic_cast<Element*>(item) || dynamic_cast<StickyNote*>(item)))
+        base && !base->isReadOnly() && (base->flags() & QGraphicsItem::ItemIsMovable)
+        && (dynamic_cast<Element*>(item) || dynamic_cast<StickyNote*>(item)))
       mPressPositions.emplace_back(base, base->pos());
   mIsDragging = true;
   mView->startScrollTimer();

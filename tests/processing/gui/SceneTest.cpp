@@ -522,6 +522,19 @@ TEST_F(SceneTest, undoesMovesIntoGroupsThatHaveTheNameOrRefuse)
   EXPECT_TRUE(item("sum"));
 }
 
+TEST_F(SceneTest, leavesLockedGroupsWhereTheyAreWhenOthersMoveIntoAGroup)
+{
+  for (const std::string name : {"inner", "locked"})
+    root()->create("lirka.processing.Group", name);
+  item("inner")->setPos(0, 250);
+  item("locked")->setPos(500, 250);
+  dynamic_cast<gui::Group&>(*item("locked")).setLockGeometry();
+  scene()->select({item("locked"), item("sum")});
+  drag(item("sum")->sceneBoundingRect().center(), item("inner")->mapToScene(150, 50));
+  EXPECT_TRUE(item("inner.sum"));
+  EXPECT_TRUE(item("locked"));
+}
+
 TEST_F(SceneTest, widensGroupsAroundWhatIsDroppedAtTheirBorder)
 {
   root()->create("lirka.processing.Group", "outer");
