@@ -123,6 +123,7 @@ void Connection::setActivated(bool isActivated)
       target->getSlot()->connectToDataChangedSignal(mTargetRelay->latest([this] { updateTargetData(); })));
   }
   updateGraphics();
+  tellLook();
 }
 
 /// Other connections to the same input keep their data.
@@ -376,6 +377,24 @@ void Connection::anchorsChanged()
   if (auto* const scene = dynamic_cast<Scene*>(this->scene()))
     scene->emitSceneChanged();
   updateGraphics();
+  tellLook();
+}
+
+void Connection::tellLook() const
+{
+  if (auto* const scene = dynamic_cast<Scene*>(this->scene()))
+    Q_EMIT scene->lineChanged(this);
+}
+
+void Connection::takeLookOf(const Connection& other)
+{
+  for (const ConnectionAnchor* anchor : std::exchange(mAnchors, {}))
+    delete anchor;
+  for (const ConnectionAnchor* anchor : other.mAnchors)
+    mAnchors.push_back(new ConnectionAnchor(anchor->posMiddle().x(), anchor->posMiddle().y(), ANCHOR_RADIUS, this));
+  setActivated(other.mIsActivated);
+  updateGraphics();
+  tellLook();
 }
 
 void Connection::mouseDoubleClickEvent(QGraphicsSceneMouseEvent* event)

@@ -51,6 +51,8 @@ public:
   void deleteAnchor(ConnectionAnchor* anchor);
   /// After users have changed the way, which files keep.
   void anchorsChanged();
+  /// Takes the drag nodes of another line, and is active only when that is.
+  void takeLookOf(const Connection& other);
   const std::vector<ConnectionAnchor*>& getConnectionAnchorPoints() const { return mAnchors; }
   /// How far the source lies off the grid.
   QPointF gridOffset() const;
@@ -77,6 +79,7 @@ private:
   QPolygonF arrowAt(const QPointF& position, double degrees) const;
   QColor highlightColor(const QColor& color) const;
   void updateTargetData();
+  void tellLook() const;
   ConnectionAnchor* insertAnchor(size_t place, const QPointF& center);
   void jumpTo(GraphicsBase* end) const;
 

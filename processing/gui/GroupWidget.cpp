@@ -1,6 +1,8 @@
 #include "processing/gui/GroupWidget.h"
 
+#include "processing/DataSlot.h"
 #include "processing/gui/CouplingCollection.h"
+#include "processing/gui/DataSlotItem.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/View.h"
 
@@ -23,6 +25,20 @@ GroupWidget::GroupWidget(QWidget* parent)
   setAcceptDrops(true);
 }
 
+namespace
+{
+/// The line of the same connection in another scene. Null for what joins no slots, and where the other scene lacks it.
+Connection* findTwin(const Connection& line, const Scene& scene)
+{
+  const auto* const source = dynamic_cast<const DataSlotItem*>(line.getSource());
+  const auto* const target = dynamic_cast<const DataSlotItem*>(line.getTarget());
+  const Group* const group = source && target
+                               ? scene.getGroupItemAt(Scene::groupPathOf(source->getSlot()->getParentPtr()->getGroup()))
+                               : nullptr;
+  return group ? group->findLine(source->getSlot(), target->getSlot()) : nullptr;
+}
+}
+
 GroupWidget::GroupWidget(Group* group, QWidget* parent) : GroupWidget(parent)
 {
   mView->setMainWindow(group->getScene()->getMainWindow());
@@ -37,6 +53,10 @@ GroupWidget::GroupWidget(Group* group, QWidget* parent) : GroupWidget(parent)
   mGroup->readConfiguration(look);
   mGroup->toggleSmartConnectionMode(group->getScene()->getRootGroup()->getSmartConnection());
   mGroup->restoreConnections();
+  for (QGraphicsItem* item : mView->getScene()->items())
+    if (auto* const line = dynamic_cast<Connection*>(item))
+      if (const Connection* const twin = findTwin(*line, *group->getScene()))
+        line->takeLookOf(*twin);
   passOn(group->getScene());
   if (const Group* const shown = group->getScene()->getMainScene()->getGroupFor(group->getGroup()))
     connect(shown, &Group::contentsShifted, this, [this, shown](const QPointF& distance) {
@@ -121,6 +141,13 @@ void GroupWidget::follow(const Scene* leading, const Scene* following)
       return;
     const QScopedValueRollback<bool> isFollowing(mIsFollowing, true);
     copyLook(*element, *twin);
+  });
+  connect(leading, &Scene::lineChanged, this, [this, following](const Connection* line) {
+    Connection* const twin = mIsFollowing ? nullptr : findTwin(*line, *following);
+    if (!twin)
+      return;
+    const QScopedValueRollback<bool> isFollowing(mIsFollowing, true);
+    twin->takeLookOf(*line);
   });
 }
 }

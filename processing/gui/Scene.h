@@ -131,6 +131,8 @@ Q_SIGNALS:
   void sceneChanged();
   /// It has another place or size than before.
   void itemPlaced(const GraphicsBase* item);
+  /// It has other drag nodes, or passes nothing any more, or something again.
+  void lineChanged(const Connection* line);
   /// Null when none or several are selected.
   void elementSelected(Element* element);
   /// Follows the signal above.

@@ -330,6 +330,9 @@ void Scene::finishMove()
   if (const QPointF way = std::exchange(mWayIntoContainer, QPointF()); !way.isNull())
     for (const auto& [item, before] : pressed)
       item->setStoredPos(item->pos() + way);
+  for (const QGraphicsItem* item : selectedItems()) // Drag nodes have gone along.
+    if (const auto* const line = dynamic_cast<const Connection*>(item->parentItem()))
+      Q_EMIT lineChanged(line);
   const undoRedo::Macro macro("Moved selected elements");
   std::vector<std::pair<const StickyNote*, QPointF>> notes;
   for (const auto& [item, before] : pressed)

@@ -1867,6 +1867,48 @@ TEST_F(SceneTest, editsAGroupInItsContainerAsInTheArchitecture)
   EXPECT_EQ(QPointF(84, 140), item("inner.other")->pos());
 }
 
+TEST_F(SceneTest, showsLinesInAContainerAsInTheArchitecture)
+{
+  root()->create("lirka.processing.Group", "inner");
+  const auto inner = root()->getElementAs<Group>(GroupPath("inner"));
+  inner->create("lirka.processing.sources.GaussInput", "cue");
+  inner->create("lirka.processing.steps.Sum", "other");
+  inner->connectSlots("cue.Gauss input", "other.terms");
+  item("inner.cue")->setPos(20, 40);
+  item("inner.other")->setPos(220, 40);
+  const auto lineIn = [](const gui::Scene& shown) { return shown.findLine("inner", "cue.Gauss input", "other.terms"); };
+  lineIn(*scene())->addConnectionAnchor({160, 60}, true);
+  auto* const container = new gui::GroupContainerItem(dynamic_cast<gui::Group*>(item("inner")));
+  scene()->addItem(container);
+  container->setPos(0, 250);
+  QApplication::processEvents();
+  const gui::Scene& shown = *container->getGroupWidget()->getGroup()->getScene();
+  const auto placesIn = [&](const gui::Scene& part) {
+    std::vector<QPointF> places;
+    for (const gui::ConnectionAnchor* node : lineIn(part)->getConnectionAnchorPoints())
+      places.push_back(node->posMiddle());
+    return places;
+  };
+  EXPECT_EQ(std::vector<QPointF>({{160, 60}}), placesIn(shown));
+  lineIn(shown)->addConnectionAnchor({170, 90}, true);
+  const std::vector<QPointF> both = {{160, 60}, {170, 90}};
+  EXPECT_EQ(both, placesIn(*scene())) << "Only these are saved.";
+
+  shown.getElementByFullPath("inner.cue")->setSelected(true);
+  for (gui::ConnectionAnchor* node : lineIn(shown)->getConnectionAnchorPoints())
+    node->setSelected(true);
+  const QPointF middle = shown.getElementByFullPath("inner.cue")->sceneBoundingRect().center();
+  drag(middle, middle + QPointF(0, 30), shown.getParentView());
+  EXPECT_EQ(QPointF(20, 70), item("inner.cue")->pos());
+  EXPECT_EQ(both, placesIn(*scene())) << "They have gone along with their step.";
+  stack.undo();
+  EXPECT_EQ(both, placesIn(*scene()));
+
+  lineIn(shown)->setActivated(false);
+  delete container;
+  EXPECT_FALSE(lineIn(*scene())->isActivated()) << "It passes nothing.";
+}
+
 TEST_F(SceneTest, showsNoSettingsFromAContainerThatUsersHaveClosed)
 {
   root()->create("lirka.processing.Group", "inner");
