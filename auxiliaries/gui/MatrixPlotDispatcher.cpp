@@ -28,6 +28,7 @@ void MatrixPlotDispatcher::plot(ConstDataPtr data, const std::string& title)
   mWaiting.stop();
   mData = toMatData(data, "Cannot cast to lirka::aux::MatData in lirka::aux::gui::" + mPlace + ".");
   mTitle = title;
+  mLeftOut.clear();
   const Glimpse glimpse(mData);
   exchangeWidget(nullptr);
   exchangeWidget(createWidget());
@@ -64,9 +65,38 @@ QWidget* MatrixPlotDispatcher::waitForData(const std::string& problem)
 
 void MatrixPlotDispatcher::timerEvent(QTimerEvent*)
 {
+  if (!isVisible())
+    return;
+  if (getPlot())
+    return appendLeftOut();
   const std::optional<unsigned int> dimensionality = mDimensionality->get();
-  if (isVisible() && dimensionality && canPlot(*dimensionality))
+  if (dimensionality && canPlot(*dimensionality))
     processChangedData();
+}
+
+namespace
+{
+/// Steps lock their data while they compute, and the whole window would wait for them.
+bool isFree(const Data& data)
+{
+  const bool isLocked = data.getLock().tryLockForRead();
+  if (isLocked)
+    data.getLock().unlock();
+  return isLocked;
+}
+}
+
+void MatrixPlotDispatcher::appendLeftOut()
+{
+  const auto isAppended = [this](const std::pair<ConstDataPtr, std::string>& entry) {
+    const bool fits = isFree(*entry.first) && canAppend(entry.first);
+    if (fits)
+      append(entry.first, entry.second);
+    return fits;
+  };
+  mLeftOut.erase(std::remove_if(mLeftOut.begin(), mLeftOut.end(), isAppended), mLeftOut.end());
+  if (mLeftOut.empty())
+    mWaiting.stop();
 }
 
 QWidget* MatrixPlotDispatcher::createButton(const std::string& explanation)
@@ -121,16 +151,19 @@ bool MatrixPlotDispatcher::plotAgain()
   }
   if (shown.empty())
     return true;
+  auto leftOut = std::move(mLeftOut);
   plot(shown.front(), titles.at(shown.front()));
-  bool showsAll = true;
   for (auto data = std::next(shown.begin()); data != shown.end(); ++data)
     if (canAppend(*data))
       append(*data, titles.at(*data));
     else
     {
       detach(*data);
-      showsAll = false;
+      leftOut.emplace_back(*data, titles.at(*data));
     }
-  return showsAll;
+  mLeftOut = std::move(leftOut);
+  if (!mLeftOut.empty())
+    mWaiting.start(200, this);
+  return mLeftOut.empty();
 }
 }

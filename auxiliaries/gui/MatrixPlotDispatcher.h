@@ -12,7 +12,8 @@ namespace lirka::aux::gui
 {
 /// Chooses among plots by the number of dimensions of a matrix, and again when the plot cannot follow its data any
 /// more. A button with an explanation stands in until there is one. Of several data that do not fit into one plot
-/// any more it keeps one, and emits dataChanged().
+/// any more it keeps one, and emits dataChanged(). The others come back once they fit again, unless the owner has made
+/// plots of their own for them.
 class MatrixPlotDispatcher : public PlotDispatcher
 {
 public:
@@ -38,6 +39,7 @@ private:
   void timerEvent(QTimerEvent* event) override;
   QWidget* createButton(const std::string& explanation);
   void processChangedData();
+  void appendLeftOut();
   /// Returns false when some data found no place.
   bool plotAgain();
   void restoreSettings(const ConfigurationNode& settings);
@@ -48,6 +50,7 @@ private:
   ConstMatDataPtr mData;
   std::string mTitle;
   std::optional<LatestValue<std::optional<unsigned int>>> mDimensionality;
-  QBasicTimer mWaiting; // for data that it can plot
+  std::vector<std::pair<ConstDataPtr, std::string>> mLeftOut; // with their titles
+  QBasicTimer mWaiting;                                       // for data that it can plot
 };
 }

@@ -144,6 +144,27 @@ TEST(MatrixPlotTest, keepsTheOtherLinesWhenOneIsNoLineAnyMore)
   const LinePlotTester tester(plot.get());
   tester.expectSoon(3u, [&] { return tester.pointsOf(0).size(); });
   EXPECT_TRUE(lasting) << "The plot was made anew again.";
+  lines[1]->setData(cv::Mat1f::ones(10, 1));
+  LinePlotTester::expectSoon(3, countLines);
+}
+
+TEST(MatrixPlotTest, showsAllLinesAgainThatWerePictures)
+{
+  const std::vector<MatDataPtr> lines{dataOf({10, 1}), dataOf({10, 1})};
+  const auto plot = create("MatDataPlot");
+  plot->plot(lines[0], "activation");
+  plot->append(lines[1], "output");
+  plot->show();
+  const auto countLines = [&] {
+    const auto* const chart = static_cast<QWidget&>(*plot).findChild<QCustomPlot*>();
+    return chart ? chart->graphCount() : 0;
+  };
+  for (const auto& [sizes, expected] : {std::pair(std::vector{10, 10}, 0), {{10, 1}, 2}})
+  {
+    for (const MatDataPtr& line : lines)
+      line->setData(cv::Mat(sizes, CV_32F, cv::Scalar(1)));
+    LinePlotTester::expectSoon(expected, countLines);
+  }
 }
 
 TEST(MatrixPlotTest, keepsTheColoursOfItsLines)
