@@ -63,10 +63,7 @@ std::string FileParameter::pathToWrite() const
   if (getPathMode() == PATH_MODE_ABSOLUTE && !value.stored.isEmpty()
       && value.folder == getCurrentArchitectureDirectory().absolutePath())
     return value.stored.toStdString();
-  const std::string stored = getPath(true);
-  if (getPathMode() == PATH_MODE_ABSOLUTE && isDefault())
-    return stored; // Colleagues have no rights in the folder in which this program was started.
-  return stored == "." ? stored : getPath(false); // "No file" must not become a directory.
+  return getPath(true) == "." ? "." : PathParameter::pathToWrite(); // "No file" must not become a directory.
 }
 
 /// Where the architecture was opened through a link, ".." leads elsewhere from the link than from the real directory.

@@ -90,6 +90,13 @@ void PathParameter::readFromNode(const ConfigurationNode& node)
   }
 }
 
+std::string PathParameter::pathToWrite() const
+{
+  // Colleagues have no rights in the folder in which this program was started.
+  const bool isNotChosen = mPathMode == PATH_MODE_ABSOLUTE && mValue.read().path.path() == mDefault.path();
+  return getPath(isNotChosen);
+}
+
 void PathParameter::writeUnder(const std::string& key, ConfigurationNode& root) const
 {
   ConfigurationNode& node = root.push_back({key, ConfigurationNode()})->second;

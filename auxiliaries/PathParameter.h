@@ -48,11 +48,10 @@ protected:
 
   /// Stores a path that a configuration holds, after its mode has been read.
   virtual void readPath(const std::string& path) = 0;
-  virtual std::string pathToWrite() const { return getPath(false); }
+  virtual std::string pathToWrite() const;
   /// The relative path that leads to the same place when it is read.
   virtual QString relativeToArchitecture(const QString& absolutePath) const;
   void copyPathFrom(const PathParameter& other);
-  bool isDefault() const { return mValue.read().path.path() == mDefault.path(); }
 
   ParameterValue<Value> mValue;
 

@@ -231,15 +231,20 @@ TEST_F(PathParameterTest, keepsNoFileThroughSaving)
   }
 }
 
-TEST_F(PathParameterTest, leavesColleaguesTheirOwnPlaceForFilesThatNobodyHasChosen)
+TEST_F(PathParameterTest, leavesColleaguesTheirOwnPlaceForWhatNobodyHasChosen)
 {
-  const boost::intrusive_ptr<FileParameter> output(
+  const boost::intrusive_ptr<PathParameter> file(
     new FileParameter(nullptr, "file", FileParameter::WRITE, "./snapshot.jpg"));
-  const ConfigurationNode stored = written(*output);
-  QDir::setCurrent(directory.path()); // where a colleague starts
-  output->readFromNode(stored);
-  EXPECT_EQ(home + "/snapshot.jpg", output->getAbsolutePath());
-  EXPECT_EQ(stored, written(*output));
+  const boost::intrusive_ptr<PathParameter> folder(new DirectoryParameter(nullptr, "file", ""));
+  for (const auto& [output, place] : {std::make_pair(file, home + "/snapshot.jpg"), std::make_pair(folder, home)})
+  {
+    QDir::setCurrent(elsewhere.path());
+    const ConfigurationNode stored = written(*output);
+    QDir::setCurrent(directory.path()); // where a colleague starts
+    output->readFromNode(stored);
+    EXPECT_EQ(place, output->getAbsolutePath());
+    EXPECT_EQ(stored, written(*output));
+  }
 }
 
 TEST_F(PathParameterTest, copiesFilesWithTheirModes)
