@@ -16,9 +16,14 @@ DirectoryParameter::DirectoryParameter(Configurable* owner, const std::string& n
 
 void DirectoryParameter::readPath(const std::string& path)
 {
-  const QFileInfo directory(QString::fromStdString(path));
-  const bool isElsewhere = directory.isAbsolute() && !directory.isReadable(); // as one that a colleague has chosen
-  setValue(isElsewhere ? findFileOfArchitecture(path).toString() : path, false);
+  const QString text = QString::fromStdString(path);
+  const bool isElsewhere = QDir::isAbsolutePath(text) && !QFileInfo(text).isReadable(); // as a colleague's
+  setValue(isElsewhere ? findFileOfArchitecture(path).toString() : path);
+  if (isElsewhere)
+    mValue.change([&](Value& value) {
+      value.stored = text;
+      value.folder = getCurrentArchitectureDirectory().absolutePath();
+    });
 }
 
 QDir DirectoryParameter::getCurrentArchitectureFileDirectory() const { return getCurrentArchitectureDirectory(); }

@@ -51,7 +51,7 @@ void FileParameter::readPath(const std::string& path)
     value.path.setPath(findFile(text));
   if (!isRelative && value.path.path() != text)
   {
-    value.stored = text; // Saving must not change it for the colleague whose folder it names.
+    value.stored = text;
     value.folder = folder;
   }
   mValue.exchange(value);
@@ -59,10 +59,6 @@ void FileParameter::readPath(const std::string& path)
 
 std::string FileParameter::pathToWrite() const
 {
-  const Value value = mValue.read();
-  if (getPathMode() == PATH_MODE_ABSOLUTE && !value.stored.isEmpty()
-      && value.folder == getCurrentArchitectureDirectory().absolutePath())
-    return value.stored.toStdString();
   return getPath(true) == "." ? "." : PathParameter::pathToWrite(); // "No file" must not become a directory.
 }
 

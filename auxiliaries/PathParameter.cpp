@@ -92,8 +92,12 @@ void PathParameter::readFromNode(const ConfigurationNode& node)
 
 std::string PathParameter::pathToWrite() const
 {
+  const Value value = mValue.read();
+  const bool isAbsolute = mPathMode == PATH_MODE_ABSOLUTE;
+  if (isAbsolute && !value.stored.isEmpty() && value.folder == getCurrentArchitectureDirectory().absolutePath())
+    return value.stored.toStdString(); // Saving must not change it for the colleague whose folder it names.
   // Colleagues have no rights in the folder in which this program was started.
-  const bool isNotChosen = mPathMode == PATH_MODE_ABSOLUTE && mValue.read().path.path() == mDefault.path();
+  const bool isNotChosen = isAbsolute && value.path.path() == mDefault.path();
   return getPath(isNotChosen);
 }
 

@@ -119,8 +119,10 @@ TEST_F(PathParameterTest, findsFilesThatAColleagueNamedInAFolderOfHisOwn)
   setCurrentArchitectureFileName(work + "/copy.json");
   EXPECT_EQ(home + name, written(*file).get<std::string>("path")) << "Nothing leads there from the copy.";
   setCurrentArchitectureFileName(home + "/x.json");
-  folder->readFromNode(node("/home/colleague/models/pics", "false"));
+  const ConfigurationNode hisFolder = node("/home/colleague/models/pics", "false");
+  folder->readFromNode(hisFolder);
   EXPECT_EQ(home + "/pics", folder->getAbsolutePath()) << "Experiments go through the files of folders.";
+  EXPECT_EQ(hisFolder, written(*folder)) << "His experiment would go through these.";
 }
 
 TEST_F(PathParameterTest, tellsThatACopiedArchitectureReadsTheOriginalFiles)
