@@ -160,17 +160,12 @@ void ColorConversion::annotateOutput()
   const auto channels =
     std::find_if(CHANNELS.begin(), CHANNELS.end(), [target](const Channels& entry) { return entry.space == target; });
   const aux::DataPtr output = getOutputSlot("converted image")->getData();
-  const auto former = typecheck::findColorSpace(output);
-  changeData([&] {
+  changeAnnotations([&] {
     if (const aux::ConstDataPtr image = getFirstInput()->getData())
       output->copyAnnotationsFrom(image);
     if (channels != CHANNELS.end())
       output->setAnnotation(boost::make_shared<Annotation>(channels->first, channels->second, channels->third));
   });
-  // The matrix keeps its type, but those behind must learn what its channels hold now.
-  const auto colors = typecheck::findColorSpace(output);
-  if (colors && (!former || former->getChannelCode() != colors->getChannelCode()))
-    emitOutputPropertiesChangedSignal("converted image");
 }
 
 unsigned int ColorConversion::findSource() const

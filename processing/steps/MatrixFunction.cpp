@@ -6,12 +6,14 @@
 #include "auxiliaries/stringFunctions.h"
 #include "processing/ExternalData.h"
 #include "processing/matrixSnapshot.h"
+#include "processing/typecheck/ColorImage.h"
 
 namespace lirka::proc::steps
 {
 MatrixFunction::MatrixFunction(const std::vector<MatrixInput>& inputs, const std::string& output,
                                WhileIncomplete whileIncomplete, bool isLooped)
   : Step(isLooped),
+    mOutputName(output),
     mOutput(declareMatrixOutput(output)),
     mWhileIncomplete(whileIncomplete)
 {
@@ -121,9 +123,22 @@ void MatrixFunction::followInput(const std::string& name)
       redetermineInputValidity(other);
   const bool isFirst = name == mInputs.front()->getName();
   const aux::ConstMatDataPtr first = snapshotOf(mInputs.front()->getData());
+  // Before the output gets another shape, since those who hear of that look at its annotations, too.
+  changeAnnotations([&] { showIncomplete(isFirst); });
   if (isFirst && first && !first->isEmpty())
     adaptTo(first->getData());
-  changeData([&] { showIncomplete(isFirst); });
+}
+
+void MatrixFunction::changeAnnotations(const boost::function<void()>& change)
+{
+  const auto findColors = [this] {
+    const auto colors = typecheck::findColorSpace(mOutput);
+    return colors ? colors->getChannelCode() : "";
+  };
+  const std::string former = findColors();
+  changeData(change);
+  if (findColors() != former)
+    emitOutputPropertiesChangedSignal(mOutputName);
 }
 
 void MatrixFunction::showIncomplete(bool isFirst)

@@ -126,6 +126,34 @@ TEST(ColorConversion, tellsThoseBehindOfNewColors)
   EXPECT_TRUE(second->isEnabled(second->getEnumDeclaration()->get("HSV").id()));
 }
 
+TEST(ColorConversion, findsTheColorsOfImagesThatOtherStepsPassOn)
+{
+  for (const auto& [type, input, output] :
+       {std::tuple("lirka.processing.Flip", "between.input", "between.output"),
+        std::tuple("lirka.processing.Mask", "between.input", "between.masked")})
+  {
+    SCOPED_TRACE(type);
+    const proc::GroupPtr group = createGroup();
+    group->create(type, "between");
+    for (const char* name : {"first", "second"})
+      group->create("lirka.processing.steps.ColorConversion", name);
+    group->connectSlots(output, "second.input image"); // as users do who begin at the end
+    const aux::MatDataPtr image = annotated(createImage(), ColorSpace::bgr());
+    stepOf(group, "first")->setInput("input image", image);
+    if (stepOf(group, "between")->hasSlot(proc::DataRole::INPUT, "mask"))
+      group->connectSlots("first.converted image", "between.mask");
+    group->connectSlots("first.converted image", input);
+    const auto choiceAt = [&](const char* step, const char* parameter) {
+      return stepOf(group, step)->getParameterAs<aux::EnumParameter>(parameter);
+    };
+    EXPECT_EQ("AUTO", choiceAt("second", "source type")->getValue().name());
+    const auto target = choiceAt("second", "target type");
+    EXPECT_EQ("BGR", target->getValue().name());
+    choiceAt("first", "target type")->setValue("HLS", true);
+    EXPECT_TRUE(target->isEnabled(target->getEnumDeclaration()->get("HSV").id()));
+  }
+}
+
 TEST(ColorConversion, refusesWhatItCannotConvertUntilTheChoiceFits)
 {
   const LogRecorder log;
