@@ -128,9 +128,8 @@ TEST(ColorConversion, tellsThoseBehindOfNewColors)
 
 TEST(ColorConversion, findsTheColorsOfImagesThatOtherStepsPassOn)
 {
-  for (const auto& [type, input, output] :
-       {std::tuple("lirka.processing.Flip", "between.input", "between.output"),
-        std::tuple("lirka.processing.Mask", "between.input", "between.masked")})
+  for (const auto& [type, input, output] : {std::tuple("lirka.processing.Flip", "between.input", "between.output"),
+                                            std::tuple("lirka.processing.Mask", "between.input", "between.masked")})
   {
     SCOPED_TRACE(type);
     const proc::GroupPtr group = createGroup();
