@@ -188,6 +188,8 @@ public:
   void setIsLooped(bool isLooped);
 
   // The pace of the architecture. The setters apply the value to the whole process; reading a file does not.
+  /// Applies all of them, for an architecture that has just been read.
+  void applyPace();
   unsigned int getLoopMode() const;
   void setLoopMode(unsigned int mode);
   double getTimeFactor() const;

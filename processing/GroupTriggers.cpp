@@ -410,6 +410,17 @@ void Group::setMinimumComputationTime(unit::Time time)
   applyMinimumComputationTime();
 }
 
+void Group::applyPace()
+{
+  applyTimeFactor();
+  const unsigned int mode = getLoopMode();
+  const bool isSimulated = mode == aux::LoopMode::FakeDT || mode == aux::LoopMode::Simulated;
+  setLoopMode(isSimulated ? aux::LoopMode::FakeDT : aux::LoopMode::RealDT); // The others of older files have no clock.
+  applySimulationTimeStep();
+  applyDefaultCPUStep();
+  applyMinimumComputationTime();
+}
+
 void Group::applyLoopMode()
 {
   // All triggers of an architecture share the clock's mode, and a run keeps the one that it was started in.

@@ -3,7 +3,6 @@
 #include "auxiliaries/DirectoryParameter.h"
 #include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/Log.h"
-#include "auxiliaries/LoopMode.h"
 #include "auxiliaries/PluginProxy.h"
 #include "auxiliaries/Recorder.h"
 #include "auxiliaries/Settings.h"
@@ -38,8 +37,6 @@
 
 namespace lirka::proc::gui
 {
-using lirka::aux::LoopMode;
-
 namespace
 {
 boost::shared_ptr<Settings> settings() { return lirka::aux::Singleton<Settings>::getInstance(); }
@@ -104,15 +101,7 @@ void Ide::setGroup(const GroupItemPtr& item)
   const QSignalBlocker smart(mpActionToggleSmartConnections), hidden(mpActionToggleVisibilityOfPlots);
   mpActionToggleSmartConnections->setChecked(item->getSmartConnection());
   mpActionToggleVisibilityOfPlots->setChecked(false); // Those of the file are shown.
-  const GroupPtr group = item->getGroup();
-  group->applyTimeFactor();
-  const unsigned int mode = group->getLoopMode();
-  const bool isSimulated = mode == LoopMode::FakeDT || mode == LoopMode::Simulated;
-  // The other modes of older files have no clock.
-  group->setLoopMode(isSimulated ? LoopMode::FakeDT : LoopMode::RealDT);
-  group->applySimulationTimeStep();
-  group->applyDefaultCPUStep();
-  group->applyMinimumComputationTime();
+  item->getGroup()->applyPace();
   followGroup();
   showGroupInTools();
   if (mpExperimentDialog)

@@ -225,12 +225,7 @@ void MainApplication::loadArchitecture(const std::string& file)
     tellMissingPlugins(path.toString());
     throw;
   }
-  // The pace is the process's, which reading a group leaves alone.
-  mArchitecture->applyTimeFactor();
-  mArchitecture->applyLoopMode();
-  mArchitecture->applySimulationTimeStep();
-  mArchitecture->applyDefaultCPUStep();
-  mArchitecture->applyMinimumComputationTime();
+  mArchitecture->applyPace();
   std::cout << "Loading done, it took " << timer.elapsed() << " ms." << std::endl;
   tellOfIdleSteps();
   if (hasRecords)

@@ -147,6 +147,19 @@ TEST_F(processingCLTest, runsAnArchitectureAtThePaceThatItsFileSets)
   EXPECT_NE(std::string::npos, output.find("stopped\n"));
 }
 
+TEST_F(processingCLTest, runsOlderArchitecturesInTheModeThatTheEditorTakesForTheirs)
+{
+  for (const char* mode : {"Simulated", "RealTime"})
+  {
+    start({"-r", "-l",
+           QString::fromStdString(put("steps.json", R"({ "steps": { "test.SpeakingStep": { "name": "speaker" } },
+    "loop mode": ")" + std::string(mode) + "\" }"))});
+    for (int i = 0; i < 3; ++i, output.clear())
+      EXPECT_TRUE(says("stepped by")) << mode;
+    EXPECT_EQ(0, finish("quit()"));
+  }
+}
+
 TEST_F(processingCLTest, stopsTheArchitectureWhenItIsInterrupted)
 {
   const std::string file =
