@@ -68,15 +68,16 @@ void FindDialog::highlight(const std::string& path)
   Scene* const scene = mView->getScene();
   if (!scene->getRootGroup())
     return;
-  if (Element* const former = mHighlighted.empty() ? nullptr : scene->getElementByFullPath(mHighlighted))
+  const ElementPtr marked = mHighlighted.lock();
+  if (Element* const former = marked ? scene->getGraphicsItemFor(marked) : nullptr)
     former->setHighlightMode(GraphicsBase::HIGHLIGHT_NONE);
-  mHighlighted = "";
+  mHighlighted.reset();
   scene->selectNone();
   Element* const found = path.empty() ? nullptr : scene->getElementByFullPath(path);
   if (!found)
     return;
   Element* const item = found->findVisible();
-  mHighlighted = item->getElement()->getFullPath();
+  mHighlighted = item->getElement();
   item->setSelected(true);
   item->setHighlightMode(GraphicsBase::HIGHLIGHT_SEARCH_RESULT);
   mView->centerOn(item);

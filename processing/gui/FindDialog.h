@@ -32,6 +32,6 @@ private:
   QLabel* const mStatus;
   std::vector<std::string> mResults; // paths, since elements may go
   size_t mNext = 0;
-  std::string mHighlighted;
+  ElementWeakPtr mHighlighted; // whose name users may change meanwhile
 };
 }

@@ -508,6 +508,19 @@ TEST_F(ToolsTest, findingShowsTheCollapsedGroupThatHidesAStep)
   EXPECT_TRUE(inner.isSelected());
 }
 
+TEST_F(ToolsTest, findingMarksAStepNoLongerThanTheDialogIsOpen)
+{
+  root->create("lirka.processing.steps.Sum", "sum");
+  const gui::Element& item = *view.getScene()->getElementByFullPath("sum");
+  gui::FindDialog dialog(nullptr, &view);
+  typeKeys(dialog.findChild<QLineEdit*>(), "sum");
+  press(dialog, "Find next");
+  EXPECT_EQ(gui::GraphicsBase::HIGHLIGHT_SEARCH_RESULT, item.getHighlightMode());
+  item.getElement()->setName("total");
+  dialog.reject();
+  EXPECT_EQ(gui::GraphicsBase::HIGHLIGHT_NONE, item.getHighlightMode());
+}
+
 TEST_F(ToolsTest, findingLeavesThePlaceFreeWhereResultsAppear)
 {
   view.resize(700, 400);
