@@ -78,6 +78,7 @@ void setRange(QAbstractAxis* axis, const math::Limits<double>& range, double mos
   double interval = roundInterval(size / std::max(mostTicks, 2.5));
   if (interval > size / 2) // Of a single number, the chart shows only the beginning.
     interval /= 2;
+  values.setTickCount(std::max(2, static_cast<int>(size / interval) + 1)); // by which the chart leaves room for digits
   values.setTickInterval(std::max(interval, values.tickInterval())); // never millions of ticks between the two
   values.setRange(range.lower, range.upper);
   values.setTickInterval(interval);

@@ -65,6 +65,16 @@ protected:
     return testing::AssertionFailure() << testing::PrintToString(ranges());
   }
 
+  /// Beside the axes.
+  QStringList texts() const
+  {
+    QStringList texts;
+    for (const QGraphicsItem* const item : chart().scene()->items())
+      if (const auto* const text = dynamic_cast<const QGraphicsTextItem*>(item); text && text->isVisible())
+        texts.append(text->toPlainText());
+    return texts;
+  }
+
   void chooseFromMenu(const QString& name)
   {
     QContextMenuEvent event(QContextMenuEvent::Mouse, {9, 9});
@@ -171,14 +181,24 @@ TEST_F(Qt5LinePlotTest, showsNumbersRatherThanTheNameOfTheAxisWhereNotBothFit)
     static_cast<QWidget&>(*plot).resize(150, height);
     if (height == 100)
       show({vectorOf(cv::Mat1f(4, 1, 50), {-3, -2, -1, 0})});
-    const auto isReadable = [&] {
-      QStringList texts;
-      for (const QGraphicsItem* const item : chart().scene()->items())
-        if (const auto* const text = dynamic_cast<const QGraphicsTextItem*>(item); text && text->isVisible())
-          texts.append(text->toPlainText());
-      return texts.contains("-2.0") && texts.contains("place") == (height == 150);
-    };
+    const auto isReadable = [&] { return texts().contains("-2.0") && texts().contains("place") == (height == 150); };
     EXPECT_TRUE(waitWithEvents(isReadable)) << height;
+  }
+}
+
+TEST_F(Qt5LinePlotTest, leavesRoomForAllDigitsBesideTheAxes)
+{
+  const MatDataPtr data = vectorOf(cv::Mat1d(2, 1, 0.));
+  static_cast<QWidget&>(*plot).resize(390, 330);
+  show({data});
+  for (const auto& [lower, upper] : std::vector<std::pair<double, double>>{{-1, 2}, {-30, 11}, {-1.7, 2.2}, {0, 0.2}})
+  {
+    {
+      const QWriteLocker lock(&data->getLock());
+      data->setData((cv::Mat1d(2, 1) << lower, upper));
+    }
+    ASSERT_TRUE(hasRanges({0, 2, lower - 0.5, upper + 0.5}));
+    EXPECT_TRUE(texts().filter("...").isEmpty()) << lower << " to " << upper;
   }
 }
 
