@@ -186,6 +186,8 @@ private:
   /// Judges data for inputs that have no check of their own.
   virtual DataSlot::VALIDITY determineInputValidity(ConstDataSlotPtr slot, aux::ConstDataPtr data) const;
   virtual void outputConnectionRemoved(DataSlotPtr) {}
+  /// Called when a file has brought the data of a slot.
+  virtual void storedDataRead() {}
 
   OwnedDataPtr declareSharedOutput(const std::string& name, aux::DataPtr data);
   OwnedDataPtr declareOwnedData(unsigned int role, const std::string& name, aux::DataPtr data, aux::LOCK_TYPE lockType,

@@ -200,5 +200,10 @@ void DataSlot::writeData(std::ostream& stream) const
   getData()->serialize(stream, aux::SerializationFormat::CSV);
 }
 
-void DataSlot::readData(std::istream& stream) { getData()->deserialize(stream, aux::SerializationFormat::CSV); }
+void DataSlot::readData(std::istream& stream)
+{
+  getData()->deserialize(stream, aux::SerializationFormat::CSV);
+  if (const ConnectablePtr parent = lockParent())
+    parent->storedDataRead();
+}
 }

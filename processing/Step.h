@@ -169,6 +169,7 @@ private:
 
   virtual void compute(const Arguments& arguments) = 0;
   void reset() override {}
+  void storedDataRead() override { leaveFault(); } // which unfit data has caused, perhaps
 
   void run(const ArgumentsPtr& arguments, const Trigger* trigger, bool firesAlways);
   bool computeLocked(const ArgumentsPtr& arguments, const Trigger* trigger);

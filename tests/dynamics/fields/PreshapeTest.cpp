@@ -129,12 +129,19 @@ TEST(Preshape, tellsHowToGoOnAfterAFileHasBroughtATraceOfAnotherShape)
   Preshape preshape, former;
   former.shape({3});
   preshape.shape({4});
-  aux::ConfigurationNode stored;
+  aux::ConfigurationNode stored, fitting;
   former->writeData(stored);
+  preshape->writeData(fitting);
   preshape.input("input", INPUT);
   preshape->readData(stored);
   preshape.advance(0.02);
   EXPECT_EQ(Triggerable::STATE_FAULT, preshape->getState());
+  preshape->readData(fitting); // from the file that was meant
+  preshape.advance(0.02);
+  EXPECT_NE(Triggerable::STATE_FAULT, preshape->getState());
+
+  preshape->readData(stored);
+  preshape.advance(0.02);
   EXPECT_NE(std::string::npos, preshape->getStateAnnotation().find("\"reset memory\""))
     << preshape->getStateAnnotation();
 
