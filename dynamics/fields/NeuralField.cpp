@@ -144,6 +144,7 @@ void NeuralField::followParameters()
   onChangeOf({mDiscreteMetric}, &NeuralField::discreteMetricChanged);
   onChangeOf({mGlobalInhibition}, &NeuralField::updateEducationalKernel);
   onChangeOf({mTimeScale}, &NeuralField::timescaleChanged);
+  onChangeOf({mTimeScale}, &NeuralField::leaveFault);
   declareSizing({mDimensionality, _mSizes});
   for (const auto& convolution : {mLateralConvolution, mNoiseConvolution})
     connect(convolution.get(), &aux::conv::Convolution::combinedKernelUpdated, this, [this] {

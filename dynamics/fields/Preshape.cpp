@@ -47,6 +47,7 @@ Preshape::Preshape()
   checkInputs();
   registerFunction("reset memory", [this] { resetMemory(); });
   onChangeOf({mDimensionality, _mSizes}, &Preshape::updateMatrices);
+  onChangeOf({mTimeScaleBuildUp, mTimeScaleDecay}, &Preshape::leaveFault);
   declareSizing({mDimensionality, _mSizes});
   updateMatrices();
 }

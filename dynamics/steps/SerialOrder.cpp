@@ -66,6 +66,7 @@ SerialOrder::SerialOrder()
   numberOfOrdinalPositionsChanged();
   onChangeOf({mNumberOfOrdinalPositions}, &SerialOrder::numberOfOrdinalPositionsChanged);
   onChangeOf({mCyclic}, &SerialOrder::cyclicChanged);
+  onChangeOf({mTau}, &SerialOrder::leaveFault);
   declareSizing({mNumberOfOrdinalPositions});
 }
 

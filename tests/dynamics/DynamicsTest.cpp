@@ -78,4 +78,23 @@ TEST(Dynamics, keepsItsStateWhenAChangeIsNoFiniteNumber)
       EXPECT_TRUE(cv::checkRange(state())) << type;
     }
 }
+
+TEST(Dynamics, goesOnOnceUsersHaveCorrectedATimeScale)
+{
+  const std::vector<std::pair<const char*, const char*>> timeScales = {
+    {"lirka.dynamics.NeuralField", "time scale"},
+    {"lirka.dynamics.Preshape", "time scale build up"},
+    {"lirka.dynamics.Preshape", "time scale decay"},
+    {"lirka.dynamics.SerialOrder", "tau"}};
+  for (const auto& [type, timeScale] : timeScales)
+  {
+    test::StepTester step(type);
+    if (step->hasSlot(proc::DataRole::INPUT, "input"))
+      step.input("input", cv::Mat(50, 50, CV_32F, cv::Scalar(1)));
+    step.set(timeScale, "0").advance(0.01);
+    EXPECT_EQ(proc::Triggerable::STATE_FAULT, step->getState()) << type;
+    step.set(timeScale, "100").advance(0.01);
+    EXPECT_NE(proc::Triggerable::STATE_FAULT, step->getState()) << type << ": " << step->getStateAnnotation();
+  }
+}
 }
