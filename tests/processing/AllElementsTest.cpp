@@ -84,6 +84,7 @@ const std::vector<Kind>& kindsOfMatrices()
     {"a column", ones({50, 1}, CV_32F)},
     {"a row", ones({1, 50}, CV_32F)},
     {"two numbers", ones({2, 1}, CV_32F)},
+    {"three numbers", ones({3, 1}, CV_32F)},
     {"three dimensions", ones({3, 4, 5}, CV_32F)},
     {"8-bit colours", ones({30, 40}, CV_8UC3)},
     {"8-bit numbers", ones({30, 40}, CV_8U)},
@@ -143,9 +144,10 @@ public:
       for (const size_t most = static_cast<const ExternalData&>(*slot).isCollection() ? 2 : 1;
            slot->getDataConnections().size() < most;)
         connectFeeder(name);
+    feedTogether(inputs);
     for (const auto& [input, feeder] : mFeeders)
       if (inputs.count(input))
-        feedFitting(input, *feeder);
+        feedFitting(input);
   }
 
   void compute()
@@ -204,14 +206,38 @@ private:
     mFeeders.emplace_back(input, mRoot->getElementAs<Feeder>(GroupPath(name)));
   }
 
-  void feedFitting(const std::string& input, Feeder& feeder)
+  bool isAccepted(const std::string& input) const
   {
-    const auto isAccepted = [&] { return mConnectable->getInputValidity(input) != DataSlot::VALIDITY_ERROR; };
+    return mConnectable->getInputValidity(input) != DataSlot::VALIDITY_ERROR;
+  }
+
+  std::vector<cv::Mat> listCandidates() const
+  {
     std::vector<cv::Mat> candidates = ownMatrices(); // Many steps compare their inputs with them.
     for (const Kind& kind : kindsOfMatrices())
       candidates.push_back(kind.matrix);
-    for (size_t i = 0; i < candidates.size() && !isAccepted(); ++i)
-      feeder.show(candidates[i].clone());
+    return candidates;
+  }
+
+  /// The same to all inputs, which many steps compare with each other.
+  void feedTogether(const Connectable::SlotMap& inputs)
+  {
+    const auto areAccepted = [&] {
+      return std::all_of(inputs.begin(), inputs.end(), [&](const auto& input) { return isAccepted(input.first); });
+    };
+    const std::vector<cv::Mat> candidates = listCandidates();
+    for (size_t i = 0; i < candidates.size() && !areAccepted(); ++i)
+      for (const auto& [input, feeder] : mFeeders)
+        feeder->show(candidates[i].clone());
+  }
+
+  void feedFitting(const std::string& input)
+  {
+    const std::vector<cv::Mat> candidates = listCandidates();
+    for (size_t i = 0; i < candidates.size() && !isAccepted(input); ++i)
+      for (const auto& [other, feeder] : mFeeders)
+        if (other == input)
+          feeder->show(candidates[i].clone());
   }
 
   const GroupPtr mRoot = createGroup();
