@@ -239,6 +239,12 @@ void Step::computeOnce(const ArgumentsPtr& arguments)
     mLastGlobalTimeStamp = time->getGlobalTimeStamp().value();
 }
 
+bool Step::hasComputedSinceReset() const
+{
+  const double last = mLastGlobalTimeStamp;
+  return last != BEFORE_ALL_TIME && last <= aux::globalClock()->getTime().value();
+}
+
 bool Step::firesAfter(const Trigger* trigger, bool firesAlways) const
 {
   if (getState() == STATE_CAUTION)

@@ -41,6 +41,9 @@ public:
   /// Computes now, and with it all steps behind. Leaves a fault first, which may have got its remedy.
   void recompute();
   void callReset() override;
+  /// Whether a trigger has let it compute since it, or the clock, was reset. Before, its outputs may show what an
+  /// earlier run has left.
+  bool hasComputedSinceReset() const;
   QMutex& getComputeMutex() const { return mComputeMutex; }
 
   bool isXMLExportable();

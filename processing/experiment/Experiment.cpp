@@ -275,6 +275,8 @@ void Experiment::awaitSteps(const std::function<void()>& next)
 
 void Experiment::startAllTriggers() { mTriggerStarter->start(); }
 
+bool Experiment::isStartingTriggers() const { return mTriggerStarter->isRunning(); }
+
 void Experiment::executeActionSequences() { callDuringTrial(&ActionSequence::run); }
 
 void Experiment::callDuringTrial(void (ActionSequence::*function)())

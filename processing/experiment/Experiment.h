@@ -72,6 +72,8 @@ public:
   void stopTrial(unsigned int resetType, bool stopTriggers);
   bool isRunning() const { return mIsRunning; }
   bool trialIsRunning() const { return mTrialIsRunning; }
+  /// Whether the architecture is still being started for the present trial.
+  bool isStartingTriggers() const;
   /// Counts from 0.
   unsigned int getCurrentTrial() const { return mCurrentTrial; }
   bool hasMoreTrials() const { return getCurrentTrial() < getTrialCount(); }

@@ -2,8 +2,12 @@
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/NumericParameter.h"
 #include "auxiliaries/lockedValue.h"
+#include "processing/Group.h"
+#include "processing/GroupPath.h"
+#include "processing/Step.h"
 #include "processing/experiment/Experiment.h"
 #include "processing/experiment/StepPropertyParameter.h"
+#include "processing/experiment/Supervisor.h"
 #include "processing/experiment/condition/Condition.h"
 
 #include <opencv2/core.hpp>
@@ -37,7 +41,7 @@ private:
   bool check() const override
   {
     const auto data = boost::dynamic_pointer_cast<const aux::MatData>(mMatrix->getData());
-    if (!data)
+    if (!data || isOfFormerTrial(*data))
       return false;
     const QReadLocker locker(&data->getLock());
     const cv::Mat& matrix = data->getData();
@@ -45,6 +49,28 @@ private:
     if (aux::lockedValue(mIsForAll))
       return !matrix.empty() && count == matrix.total() * matrix.channels();
     return count >= aux::lockedValue(mCount);
+  }
+
+  /// Resets leave some outputs as they are, such as the place of an arm, until their step has computed again.
+  bool isOfFormerTrial(const aux::Data& data) const
+  {
+    const Experiment* experiment = supervisor()->getExperiment();
+    if (experiment && experiment->isStartingTriggers())
+      return true;
+    const ConstStepPtr step = findSource(data);
+    return step && step->isStarted() && !step->hasComputedSinceReset();
+  }
+
+  /// Groups show what a step inside them holds. Null when there is none.
+  ConstStepPtr findSource(const aux::Data& data) const
+  {
+    const ConnectablePtr element = mMatrix->getStep();
+    const auto group = boost::dynamic_pointer_cast<Group>(element);
+    if (!group)
+      return boost::dynamic_pointer_cast<const Step>(element);
+    const auto isOwner = [&](const ConstElementPtr& inner) { return inner.get() == data.getOwner(); };
+    const std::vector<GroupPath> paths = group->listElementPaths(isOwner, GroupPath());
+    return paths.empty() ? nullptr : group->getElementAs<Step>(paths.front());
   }
 
   size_t countMatches(const cv::Mat& matrix) const

@@ -279,6 +279,35 @@ TEST_F(ExperimentTest, letsSignalsBeginAnewInAnArchitectureThatGoesOn)
   EXPECT_NEAR(values[0], values[1], 0.5);
 }
 
+TEST_F(ExperimentTest, endsNoTrialForWhatTheLastOneHasLeft)
+{
+  const auto clock = aux::globalClock();
+  const unsigned int formerMode = clock->getLoopMode();
+  clock->setLoopMode(aux::LoopMode::RealDT);
+  const proc::GroupPtr inner = addGroup(group, "inner");
+  inner->create("lirka.processing.sources.SinusSignal", "signal");
+  inner->addConnector("out", false);
+  inner->connectSlots("signal.signal", "out.input");
+  for (const std::string source :
+       {R"("inner.signal", "parameter path": "signal")", R"("inner", "parameter path": "out")"})
+    for (const std::string resetType : {"Reset", "None"})
+    {
+      std::vector<double> times;
+      ExperimentTester tester(group);
+      tester->setTrialCount(2);
+      const std::string condition =
+        R"("type": "OnMatrixValue", "value": "0.5", "Step Data": {"element path": )" + source + "}";
+      tester.sequence(condition, [&] { times.push_back(clock->getTime().value()); });
+      tester.sequence(condition, R"("action.EndTrial": {"Reset type": ")" + resetType + "\"}");
+      tester->startExperiment();
+      EXPECT_TRUE(waitWithEvents([&] { return !tester->isRunning(); }));
+      ASSERT_EQ(2, times.size());
+      for (const double time : times)
+        EXPECT_GT(time, 0.08) << source << resetType; // when the sine has come that far
+    }
+  clock->setLoopMode(formerMode);
+}
+
 TEST_F(ExperimentTest, goesBackToWhatStepsHadLearnedBeforeWhenItReloadsThem)
 {
   group->create("lirka.dynamics.HebbianConnection", "learner");
