@@ -72,6 +72,8 @@ void Component::onStart()
     return;
   component->clearUserSideCommand();
   component->beginUserSideInteraction();
+  // A reset may have moved it, and recordings begin before the first computation.
+  changeData([&] { showMeasurementsOf(*component); });
   const auto log = aux::Singleton<aux::Log>::getInstance();
   const char* const source = "virtual void lirka::proc::steps::Component::onStart()";
   const bool wasForAMendedFault = component->countBrakes() == mBrake && getState() != STATE_FAULT;

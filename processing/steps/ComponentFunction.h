@@ -1,6 +1,7 @@
 #pragma once
 
 #include "devices/Component.h"
+#include "processing/DataRole.h"
 #include "processing/steps/RobotStep.h"
 
 namespace lirka::proc::steps
@@ -26,6 +27,13 @@ protected:
       for (size_t i = 0; i < results.size(); ++i)
         show(mOutputNames[i], results[i]);
     }
+  }
+
+  /// Recordings begin before the first cycle, and a reset may have moved the robot.
+  void onStart() override
+  {
+    if (!hasSlotForRole(DataRole::INPUT))
+      callComputeWithoutTriggering();
   }
 
 private:

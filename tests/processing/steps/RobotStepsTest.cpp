@@ -138,6 +138,18 @@ TEST(RobotSteps, tellWhatKeepsTheComponentFromWorking)
   EXPECT_EQ("eye (x) does not answer. The log tells why.", seeing.advance(0.01)->getStateAnnotation());
 }
 
+TEST(RobotSteps, showWhereTheRobotIsAsSoonAsTheyStart)
+{
+  const RobotSet robot{{"arm", "'test.Arm': {'end-effector coordinate frame': {'initial translation': [1, 0, 0]}}"}};
+  const auto arm = robot.start<dev::KinematicChain>("arm");
+  const StepTester component = chosen("Component", "r.arm"), place = chosen("ForwardKinematics", "r.arm");
+  moveTo(*arm, column({0.5}));
+  component->callOnStart();
+  EXPECT_EQ(0.5, component.output("Joint Angles").at<float>(0));
+  place->callOnStart();
+  EXPECT_NEAR(std::sin(0.5), place.output("Cartesian position").at<float>(1), 1e-6);
+}
+
 TEST(RobotSteps, keepTheirConnectionsWhileTheKindOfComponentStaysTheSame)
 {
   RobotSet robot{{"arm", "'test.Arm': {}"}, {"base", VEHICLE}};
