@@ -50,8 +50,13 @@ UndoCommand::UndoCommand(gui::Scene* scene) : mScene(scene ? scene->getMainScene
 
 bool UndoCommand::isRunning() { return runningCommands > 0; }
 
+/// When one of several edits that are one step for the user fails, the others are asked again with the next try.
+bool UndoCommand::isDue(bool isToBeDone) { return !isObsolete() && std::exchange(mIsDone, isToBeDone) != isToBeDone; }
+
 void UndoCommand::redo()
 {
+  if (!isDue(true))
+    return;
   runOrDrop([this] {
     runRewiring(&UndoCommand::redoAction, mUndone, mDone);
     if (std::exchange(mIsNew, false))
@@ -64,6 +69,8 @@ void UndoCommand::redo()
 
 void UndoCommand::undo()
 {
+  if (!isDue(false))
+    return;
   runOrDrop([this] {
     for (auto border = mBorders.rbegin(); border != mBorders.rend(); ++border)
       changeBorder(border->groupPath, border->present, border->former);

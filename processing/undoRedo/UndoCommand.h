@@ -73,6 +73,7 @@ private:
   virtual std::vector<std::string> listPlaced() const { return {}; }
   /// The full paths of the elements whose own parameters the edit changes or takes away.
   virtual std::vector<std::string> listChanged() const { return {}; }
+  bool isDue(bool isToBeDone);
   void runOrDrop(const std::function<void()>& action);
   void widenGroups();
   void changeBorder(const std::string& groupPath, const QRectF& from, const QRectF& to) const;
@@ -88,6 +89,7 @@ private:
   Connections mUndone, mDone;
   std::vector<Border> mBorders; // that the edit has widened
   bool mIsNew = true;
+  bool mIsDone = false;
   const QPointer<gui::Scene> mScene;
 };
 }

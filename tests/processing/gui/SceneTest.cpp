@@ -935,6 +935,35 @@ TEST_F(SceneTest, undoesNothingWhereWhatAnEditChangedHasGone)
   EXPECT_NO_THROW(stack.undo());
 }
 
+TEST_F(SceneTest, takesBackOlderEditsAlsoAfterOneThatFails)
+{
+  struct Edit : undoRedo::UndoCommand
+  {
+    Edit(gui::Scene* scene, int& changes, bool fails) : UndoCommand(scene), changes(changes), fails(fails) {}
+    void redoAction() override { ++changes; }
+    void undoAction() override
+    {
+      --changes;
+      if (fails)
+        LIRKA_THROW(lirka::aux::NotFoundException, "");
+    }
+    int& changes;
+    const bool fails;
+  };
+  int changes = 0;
+  undoRedo::push(std::make_unique<Edit>(scene(), changes, false));
+  {
+    const undoRedo::Macro macro("Moved selected elements");
+    for (const bool fails : {false, true, false})
+      undoRedo::push(std::make_unique<Edit>(scene(), changes, fails));
+  }
+  EXPECT_THROW(stack.undo(), lirka::aux::NotFoundException);
+  stack.undo();
+  EXPECT_EQ(1, changes);
+  stack.undo();
+  EXPECT_EQ(0, changes);
+}
+
 TEST_F(SceneTest, writesInANoteOnlyWhenItIsClickedItself)
 {
   QApplication::setActiveWindow(&view);
