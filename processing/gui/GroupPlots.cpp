@@ -132,11 +132,15 @@ void Group::labelPlots(const Connectable& item) const
 
 void Group::renameInPlotGroups(const std::string& from, const std::string& to)
 {
-  for (auto& [name, windows] : mPlotGroupsNode)
+  const auto rename = [&](ConfigurationNode& windows) {
     for (auto& [label, stored] : windows)
       if (const std::string path = stored.get("step", "");
           path == from || path.compare(0, from.size() + 1, from + ".") == 0)
         stored.put("step", to + path.substr(from.size()));
+  };
+  for (auto& [name, windows] : mPlotGroupsNode)
+    rename(windows);
+  rename(mLostPlots);
 }
 
 Viewer* Group::openSceneViewer() { return openSceneViewer(QRect(QCursor::pos(), QSize(400, 300))); }

@@ -2157,13 +2157,16 @@ TEST_F(SceneTest, keepsPlotsOfStepsWhoseLinkedGroupCallsThemOtherwiseForATime)
   rootItem->writeJson(file);
   root()->remove(root()->getElement("part"));
   const LogRecorder log;
+  std::string group = "part";
   for (const char* name : {"new", "new", "old"})
   {
     writeParts(name);
     rootItem->readJson(file);
-    EXPECT_EQ(name == std::string("old"), !item("part." + std::string(name))->getChildWidgets().empty());
+    EXPECT_EQ(name == std::string("old"), !item(group + "." + name)->getChildWidgets().empty());
+    root()->getElement(group)->setName("memory"); // Users may rename it meanwhile.
+    group = "memory";
     rootItem->writeJson(file);
-    root()->remove(root()->getElement("part"));
+    root()->remove(root()->getElement(group));
   }
   const auto warnings = log.warnings();
   EXPECT_EQ(1, std::count_if(warnings.begin(), warnings.end(), [](const std::string& warning) {
