@@ -178,12 +178,13 @@ void Scene::offerMenu(QGraphicsSceneContextMenuEvent& event)
   }
 }
 
-/// Who opens the menu of an element or a note means that one: "delete" would delete others.
+/// Who opens the menu of an element, a note or a line means that one: "delete" would delete others.
 void Scene::dropSelectionUnlessClicked(const QPointF& scenePosition)
 {
   const Items under = items(scenePosition);
   const auto clicked = std::find_if(under.begin(), under.end(), [](const QGraphicsItem* item) {
-    return dynamic_cast<const GraphicsBase*>(item) && !dynamic_cast<const DataSlotItem*>(item);
+    return (dynamic_cast<const GraphicsBase*>(item) && !dynamic_cast<const DataSlotItem*>(item))
+           || dynamic_cast<const Connection*>(item) || dynamic_cast<const ConnectionAnchor*>(item);
   });
   if (clicked != under.end() && *clicked != mRootGroup.get() && !(*clicked)->isSelected())
     selectNone();

@@ -812,6 +812,15 @@ TEST_F(SceneTest, opensTheMenuOfWhatIsClicked)
   }
 }
 
+TEST_F(SceneTest, selectsOnlyTheLineWhoseMenuOpens)
+{
+  root()->connectSlots("source.Gauss input", "sum." + input()->getName());
+  item("source")->setSelected(true);
+  openMenu((output()->getConnectionAnchorInScene() + input()->getConnectionAnchorInScene()) / 2, [](const QMenu&) {});
+  EXPECT_EQ(QList<QGraphicsItem*>{output()->getConnections().front()}, scene()->selectedItems())
+    << "The next menu and the delete key would take both.";
+}
+
 TEST_F(SceneTest, opensTheMenuOfANodeWhileAStepIsSelected)
 {
   root()->connectSlots("source.Gauss input", "sum." + input()->getName());
