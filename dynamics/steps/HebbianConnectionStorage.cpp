@@ -71,6 +71,13 @@ void HebbianConnection::readConfigurationXML(const aux::ConfigurationNode& node)
     GroupXMLFileFormatV1::readDimensionsParameter(mTargetDimension, mTargetSizes, target, node, "TargetDimensions");
     updateSizesRanges(source, target); // Setting the dimensions has reset them.
   });
+  failure.attempt([&] {
+    const auto widths = node.find("WeightSigma"); // the name under which products of a node and a Gauss are exported
+    if (widths == node.not_found())
+      return;
+    mWeightSigmas->readFromNode(widths->second);
+    mWeightSigmas->emitChangedSignal();
+  });
   for (const auto& [function, name] :
        {std::pair(mSourceSigmoid, "SourceFunction"), std::pair(mRewardSigmoid, "RewardFunction"),
         std::pair(mTargetSigmoid, "TargetFunction")})

@@ -370,4 +370,30 @@ TEST(HebbianConnection, survivesTheWayThroughXML)
   for (const char* input : {"source node", "reward signal", "target field"})
     EXPECT_EQ(proc::DataSlot::VALIDITY_VALID, learners[0]->getInputValidity(input)) << input;
 }
+
+TEST(HebbianConnection, takesTheShapeOfAProductFromXML)
+{
+  const proc::GroupPtr written = createGroup();
+  for (const auto& [name, classId] :
+       {std::pair("node", "lirka.dynamics.NeuralField"), std::pair("gauss", "lirka.processing.sources.GaussInput"),
+        std::pair("product", "lirka.processing.ComponentMultiply"), std::pair("field", "lirka.dynamics.NeuralField")})
+    written->create(classId, name);
+  written->getElement(proc::GroupPath("node"))->getParameterAs<aux::UIntParameter>("dimensionality")->setValue(0);
+  const std::vector<double> centers = {10, 20}, widths = {4, 2};
+  const auto gauss = written->getElement(proc::GroupPath("gauss"));
+  gauss->getParameterAs<aux::DoubleVectorParameter>("centers")->setValue(centers);
+  gauss->getParameterAs<aux::DoubleVectorParameter>("sigma")->setValue(widths);
+  written->connectSlots("node.sigmoided activation", "product.operands");
+  written->connectSlots("gauss.Gauss input", "product.operands");
+  written->connectSlots("product.product", "field.input");
+  aux::ConfigurationNode tree;
+  written->writeConfigurationXML(tree);
+
+  const proc::GroupPtr read = createGroup();
+  read->readConfigurationXML(tree);
+  const auto learners = read->findAll<HebbianConnection>();
+  ASSERT_EQ(1u, learners.size());
+  EXPECT_EQ(centers, learners[0]->getParameterAs<aux::DoubleVectorParameter>("weight centers")->getValue());
+  EXPECT_EQ(widths, learners[0]->getParameterAs<aux::DoubleVectorParameter>("weight sigmas")->getValue());
+}
 }
