@@ -233,15 +233,25 @@ QPainterPath Connection::shape() const
   QPainterPathStroker stroker;
   stroker.setWidth(10);
   QPainterPath line = stroker.createStroke(path());
-  // Where it crosses the elements that it connects, users mean them.
   for (const GraphicsBase* end : {mSource, mTarget})
-  {
-    const QGraphicsItem* const owner = end ? end->parentItem() : nullptr;
-    const auto* const group = dynamic_cast<const Group*>(owner);
-    if (group ? group->isCollapsed() : dynamic_cast<const StepItem*>(owner) != nullptr)
-      line -= mapFromItem(owner, owner->shape());
-  }
+    if (end && end->parentItem())
+      leaveOut(*end->parentItem(), line);
   return line;
+}
+
+void Connection::leaveOut(const QGraphicsItem& item, QPainterPath& line) const
+{
+  const auto* const group = dynamic_cast<const Group*>(&item);
+  if (group && !group->isCollapsed())
+  {
+    for (const QGraphicsItem* content : group->childItems())
+      leaveOut(*content, line);
+    return;
+  }
+  if (!item.isVisible() || !(group || dynamic_cast<const StepItem*>(&item)))
+    return;
+  if (const QPainterPath element = mapFromItem(&item, item.shape()); line.intersects(element.boundingRect()))
+    line -= element;
 }
 
 // Drawing

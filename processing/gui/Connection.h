@@ -73,6 +73,8 @@ protected:
   void setBaseLineWidth(double width) { mBaseLineWidth = width; }
 
 private:
+  /// Where a line crosses an element that it connects, or one in such a group, users mean that element.
+  void leaveOut(const QGraphicsItem& item, QPainterPath& line) const;
   std::vector<QPointF> findWay() const;
   std::vector<QPointF> findSmartWay(const QPointF& from, const QPointF& to) const;
   void updateArrows(const std::vector<QPointF>& way);

@@ -251,6 +251,16 @@ TEST_F(SceneTest, selectsElementsAlsoWhereTheirLineCrossesThem)
   const QPointF center = item("group")->sceneBoundingRect().center();
   drag(center, center);
   EXPECT_TRUE(item("group")->isSelected());
+
+  dynamic_cast<gui::Group*>(item("group"))->setCollapsed(false);
+  root()->getElementAs<Group>(GroupPath("group"))->create("lirka.processing.Group", "inner");
+  dynamic_cast<gui::Group*>(item("group.inner"))->setCollapsed(true);
+  const QPointF from = item("group")->getSlotItem(DataRole::OUTPUT, "out")->getConnectionAnchorInScene();
+  const QPointF crossing = from + (input()->getConnectionAnchorInScene() - from) / 4;
+  const QPointF before = item("group.inner")->sceneBoundingRect().center();
+  item("group.inner")->moveBy(crossing.x() - before.x(), crossing.y() - before.y());
+  drag(crossing, crossing);
+  EXPECT_TRUE(item("group.inner")->isSelected()) << "It lies in the group that the line leaves.";
 }
 
 TEST_F(SceneTest, forgetsALineThatIsDeletedWhileItIsPulledOff)
