@@ -21,6 +21,12 @@ QPointF GroupContainerItem::mapToGroup(const QPointF& scenePosition) const
   return view.mapToScene(view.viewport()->mapFrom(view.window(), mapFromScene(scenePosition).toPoint()));
 }
 
+QPointF GroupContainerItem::mapFromGroup(const QPointF& groupPosition) const
+{
+  const View& view = *mGroupWidget->getGroup()->getScene()->getParentView();
+  return mapToScene(view.viewport()->mapTo(view.window(), view.mapFromScene(groupPosition)));
+}
+
 void GroupContainerItem::groupNameChanged() { setTitle(mGroupWidget->getGroup()->getGroup()->getName()); }
 }
 

@@ -17,6 +17,7 @@ public:
   GroupWidget* getGroupWidget() const { return mGroupWidget; }
   /// What users see at this place of the scene lies there in the group.
   QPointF mapToGroup(const QPointF& scenePosition) const;
+  QPointF mapFromGroup(const QPointF& groupPosition) const;
 
 private:
   void groupNameChanged();

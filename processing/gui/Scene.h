@@ -182,6 +182,8 @@ private:
 
   // Moving items
   void prepareMove();
+  /// Lets the scene around a container go on with what users have dragged out of that.
+  void leaveContainer(const QPointF& scenePosition);
   void finishMove();
   void highlightTargetGroups(const QPointF& scenePosition);
   void findDropTarget(const QPointF& scenePosition, const Items& moving);

@@ -308,8 +308,32 @@ void Scene::mouseReleaseEvent(QGraphicsSceneMouseEvent* event)
   QGraphicsScene::mouseReleaseEvent(event);
   if (mView)
     mView->stopScrollTimer();
-  if (mIsDragging)
-    finishMove();
+  if (!mIsDragging)
+    return;
+  leaveContainer(event->scenePos());
+  finishMove();
+}
+
+void Scene::leaveContainer(const QPointF& scenePosition)
+{
+  const auto* const proxy = mView ? mView->window()->graphicsProxyWidget() : nullptr;
+  const auto* const container = proxy ? dynamic_cast<const GroupContainerItem*>(proxy->parentItem()) : nullptr;
+  if (!container || mView->viewport()->rect().contains(mView->mapFromScene(scenePosition)))
+    return;
+  const QPointF place = container->mapFromGroup(scenePosition);
+  Items moving;
+  for (const auto& [item, before] : mPressPositions)
+    moving.push_back(mMainScene->getGraphicsItemFor(dynamic_cast<const Element&>(*item).getElement()));
+  mMainScene->findDropTarget(place, moving);
+  if (!mMainScene->mDropTargetGroup)
+    return;
+  for (const auto& [item, before] : std::exchange(mPressPositions, {}))
+  {
+    auto* const twin = static_cast<GraphicsBase*>(moving.takeFirst());
+    twin->setStoredPos(twin->parentItem()->mapFromScene(item->scenePos() + place - scenePosition));
+    mMainScene->mPressPositions.emplace_back(twin, before);
+  }
+  mMainScene->finishMove();
 }
 
 void Scene::finishMove()

@@ -2029,7 +2029,7 @@ TEST_F(SceneTest, keepsContentsInPlaceInAContainerWhoseGroupIsResized)
   EXPECT_EQ(own->getSinkConnectorItem(connector)->pos(), shown.getSinkConnectorItem(connector)->pos());
 }
 
-TEST_F(SceneTest, movesWhatUsersDropOnAContainerIntoItsGroup)
+TEST_F(SceneTest, movesWhatUsersDragIntoAContainerAndOutOfIt)
 {
   root()->create("lirka.processing.Group", "inner");
   root()->getElementAs<Group>(GroupPath("inner"))->create("lirka.processing.steps.Sum", "other");
@@ -2050,6 +2050,15 @@ TEST_F(SceneTest, movesWhatUsersDropOnAContainerIntoItsGroup)
   scene()->selectNone();
   drag(item("inner.other")->sceneBoundingRect().center(), target);
   EXPECT_TRUE(border.contains(item("inner.other")->scenePos())) << "It was in the group already.";
+
+  gui::Scene* const shown = container->getGroupWidget()->getGroup()->getScene();
+  const QPointF outside(560, 400);
+  drag(shown->getElementByFullPath("inner.other")->sceneBoundingRect().center(), container->mapToGroup(outside),
+       shown->getParentView());
+  ASSERT_TRUE(item("other")) << "It would lie far away in the group.";
+  EXPECT_LT((item("other")->sceneBoundingRect().center() - outside).manhattanLength(), 3);
+  stack.undo();
+  EXPECT_TRUE(border.contains(item("inner.other")->scenePos()));
 }
 
 TEST_F(SceneTest, opensMenusInContainersUnderTheMouse)
