@@ -181,8 +181,12 @@ bool StepPropertyParameter::checkValidity(std::string& error) const
 
 void StepPropertyParameter::warnOfMissingValue() const
 {
-  warn("The parameter \"" + mParameterPath + "\" of \"" + getElementPath()
-       + "\" stays as it is, since it or the value for it does not exist any more.");
+  warnThatItStays("it or the value for it does not exist any more");
+}
+
+void StepPropertyParameter::warnThatItStays(const std::string& reason) const
+{
+  warn("The parameter \"" + mParameterPath + "\" of \"" + getElementPath() + "\" stays as it is, since " + reason + ".");
 }
 
 bool StepPropertyParameter::canCopyFrom(aux::ConstParameterPtr other) const

@@ -57,6 +57,7 @@ public:
   bool checkValidity(std::string& error) const;
   /// For owners that find no parameter or value any more when they run.
   void warnOfMissingValue() const;
+  void warnThatItStays(const std::string& reason) const;
 
   bool canCopyFrom(aux::ConstParameterPtr other) const override;
   /// The value for the parameter is not copied.

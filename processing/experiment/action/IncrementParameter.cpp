@@ -32,16 +32,17 @@ private:
     const aux::ParameterPtr amount = mStepParameter->getParameterCopy();
     if (!target || !amount)
       return mStepParameter->warnOfMissingValue();
-    add<double>(target, amount);
-    add<unsigned int>(target, amount);
+    if (!add<double>(target, amount) && !add<unsigned int>(target, amount)) // Users can type any name.
+      mStepParameter->warnThatItStays("only single numbers can be incremented");
   }
 
-  template<class Number> static void add(const aux::ParameterPtr& target, const aux::ParameterPtr& amount)
+  template<class Number> static bool add(const aux::ParameterPtr& target, const aux::ParameterPtr& amount)
   {
     const auto sum = boost::dynamic_pointer_cast<aux::NumericParameter<Number>>(target);
     const auto summand = boost::dynamic_pointer_cast<aux::NumericParameter<Number>>(amount);
     if (sum && summand)
       sum->setValue(aux::lockedValue(sum) + aux::lockedValue(summand), true);
+    return sum && summand;
   }
 
   const boost::intrusive_ptr<StepPropertyParameter> mStepParameter = new StepPropertyParameter(this, "StepParameter");

@@ -175,6 +175,15 @@ TEST_F(ActionsTest, keepTheValueForAParameterWhoseStepIsMissing)
   EXPECT_EQ(5, group->getElement("value")->getParameter("amplitude")->asNumber());
 }
 
+TEST_F(ActionsTest, tellUsersWhoTypeTheNameOfAListThatItIsNotIncremented)
+{
+  addValue(group, "value");
+  experiment.sequence(AT_START, R"("action.IncrementParameter": {"StepParameter":
+    {"element path": "value", "parameter path": "sizes", "PropertyParameter": ["4"]}})");
+  run();
+  EXPECT_TRUE(hasWarned("\"sizes\" of \"value\" stays as it is"));
+}
+
 TEST_F(ActionsTest, nameNoParameterOfWhichNoValueCanBeMade)
 {
   group->create("lirka.processing.TransferFunction", "curve");
