@@ -15,6 +15,7 @@ using aux::ConfigurationNode;
 
 namespace
 {
+const std::string CONVOLUTION = "lirka.processing.steps.Convolution";
 const std::string COORDINATE_TRANSFORM = "lirka.processing.steps.NeuralCoordinateTransform";
 const std::string GAUSS_INPUT = "lirka.processing.sources.GaussInput";
 const std::string HEBBIAN_CONNECTION = "lirka.dynamics.HebbianConnection";
@@ -25,7 +26,7 @@ const std::string SYNAPTIC_CONNECTION = "lirka.processing.SynapticConnection";
 
 const std::set<std::string>& chainableSteps()
 {
-  static const std::set<std::string> ids = {"lirka.processing.steps.Convolution", SUM, "lirka.processing.Projection",
+  static const std::set<std::string> ids = {CONVOLUTION, SUM, "lirka.processing.Projection",
                                             "lirka.processing.StaticGain"};
   return ids;
 }
@@ -263,6 +264,11 @@ void GroupXMLFileFormatV1::Writer::writeChainsFrom(StepPtr step)
 
 void GroupXMLFileFormatV1::Writer::writeChain(ConstConnectablePtr step, ConfigurationNode connection)
 {
+  if (isA(step, CONVOLUTION) && connection.count("DimensionMapping") != 0)
+    aux::Singleton<aux::Log>::getInstance()->warning(
+      "In XML, \"" + step->getFullPath()
+        + "\" comes before the projection that leads to it: a connection convolves first.",
+      "lirka::proc::GroupXMLFileFormatV1::writeChain()");
   if (!isA(step, SUM))
     step->writeConfigurationXML(connection);
   for (const ConnectablePtr& target : targetsOf(firstSlot(step, DataRole::OUTPUT, "outputSlots")))

@@ -130,6 +130,29 @@ TEST(GroupXMLFileFormatV1, turnsChainsAndSynapticConnectionsIntoConnections)
   }
 }
 
+TEST(GroupXMLFileFormatV1, tellsWhichConvolutionsComeBackBeforeTheirProjection)
+{
+  const auto group = createArchitecture();
+  group->create("lirka.processing.sources.GaussInput", "input");
+  group->create("lirka.processing.steps.Convolution", "convolution");
+  group->create("lirka.processing.Projection", "projection");
+  group->create("lirka.dynamics.NeuralField", "field");
+  const auto countWarnings = [&](const std::vector<std::string>& slots) {
+    for (size_t i = 0; i + 1 < slots.size(); i += 2)
+      group->connectSlots(slots[i], slots[i + 1]);
+    const LogRecorder log;
+    aux::ConfigurationNode written;
+    group->writeConfigurationXML(written);
+    for (size_t i = 0; i + 1 < slots.size(); i += 2)
+      group->disconnectSlots(slots[i], slots[i + 1]);
+    return log.warnings().size();
+  };
+  EXPECT_EQ(0, countWarnings({"input.Gauss input", "convolution.matrix", "convolution.result", "projection.input",
+                              "projection.output", "field.input"}));
+  EXPECT_EQ(1, countWarnings({"input.Gauss input", "projection.input", "projection.output", "convolution.matrix",
+                              "convolution.result", "field.input"}));
+}
+
 TEST(GroupXMLFileFormatV1, exportsNoChainThatWouldNotFitIntoOneConnection)
 {
   const auto group = createArchitecture();
