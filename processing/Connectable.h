@@ -241,7 +241,6 @@ private:
   void callOutputConnectionRemoved(DataSlotPtr slot) { outputConnectionRemoved(slot); }
   /// Stops the recording of this connectable's data; returns the intervals by data path. A renamed connectable is known
   /// to the recorder by its former path.
-  std::map<std::string, unit::Time> unregisterRecordedData() const { return unregisterRecordedData(getFullPath()); }
   std::map<std::string, unit::Time> unregisterRecordedData(const std::string& formerPath) const;
 
   // What every computation reads lies together, behind the lock sets.

@@ -17,10 +17,12 @@ std::optional<unit::Time> endRecording(const DataSlot& slot, const std::string& 
   const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
   const aux::ConstDataPtr data = slot.getData();
   const auto* output = dynamic_cast<const OwnedData*>(&slot);
-  // Inputs and connectors show data of others, who may record it as their own.
+  const bool isRecorded = data && recorder->isRegistered(data); // perhaps under a former path
+  // Inputs and connectors show data of others, who may record it as their own. The next architecture may already record
+  // other data under the same path.
   if (!output || output->isShared())
-    return recorder->endRecording(path);
-  if (!data || !recorder->isRegistered(data)) // perhaps under a former path
+    return !data || isRecorded ? recorder->endRecording(path) : std::nullopt;
+  if (!isRecorded)
     return std::nullopt;
   const unit::Time interval = recorder->getRecordIntervalTime(data);
   recorder->unregisterData(data);

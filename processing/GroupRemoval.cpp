@@ -18,7 +18,11 @@ void Group::removeAll(bool destructing)
   const bool held = mHoldTriggerChainUpdates;
   mHoldTriggerChainUpdates = held || destructing;
   if (destructing)
+  {
+    for (const ElementPtr& element : copyOfElements()) // while they still show what is recorded
+      takeRecordings(element, element->getFullPath());
     cutAllConnections();
+  }
   while (!mElements.empty())
     remove(ElementPtr(mElements.begin()->second), destructing);
   mHoldTriggerChainUpdates = held;
@@ -56,6 +60,8 @@ void Group::release(const ElementPtr& element, bool destructing)
   // Triggers of the groups above may list the element, or something inside it.
   for (Group* group = this; group; group = group->getGroup().get())
     group->dropTriggerConnectionsOf(element);
+  if (!destructing)
+    element->mEndedRecordings = takeRecordings(element, element->getFullPath());
   forget(element);
   mElementRemovedSignal(element);
   if (const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element))
@@ -125,7 +131,6 @@ std::vector<Group::TriggerLink> Group::triggerLinksOf(const ElementPtr& element)
 
 void Group::forget(const ElementPtr& element)
 {
-  element->mEndedRecordings = takeRecordings(element, element->getFullPath());
   if (const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element))
   {
     unregisterLoopedTriggerable(triggerable);

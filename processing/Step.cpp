@@ -43,21 +43,7 @@ Step::Step(bool isLooped)
   connect(Connectable::getParameter("name").get(), &aux::Parameter::valueChanged, this, &Step::onNameChanged);
 }
 
-Step::~Step()
-{
-  try
-  {
-    unregisterRecordedData();
-  }
-  catch (const aux::DeadReferenceException&)
-  {
-    // The process ends, and the recorder has gone first.
-  }
-  catch (const std::exception& error)
-  {
-    logError(error.what(), "lirka::proc::Step::~Step()");
-  }
-}
+Step::~Step() = default;
 
 void Step::onNameChanged()
 {

@@ -404,6 +404,25 @@ TEST(GroupFileFormatV1, readsKernelsWithTooFewWidths)
   EXPECT_NE(std::string::npos, log.warnings()[0].find("sigmas")) << log.warnings()[0];
 }
 
+TEST(GroupFileFormatV1, keepsTheRecordingsOfAnArchitectureWhenTheFormerOneEnds)
+{
+  const std::string text = R"({
+    "meta": {"format": "1"},
+    "steps": {"lirka.processing.sources.GaussInput": {"name": "value"}, "lirka.processing.steps.Sum": {"name": "sum"}},
+    "groups": {"group": {"meta": {"format": "1"}, "connectors": {"in": "true", "out": "false"}}},
+    "connections": [{"source": "value.Gauss input", "target": "sum.terms"},
+                    {"source": "value.Gauss input", "target": "group.in"}],
+    "records": {"group[INPUT].in": "1 s", "group[OUTPUT].out": "1 s", "sum[INPUT].terms": "1 s", "sum[OUTPUT].sum": "1 s"}
+  })";
+  GroupPtr former = read(text);
+  const GroupPtr next = read(text);
+  const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
+  const auto recorded = recorder->getRegisteredData();
+  EXPECT_EQ(4u, recorded.size());
+  former.reset();
+  EXPECT_EQ(recorded, recorder->getRegisteredData());
+}
+
 TEST(GroupFileFormatV1, keepsLinksToGroupsOfOtherFiles)
 {
   const QTemporaryDir folder;
