@@ -117,7 +117,6 @@ void Qt5SurfacePlot::createGraph()
   mpSurface->setActiveInputHandler(new Qt5SurfacePlotInputHandler(this));
   mpSurface->setShadowQuality(QAbstract3DGraph::ShadowQualityNone);
   resetPerspective(0);
-  mpSurface->scene()->activeCamera()->setTarget(QVector3D(0, -1, 0)); // the floor, where most of the labels are
   Q3DTheme* const theme = mpSurface->activeTheme();
   theme->setAmbientLightStrength(1);
   theme->setHighlightLightStrength(0);
@@ -204,9 +203,10 @@ void Qt5SurfacePlot::resetPerspective(size_t index)
   // From above, high places would otherwise cover the labels.
   mpSurface->setOrthoProjection(perspective.preset == Q3DCamera::CameraPresetNone);
   if (perspective.preset != Q3DCamera::CameraPresetNone)
-    return camera->setCameraPreset(perspective.preset);
+    return camera->setCameraPreset(perspective.preset); // which sets the target as well
   camera->setXRotation(perspective.xRotation);
   camera->setYRotation(perspective.yRotation);
+  camera->setTarget(QVector3D(0, -1, 0)); // the floor, where most of the labels are
 }
 
 void Qt5SurfacePlot::readConfiguration(const ConfigurationNode& node)
@@ -215,6 +215,9 @@ void Qt5SurfacePlot::readConfiguration(const ConfigurationNode& node)
   camera->setXRotation(node.get("x rotation", camera->xRotation()));
   camera->setYRotation(node.get("y rotation", camera->yRotation()));
   camera->setZoomLevel(node.get("zoom", camera->zoomLevel()));
+  const QVector3D target = camera->target();
+  camera->setTarget(
+    {node.get("x target", target.x()), node.get("y target", target.y()), node.get("z target", target.z())});
   mpSurface->setOrthoProjection(node.get("parallel projection", mpSurface->isOrthoProjection()));
   QFont font = mpSurface->activeTheme()->font();
   font.setPointSize(std::max(1, node.get("font size", font.pointSize())));
@@ -229,6 +232,9 @@ void Qt5SurfacePlot::writeConfiguration(ConfigurationNode& node) const
   node.put("x rotation", camera.xRotation());
   node.put("y rotation", camera.yRotation());
   node.put("zoom", camera.zoomLevel());
+  node.put("x target", camera.target().x());
+  node.put("y target", camera.target().y());
+  node.put("z target", camera.target().z());
   node.put("parallel projection", mpSurface->isOrthoProjection());
   node.put("font size", mpSurface->activeTheme()->font().pointSize());
   node.put("bold font", mBold);

@@ -102,13 +102,16 @@ TEST_F(Qt5SurfacePlotTest, makesWayForAnotherPlotWhenTheDataIsNoPlane)
 
 TEST_F(Qt5SurfacePlotTest, followsMouseAndMenu)
 {
-  const Q3DCamera& camera = *graph.scene()->activeCamera();
+  Q3DCamera& camera = *graph.scene()->activeCamera();
+  const QVector3D middle = camera.target(), corner(0.5, -1, 0.25);
+  camera.setTarget(corner); // as the wheel does
   chooseFromMenu("RightHigh");
   EXPECT_EQ(Q3DCamera::CameraPresetRightHigh, camera.cameraPreset());
   EXPECT_FALSE(graph.isOrthoProjection());
   chooseFromMenu("reset perspective");
   EXPECT_EQ(90, camera.yRotation());
   EXPECT_EQ(-90, camera.xRotation());
+  EXPECT_EQ(middle, camera.target());
   EXPECT_TRUE(graph.isOrthoProjection()) << "Peaks cover the labels.";
   chooseFromMenu("show grid");
   EXPECT_EQ(QSurface3DSeries::DrawSurfaceAndWireframe, graph.seriesList().front()->drawMode());
@@ -120,6 +123,7 @@ TEST_F(Qt5SurfacePlotTest, followsMouseAndMenu)
   EXPECT_EQ(154, turnWheel(3));
   EXPECT_EQ(100, turnWheel(50));
   EXPECT_EQ(102, turnWheel(-1));
+  camera.setTarget(corner);
 
   ConfigurationNode settings;
   plot->writeConfiguration(settings);
@@ -129,6 +133,7 @@ TEST_F(Qt5SurfacePlotTest, followsMouseAndMenu)
   turnWheel(-9);
   plot->readConfiguration(settings);
   EXPECT_EQ(rotation, camera.xRotation());
+  EXPECT_EQ(corner, camera.target());
   EXPECT_TRUE(graph.isOrthoProjection());
   EXPECT_TRUE(graph.activeTheme()->font().bold());
   EXPECT_EQ(102, graph.activeTheme()->font().pointSize());
