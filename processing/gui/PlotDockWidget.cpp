@@ -57,9 +57,9 @@ void PlotDockWidget::setVisible(bool isVisible)
   {
     if (!testAttribute(Qt::WA_Resized))
       adjustSize();
-    resize(size().expandedTo(minimumSizeHint())); // Titles may be wider than their plots.
     const QScreen* const own = QGuiApplication::screenAt(geometry().center());
     const QRect screen = (own ? own : QGuiApplication::primaryScreen())->availableGeometry();
+    resize(size().boundedTo(screen.size()).expandedTo(minimumSizeHint())); // Titles may be wider than their plots.
     const QPoint last = screen.bottomRight() - rect().bottomRight();
     move(std::max(screen.left(), std::min(x(), last.x())), std::max(screen.top(), std::min(y(), last.y())));
   }

@@ -237,11 +237,14 @@ TEST_F(PlotWidgetTest, movesOntoTheScreenBeforeWindowManagersKnowIt)
     }
   };
   const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
-  Plot plot("A title that widens the window", nullptr);
-  plot.setGeometry({screen.bottomRight() - QPoint(20, 20), QSize(100, 200)});
-  plot.show();
-  EXPECT_TRUE(screen.contains(plot.geometry()));
-  EXPECT_EQ(plot.pos(), plot.firstPlace) << "Some would leave it in a wrong place in which it cannot be dragged.";
+  for (const QSize size : {QSize(100, 200), QSize(300, 2 * screen.height())})
+  {
+    Plot plot("A title that widens the window", nullptr);
+    plot.setGeometry({screen.bottomRight() - QPoint(20, 20), size});
+    plot.show();
+    EXPECT_TRUE(screen.contains(plot.geometry()));
+    EXPECT_EQ(plot.pos(), plot.firstPlace) << "Some would leave it in a wrong place in which it cannot be dragged.";
+  }
 }
 
 TEST_F(PlotWidgetTest, keepsTheCornerOfSurfacesFreeToResizeThem)
