@@ -204,6 +204,8 @@ void Group::processElementAddedSignal(const ElementPtr& element)
     clearTriggerColorCache();
   if (auto* const connectable = dynamic_cast<Connectable*>(item))
     connectable->updateTriggerColorState();
+  if (auto* const group = dynamic_cast<Group*>(item)) // which may have been elsewhere before
+    group->restoreConnections();
   mpScene->emitSceneChanged();
 }
 
@@ -352,8 +354,6 @@ void Group::putBack(const MovedElement& moved)
     return;
   item->readConfiguration(moved.configuration);
   item->setPos(item->parentItem() ? item->parentItem()->mapFromScene(moved.scenePosition) : moved.scenePosition);
-  if (auto* const group = dynamic_cast<Group*>(item))
-    group->restoreConnections();
 }
 }
 

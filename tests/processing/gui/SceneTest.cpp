@@ -1957,6 +1957,22 @@ TEST_F(SceneTest, showsLinesInAContainerAsInTheArchitecture)
   EXPECT_FALSE(lineIn(*scene())->isActivated()) << "It passes nothing.";
 }
 
+TEST_F(SceneTest, showsLinesInGroupsThatComeIntoAContainer)
+{
+  root()->create("lirka.processing.Group", "outer");
+  root()->create("lirka.processing.Group", "inner");
+  const auto inner = root()->getElementAs<Group>(GroupPath("inner"));
+  inner->create("lirka.processing.sources.GaussInput", "cue");
+  inner->create("lirka.processing.steps.Sum", "other");
+  inner->connectSlots("cue.Gauss input", "other.terms");
+  auto* const outer = dynamic_cast<gui::Group*>(item("outer"));
+  auto* const container = new gui::GroupContainerItem(outer);
+  scene()->addItem(container);
+  outer->addElements({item("inner")});
+  for (const gui::Scene* const shown : {scene(), container->getGroupWidget()->getGroup()->getScene()})
+    EXPECT_TRUE(shown->findLine("outer.inner", "cue.Gauss input", "other.terms"));
+}
+
 TEST_F(SceneTest, showsNoSettingsFromAContainerThatUsersHaveClosed)
 {
   root()->create("lirka.processing.Group", "inner");
