@@ -272,6 +272,9 @@ void Reader::readLocalOverrides(ConfigurationNode node)
     keepOverridesOfMissingDefinition(node);
   }
   readParameters(node);
+  for (const Group::ParameterLinkInfo& link : mGroup.getParameterLinks()) // What follows has begun with other values.
+    if (link.targetElement && has(node, link.getSourceParameterPath()))
+      link.targetElement->callReset();
   for (const char* linking : {"linked file", "linked group name", "linked group template"})
     node.erase(linking);
   warnOfUnknownKeys(node); // The definition may have renamed a parameter that has a value here.

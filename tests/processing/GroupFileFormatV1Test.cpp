@@ -423,6 +423,24 @@ TEST(GroupFileFormatV1, keepsTheRecordingsOfAnArchitectureWhenTheFormerOneEnds)
   EXPECT_EQ(recorded, recorder->getRegisteredData());
 }
 
+TEST(GroupFileFormatV1, letsStepsOfLinkedGroupsBeginWithTheValuesSetForThem)
+{
+  const QTemporaryDir folder;
+  const std::string file = folder.filePath("library.json").toStdString();
+  read(R"({"meta": {"format": "1"}, "groups": {"part": {
+    "meta": {"format": "1"}, "name": "part", "rest": "-7",
+    "steps": {"lirka.dynamics.NeuralField": {"name": "field"}},
+    "custom parameters": [{"name": "rest", "type": "lirka.aux.DoubleParameter"}],
+    "parameter links": [{"type": "lirka.aux.DirectParameterLink", "source parameter": "rest",
+                         "target element": "field", "target parameter": "resting level"}]}}})")
+    ->writeJson(file);
+  const GroupPtr root = read(R"({"meta": {"format": "1"}, "groups": {"part": {
+    "meta": {"format": "1"}, "linked file": ")"
+                             + file + R"(", "linked group name": "part", "name": "part", "rest": "-3"}}})");
+  const auto activation = stepOf(root, "part.field")->getBuffer("activation");
+  EXPECT_EQ(-3, boost::dynamic_pointer_cast<const aux::MatData>(activation)->getData().at<float>(0, 0));
+}
+
 TEST(GroupFileFormatV1, keepsLinksToGroupsOfOtherFiles)
 {
   const QTemporaryDir folder;
