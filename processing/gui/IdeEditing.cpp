@@ -105,6 +105,7 @@ void Ide::paste(const std::string& text, const GroupPtr& group, Scene& shown)
   for (const auto& [name, element] : group->getElements())
     if (!former.count(name))
       pasted.push_back(shown.getGraphicsItemFor(element));
+  shown.selectNone();
   shown.select(pasted);
 }
 

@@ -734,6 +734,9 @@ TEST_F(IdeTest, pastesIntoTheContainerThatUsersPointTo)
   const QPoint corner = shown.mapFromScene(item->scenePos());
   const QPoint distance = shown.viewport()->mapTo(shown.window(), corner) - middle.toPoint();
   EXPECT_LE(distance.manhattanLength(), 4) << "as far as whole pixels tell";
+  trigger("Duplicate");
+  EXPECT_FALSE(item->isSelected()) << "It would go along with its copy.";
+  EXPECT_EQ(1, shown.getScene()->selectedItems().size());
 }
 
 TEST_F(IdeTest, widensGroupsAroundCopiesOfTheirSteps)
