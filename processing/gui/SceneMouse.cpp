@@ -359,12 +359,22 @@ void Scene::finishMove()
       Q_EMIT lineChanged(line);
   const undoRedo::Macro macro("Moved selected elements");
   std::vector<std::pair<const StickyNote*, QPointF>> notes;
+  std::vector<ElementPtr> elements;
   for (const auto& [item, before] : pressed)
     if (const auto* const note = dynamic_cast<const StickyNote*>(item))
       notes.emplace_back(note, before);
-  if (notes.size() < pressed.size())
+    else
+      elements.push_back(dynamic_cast<const Element&>(*item).getElement());
+  if (!elements.empty())
     undoRedo::push(std::make_unique<MoveElement>(pressed, target, this));
   if (!notes.empty())
     undoRedo::push(std::make_unique<MoveNotes>(notes, this));
+  if (!selectedItems().isEmpty())
+    return;
+  Items moved; // Containers draw anew what comes into another group, where users go on placing it.
+  for (const ElementPtr& element : elements)
+    if (Element* const item = getGraphicsItemFor(element))
+      moved.push_back(item);
+  select(moved);
 }
 }

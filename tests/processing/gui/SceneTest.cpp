@@ -2073,6 +2073,7 @@ TEST_F(SceneTest, movesWhatUsersDragIntoAContainerAndOutOfIt)
        shown->getParentView());
   ASSERT_TRUE(item("other")) << "It would lie far away in the group.";
   EXPECT_LT((item("other")->sceneBoundingRect().center() - outside).manhattanLength(), 3);
+  EXPECT_TRUE(item("other")->isSelected()) << "Users may go on placing it.";
   stack.undo();
   EXPECT_TRUE(border.contains(item("inner.other")->scenePos()));
 }
