@@ -186,7 +186,8 @@ void StepPropertyParameter::warnOfMissingValue() const
 
 void StepPropertyParameter::warnThatItStays(const std::string& reason) const
 {
-  warn("The parameter \"" + mParameterPath + "\" of \"" + getElementPath() + "\" stays as it is, since " + reason + ".");
+  warn("The parameter \"" + mParameterPath + "\" of \"" + getElementPath() + "\" stays as it is, since " + reason
+       + ".");
 }
 
 bool StepPropertyParameter::canCopyFrom(aux::ConstParameterPtr other) const
