@@ -386,7 +386,8 @@ void Experiment::resetGroupState()
 {
   const bool goesOn = mGroup->isAnyTriggerRunning();
   mGroup->stopTriggers(true);
-  keepParameterLinks(mGroup, [this] {
+  std::vector<ElementPtr> untouched;
+  keepParameterLinks(mGroup, [&] {
     for (const auto& [path, configuration] : mSavedGroupState)
       if (mGroup->nameExists(GroupPath(path)))
       {
@@ -394,11 +395,15 @@ void Experiment::resetGroupState()
         if (!isRecordingAsBefore(element, configuration))
           element->readConfiguration(configuration);
         if (mChangedElements.count(path) == 0)
-          element->resetChangedStates(false);
+          untouched.push_back(element);
       }
   });
-  // Only now, since steps forget what they have learned when they follow their parameters.
-  awaitSteps([group = mGroup, data = mSavedData] { group->readData(data); });
+  // Only now, since steps forget what they have learned, and mark parameters, when they follow what was read.
+  awaitSteps([group = mGroup, data = mSavedData, untouched] {
+    group->readData(data);
+    for (const ElementPtr& element : untouched)
+      element->resetChangedStates(false);
+  });
   mGroup->reset();
   if (goesOn)
     mGroup->startTriggers(false);

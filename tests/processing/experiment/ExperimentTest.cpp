@@ -333,13 +333,18 @@ TEST_F(ExperimentTest, leavesAloneWhatNeedsNoReload)
 TEST_F(ExperimentTest, marksOnlyTheParametersThatUsersHaveChanged)
 {
   const proc::StepPtr untouched = addValue(group, "untouched"), edited = addValue(group, "edited");
-  for (const proc::StepPtr& step : {untouched, edited})
+  group->create("lirka.dynamics.HebbianConnection", "map");
+  const auto map = group->getElementAs<proc::Step>("map");
+  map->getParameterAs<aux::UIntParameter>("source dimension")->setValue(0);
+  for (const proc::StepPtr& step : {untouched, edited, map})
     step->resetChangedStates(false);
   edited->getParameterAs<aux::DoubleParameter>("amplitude")->setValue(2);
   experiment.sequence(AT_ONCE, R"("action.EndTrial": {"Reset type": "Reload"})");
   EXPECT_TRUE(runToItsEnd());
   EXPECT_TRUE(edited->getParameter("amplitude")->isChanged());
   EXPECT_FALSE(untouched->getParameter("amplitude")->isChanged());
+  for (const std::string& path : map->listAllParameters())
+    EXPECT_FALSE(map->getParameter(path)->isChanged()) << path;
 }
 
 TEST_F(ExperimentTest, keepsLinksToFunctionsInStepsThatAreReloaded)
