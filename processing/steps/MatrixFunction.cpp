@@ -143,12 +143,13 @@ void MatrixFunction::changeAnnotations(const boost::function<void()>& change)
 
 void MatrixFunction::showIncomplete(bool isFirst)
 {
-  const aux::ConstDataPtr first = mInputs.front()->getData();
+  const auto first = boost::dynamic_pointer_cast<const aux::MatData>(mInputs.front()->getData());
   if (mWhileIncomplete == CLEARS_OUTPUT && !isComplete(getMatrices()))
     mOutput->setData(mWithoutInput);
   if (isFirst && mWhileIncomplete == SHOWS_FIRST_INPUT)
     mOutput->setData(getMatrices().front().clone());
-  if (isFirst && first && mCopiesAnnotations)
+  // A source without a picture says nothing about the one that the output keeps.
+  if (isFirst && first && !first->isEmpty() && mCopiesAnnotations)
     mOutput->copyAnnotationsFrom(first);
 }
 }

@@ -153,6 +153,20 @@ TEST(ColorConversion, findsTheColorsOfImagesThatOtherStepsPassOn)
   }
 }
 
+TEST(ColorConversion, goesOnWhenASourceWithoutAPictureTakesThePlaceOfAnother)
+{
+  const LogRecorder log;
+  const proc::GroupPtr group = createGroup();
+  group->create("lirka.processing.Flip", "between");
+  group->create("lirka.processing.steps.ColorConversion", "last");
+  group->connectSlots("between.output", "last.input image");
+  const aux::MatDataPtr picture = annotated(createImage(), ColorSpace::bgr());
+  const aux::MatDataPtr none = annotated(cv::Mat(), ColorSpace::gray());
+  stepOf(group, "between")->setInput("input", picture);
+  stepOf(group, "between")->setInput("input", none);
+  EXPECT_EQ(std::vector<std::string>(), log.errors());
+}
+
 TEST(ColorConversion, refusesWhatItCannotConvertUntilTheChoiceFits)
 {
   const LogRecorder log;
