@@ -3,6 +3,7 @@
 #include "processing/ExternalData.h"
 #include "processing/Step.h"
 #include "processing/typecheck/ColorImage.h"
+#include "processing/typecheck/typecheck.h"
 
 #include <opencv2/core.hpp>
 
@@ -16,11 +17,12 @@ class ChannelSplit : public Step
 public:
   ChannelSplit()
   {
-    typecheck::ColorImage check;
+    typecheck::Matrix check;
     check.addAcceptedDimensionalityRange(0, 2);
     for (unsigned int channels = 2; channels <= MOST_CHANNELS; ++channels)
       check.addAcceptedNumberOfChannels(channels);
     mInput->setCheck(check);
+    mInput->addCheck(&typecheck::hintAtUnknownColors);
     for (unsigned int i = 1; i <= MOST_CHANNELS; ++i)
       mChannels.push_back(declareMatrixOutput("channel " + std::to_string(i)));
   }

@@ -9,11 +9,10 @@ namespace lirka::proc::typecheck
 {
 using aux::annotation::ColorSpace;
 
-DataSlot::VALIDITY ColorImage::check(ConstDataSlotPtr slot, aux::ConstDataPtr data, std::string& info) const
+DataSlot::VALIDITY hintAtUnknownColors(const ConstDataSlotPtr&, const aux::ConstDataPtr& image, std::string& info)
 {
-  const DataSlot::VALIDITY validity = Matrix::check(slot, data, info);
-  if (validity != validityOk() || findColorSpace(data))
-    return validity;
+  if (findColorSpace(image))
+    return DataSlot::VALIDITY_VALID;
   info = "The image does not tell which colors its channels hold.";
   return DataSlot::VALIDITY_WARNING;
 }

@@ -104,7 +104,9 @@ TEST(ColorConversion, findsWhatItsInputHolds)
   EXPECT_TRUE(equalMatrices(bgr, step.output("converted image")));
   EXPECT_EQ("BGR", colorsAt(step, "converted image"));
 
+  EXPECT_EQ(proc::DataSlot::VALIDITY_VALID, step->getInputValidity("input image"));
   step.input("input image", image);
+  EXPECT_EQ(proc::DataSlot::VALIDITY_WARNING, step->getInputValidity("input image")) << "says that it guesses";
   EXPECT_EQ("BGR", choiceOf(step, "source type"));
   EXPECT_EQ("HSV", choiceOf(step, "target type"));
   EXPECT_TRUE(equalMatrices(hsv, step.output("converted image")));
