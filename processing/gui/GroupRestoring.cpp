@@ -8,7 +8,7 @@
 #include "processing/gui/View.h"
 #include "processing/gui/describeItems.h"
 #include "processing/gui/layout/ForceDirectedLayout.h"
-#include "processing/gui/layout/moveGroupsApart.h"
+#include "processing/gui/layout/moveApart.h"
 #include "processing/gui/missingSteps.h"
 
 #include <QScrollBar>
@@ -100,7 +100,7 @@ void Group::arrange()
         group->arrangeInside();
       (isUnconnected ? unconnected : connected).push_back(item);
     }
-  layout::moveGroupsApart(connected);
+  layout::moveApart(connected);
   QRectF occupied;
   for (const Element* item : connected)
     occupied |= item->sceneBoundingRect();

@@ -4,7 +4,7 @@
 #include "processing/ExternalData.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Scene.h"
-#include "processing/gui/layout/moveGroupsApart.h"
+#include "processing/gui/layout/moveApart.h"
 
 #include <boost/graph/adjacency_list.hpp>
 #include <boost/graph/fruchterman_reingold.hpp>

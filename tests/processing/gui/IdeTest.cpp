@@ -467,6 +467,27 @@ TEST_F(IdeTest, hidesNoGroupBehindAnotherWhenAFileHoldsNoPlaces)
   }
 }
 
+TEST_F(IdeTest, hidesNoStepBehindAnotherWhenAFileHoldsNoPlaces)
+{
+  const std::string names = "abcdefgh";
+  std::string steps, connections;
+  for (const char name : names)
+    steps += std::string(name == 'a' ? "" : ", ") + R"("lirka.dynamics.NeuralField": {"name": ")" + name + R"("})";
+  for (const char source : names)
+    for (char target = 'a'; target < source; ++target)
+      connections += std::string(connections.empty() ? "" : ", ") + R"({"source": ")" + source
+                     + R"(.sigmoided activation", "target": ")" + target + R"(.input"})";
+  QFile other(folder.path() + "/fields.json");
+  ASSERT_TRUE(other.open(QIODevice::WriteOnly));
+  other.write(("{\"steps\": {" + steps + "}, \"connections\": [" + connections + "]}").c_str());
+  other.close();
+  window.loadFile(other.fileName());
+  const auto area = [&](char name) { return scene()->getElementByFullPath(std::string(1, name))->sceneBoundingRect(); };
+  for (const char first : names)
+    for (char second = 'a'; second < first; ++second)
+      EXPECT_FALSE(area(first).intersects(area(second))) << first << second;
+}
+
 TEST_F(IdeTest, opensAnArchitectureWhosePluginIsBroken)
 {
   const QString plugin = folder.path() + "/broken.so";

@@ -1,6 +1,8 @@
-#include "processing/gui/layout/moveGroupsApart.h"
+#include "processing/gui/layout/moveApart.h"
 
 #include "processing/gui/Group.h"
+
+#include <functional>
 
 namespace lirka::proc::gui::layout
 {
@@ -26,9 +28,8 @@ bool moveApart(QRectF& first, QRectF& second)
   second.translate(way);
   return true;
 }
-}
 
-void moveGroupsApart(const std::vector<Element*>& items)
+void moveApart(const std::vector<Element*>& items, const std::function<bool(const Element*)>& claimsRoom)
 {
   constexpr double GAP = 20;
   constexpr int MOST_ROUNDS = 200;
@@ -41,11 +42,22 @@ void moveGroupsApart(const std::vector<Element*>& items)
   {
     hasMoved = false;
     for (size_t i = 0; i < items.size(); ++i)
-      for (size_t j = 0; dynamic_cast<const Group*>(items[i]) && j < items.size(); ++j)
+      for (size_t j = 0; claimsRoom(items[i]) && j < items.size(); ++j)
         hasMoved |= i != j && moveApart(areas[i], areas[j]);
   }
   for (size_t i = 0; i < items.size(); ++i)
     if (areas[i] != former[i])
       items[i]->setPos(items[i]->pos() + areas[i].topLeft() - former[i].topLeft());
+}
+}
+
+void moveApart(const std::vector<Element*>& items)
+{
+  moveApart(items, [](const Element*) { return true; });
+}
+
+void moveGroupsApart(const std::vector<Element*>& items)
+{
+  moveApart(items, [](const Element* item) { return dynamic_cast<const Group*>(item) != nullptr; });
 }
 }

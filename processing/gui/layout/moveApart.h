@@ -1,0 +1,13 @@
+#pragma once
+
+#include "processing/gui/classes.h"
+
+#include <vector>
+
+namespace lirka::proc::gui::layout
+{
+/// For items of one group that were placed as if they had no size: none hides another afterwards.
+void moveApart(const std::vector<Element*>& items);
+/// The same, but steps stay where they are unless they meet a group.
+void moveGroupsApart(const std::vector<Element*>& items);
+}
