@@ -115,16 +115,28 @@ void PathParameter::writeToNodeXML(ConfigurationNode& root) const
   writeUnder(ParameterTemplateDetails::keyForXML(getName()), root);
 }
 
-void makePathsAbsolute(ConfigurationNode& configuration, const QDir& start)
+namespace
+{
+void changeRelativePaths(ConfigurationNode& configuration, const std::function<QString(const QString&)>& change)
 {
   const auto path = configuration.find("path");
   const bool isFile = path != configuration.not_found() && path->second.data() != "."; // which stands for none
   if (isFile && configuration.get("isRelative", false))
-  {
-    const QString text = QString::fromStdString(path->second.data());
-    path->second.data() = QDir::cleanPath(start.absoluteFilePath(text)).toStdString();
-  }
+    path->second.data() = change(QString::fromStdString(path->second.data())).toStdString();
   for (auto& entry : configuration)
-    makePathsAbsolute(entry.second, start);
+    changeRelativePaths(entry.second, change);
+}
+}
+
+void makePathsAbsolute(ConfigurationNode& configuration, const QDir& start)
+{
+  changeRelativePaths(configuration,
+                      [&](const QString& path) { return QDir::cleanPath(start.absoluteFilePath(path)); });
+}
+
+void startPathsAt(ConfigurationNode& configuration, const QDir& start, const QDir& formerStart)
+{
+  changeRelativePaths(configuration,
+                      [&](const QString& path) { return start.relativeFilePath(formerStart.absoluteFilePath(path)); });
 }
 }

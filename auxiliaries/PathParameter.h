@@ -66,4 +66,6 @@ private:
 /// Lets a configuration join an architecture in another directory than the one that it comes from: paths relative to
 /// that become absolute, but keep their mode.
 void makePathsAbsolute(ConfigurationNode& configuration, const QDir& start);
+/// Lets relative paths lead to the same files from another directory.
+void startPathsAt(ConfigurationNode& configuration, const QDir& start, const QDir& formerStart);
 }

@@ -224,7 +224,7 @@ public:
   const std::string& getLinkedGroupName() const { return mLinkedGroupName; }
   const std::string& getLinkedTemplateName() const { return mLinkedTemplateName; }
   /// The values that the other file gives the group's custom parameters. Those that differ have been set here.
-  const aux::ConfigurationNode& getLinkedDefaults() const { return mLinkedDefaults; }
+  aux::ConfigurationNode getLinkedDefaults() const;
   void setLinkedDefaults(const aux::ConfigurationNode& defaults) { mLinkedDefaults = defaults; }
   void readLinkedGroup(const std::string& groupName, const aux::Path& path);
   void readLinkedTemplate(const std::string& templateName);

@@ -710,8 +710,8 @@ void writeLink(const Group& group, ConfigurationNode& node)
     return put("linked group template", group.getLinkedTemplateName());
   put("linked file", group.getLinkedFileToWrite().toString(true));
   put("linked group name", group.getLinkedGroupName());
-  if (!group.getLinkedDefaults().empty())
-    node.push_back({LINKED_DEFAULTS, group.getLinkedDefaults()});
+  if (const ConfigurationNode defaults = group.getLinkedDefaults(); !defaults.empty())
+    node.push_back({LINKED_DEFAULTS, defaults});
 }
 }
 

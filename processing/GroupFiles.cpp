@@ -222,6 +222,13 @@ aux::Path Group::getLinkedFileToWrite() const
   return isSeenAsBefore || isOfProgram || !mFoundLinkedFile.exists() ? mLinkedFile : mFoundLinkedFile;
 }
 
+aux::ConfigurationNode Group::getLinkedDefaults() const
+{
+  aux::ConfigurationNode defaults = mLinkedDefaults;
+  aux::startPathsAt(defaults, aux::getCurrentArchitectureDirectory(), mFolderOfLink); // as those of the values
+  return defaults;
+}
+
 void Group::readLinkedGroup(const std::string& groupName, const aux::Path& path)
 {
   // The definition may be linked in turn, or its file missing now. Saving must not lose or change this link.

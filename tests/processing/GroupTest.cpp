@@ -725,17 +725,28 @@ TEST_F(Groups, findLinkedFilesAfterTheyWereSavedInAnotherFolder)
   const QDir place(folder.path());
   const auto path = [&](const QString& name) { return place.filePath(name).toStdString(); };
   ASSERT_TRUE(place.mkpath("model/parts") && place.mkpath("other"));
-  addSum(addGroup(root, "part"), "sum");
-  root->writeJson(path("model/parts/library.json"));
+  const GroupPtr part = addGroup(root, "part");
+  addSum(part, "sum");
+  const auto picture = part->addCustomParameter("lirka.aux.FileParameter", "picture");
+  const auto writeLibrary = [&](const char* shown) {
+    aux::setCurrentArchitectureFileName(path("model/parts/library.json"));
+    picture->readFromNode(parse(std::string(R"({"isRelative": "true", "path": ")") + shown + R"("})"));
+    root->writeJson(path("model/parts/library.json"));
+  };
+  writeLibrary("first.png");
   const GroupPtr opened = createGroup();
   aux::setCurrentArchitectureFileName(path("model/model.json"));
   opened->createLinkedGroup("part", "parts/library.json");
 
   aux::setCurrentArchitectureFileName(path("other/model.json"));
   opened->writeJson(path("other/model.json"));
+  writeLibrary("second.png");
+  aux::setCurrentArchitectureFileName(path("other/model.json"));
   const GroupPtr copy = createGroup();
   EXPECT_NO_THROW(copy->readJson(path("other/model.json")));
   EXPECT_TRUE(stepOf(copy, "part.sum"));
+  EXPECT_EQ(path("model/parts/second.png"),
+            copy->getElement("part")->getParameterAs<aux::FileParameter>("picture")->getAbsolutePath());
 
   aux::setCurrentArchitectureFileName(path("model/model.json"));
   opened->writeJson(path("model/model.json"));
