@@ -34,7 +34,6 @@ public:
 
   PositionOfMaximum() : MatrixFunction({{"input"}}, "output", CLEARS_OUTPUT)
   {
-    copyAnnotations();
     tellOfMisfits("The input must have a single channel and, for a centroid, two dimensions.");
     showWithoutInput(cv::Mat::zeros(2, 1, CV_32F));
     lockUnusedParameters();

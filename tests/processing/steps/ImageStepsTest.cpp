@@ -192,6 +192,14 @@ TEST(ColorConversion, refusesWhatItCannotConvertUntilTheChoiceFits)
   expectFault("The channel combination of the source image is not handled.");
 }
 
+TEST(PositionOfMaximum, tellsNumbersThatPlotsDoNotTakeForAnImage)
+{
+  StepTester step("lirka.processing.steps.PositionOfMaximum");
+  const aux::MatDataPtr image = annotated(createImage(4, 5, CV_8U), ColorSpace::gray());
+  step->setInput("input", image);
+  EXPECT_EQ("none", colorsAt(step, "output"));
+}
+
 TEST(Histogram, countsValuesWhereTheMaskAllows)
 {
   const cv::Mat image = (cv::Mat_<uchar>(2, 2) << 0, 0, 100, 255), mask = (cv::Mat_<uchar>(2, 2) << 0, 0, 1, 0);
