@@ -47,6 +47,12 @@ TEST(CameraExample, drivesToTheRedBallAndStopsWhenItIsGone)
       return condition();
     });
   };
+  const auto turn = [&] { // to the left, seen from the left front wheel and the right one
+    const cv::Mat_<float> wheels = output("vehicle", "Wheel Velocities");
+    return wheels.total() == 4 ? wheels(1) - wheels(0) : 0;
+  };
+  ASSERT_TRUE(run([&] { return std::abs(turn()) > 1; }));
+  EXPECT_GT(turn(), 0) << "A real robot would turn away from the ball.";
   const auto place = [&] { return output("path.all ways", "integration result"); };
   ASSERT_TRUE(run([&] { return place().total() == 3 && place()(0) > 1; }));
   EXPECT_NEAR(0.3, place()(1) / place()(0), 0.1) << "The ball lies at 3, 0.9.";
