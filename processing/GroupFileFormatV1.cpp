@@ -288,11 +288,13 @@ void Reader::keepOverridesOfMissingDefinition(const ConfigurationNode& node)
   std::set<std::string> known = {"linked file", "linked group name", "linked group template", "comments"};
   for (const aux::ParameterPtr& parameter : mGroup.getParameters())
     known.insert(parameter->getName());
-  // Values of the definition's own parameters wait as texts and lists of numbers until it is back.
-  for (const auto& entry : node)
-    if (isList(entry.second) && known.insert(entry.first).second)
-      mGroup.addCustomParameter(
-        entry.second.empty() ? "lirka.aux.StringParameter" : "lirka.aux.DoubleVectorParameterPtr", entry.first);
+  // Values of the definition's own parameters wait as texts, lists of numbers and paths until it is back.
+  for (const auto& [name, value] : node)
+    if (const bool isPath = has(value, "isRelative"); (isPath || isList(value)) && known.insert(name).second)
+      mGroup.addCustomParameter(isPath          ? "lirka.aux.FileParameter"
+                                : value.empty() ? "lirka.aux.StringParameter"
+                                                : "lirka.aux.DoubleVectorParameterPtr",
+                                name);
 }
 
 void Reader::readConnectors()

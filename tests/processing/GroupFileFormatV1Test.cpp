@@ -1,6 +1,7 @@
 #include "processing/GroupFileFormatV1.h"
 
 #include "auxiliaries/DirectParameterLink.h"
+#include "auxiliaries/FileParameter.h"
 #include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/LoopMode.h"
 #include "auxiliaries/Recorder.h"
@@ -449,6 +450,7 @@ TEST(GroupFileFormatV1, keepsLinksToGroupsOfOtherFiles)
   library->getElementAs<Group>("group")->addCustomParameter("lirka.aux.DoubleParameter", "speed");
   library->getElementAs<Group>("group")->addCustomParameter("lirka.aux.DoubleParameter", "leak");
   library->getElementAs<Group>("group")->addCustomParameter("lirka.aux.DoubleVectorParameterPtr", "gains");
+  library->getElementAs<Group>("group")->addCustomParameter("lirka.aux.FileParameter", "table");
   library->writeJson(file);
   aux::Singleton<aux::Recorder>::getInstance()->clear();
 
@@ -457,6 +459,7 @@ TEST(GroupFileFormatV1, keepsLinksToGroupsOfOtherFiles)
   ASSERT_TRUE(root->nameExists("group.sum"));
   linked->getParameterAs<aux::DoubleParameter>("speed")->setValue(2.5);
   linked->getParameterAs<aux::DoubleVectorParameter>("gains")->setValue({0.1, 2});
+  linked->getParameterAs<aux::FileParameter>("table")->setValue("/tables/own.csv");
   root->addCustomParameter("lirka.aux.DoubleParameter", "pace");
   root->getParameterAs<aux::DoubleParameter>("pace")->setValue(2.5);
   const auto link = boost::make_shared<aux::DirectParameterLink>();
