@@ -16,17 +16,9 @@ std::optional<unit::Time> endRecording(const DataSlot& slot, const std::string& 
 {
   const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
   const aux::ConstDataPtr data = slot.getData();
-  const auto* output = dynamic_cast<const OwnedData*>(&slot);
-  const bool isRecorded = data && recorder->isRegistered(data); // perhaps under a former path
-  // Inputs and connectors show data of others, who may record it as their own. The next architecture may already record
-  // other data under the same path.
-  if (!output || output->isShared())
-    return !data || isRecorded ? recorder->endRecording(path) : std::nullopt;
-  if (!isRecorded)
-    return std::nullopt;
-  const unit::Time interval = recorder->getRecordIntervalTime(data);
-  recorder->unregisterData(data);
-  return interval;
+  // Only what is recorded as this slot's: groups may record the same data as theirs, and the next architecture other
+  // data under the same path.
+  return !data || recorder->isRegistered(data) ? recorder->endRecording(path) : std::nullopt;
 }
 }
 

@@ -198,6 +198,11 @@ TEST_F(Groups, keepRecordingsOfWhatIsMovedOrRenamed)
   EXPECT_TRUE(isRecordedOnlyAs("origin[OUTPUT].out"));
   source->renameConnector("out", "way", false);
   EXPECT_TRUE(isRecordedOnlyAs("origin[OUTPUT].way"));
+
+  const StepPtr inner = addSum(source, "sum");
+  source->connectSlots("sum.sum", "way.input");
+  inner->setName("total");
+  EXPECT_TRUE(isRecordedOnlyAs("origin[OUTPUT].way")) << "although it shows what the step puts out";
   recorder->clear();
 }
 
