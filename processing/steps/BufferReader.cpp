@@ -22,11 +22,17 @@ public:
   BufferReader();
   ~BufferReader() override { mNothing->setOwner(nullptr); }
 
-  void afterArchitectureLoaded() override { bufferPathChanged(); }
+  void afterArchitectureLoaded() override
+  {
+    followStep();
+    bufferPathChanged();
+  }
 
 private:
   void compute(const Arguments&) override {}
   void bufferPathChanged();
+  /// Whose path has changed when users have renamed or moved it.
+  void followStep();
   void show(const OwnedDataPtr& buffer);
   void follow(const TriggerPtr& trigger);
   /// While a file is being read, the step that is sought may be still to come.
@@ -36,6 +42,7 @@ private:
 
   const boost::intrusive_ptr<aux::StringParameter> mPath = new aux::StringParameter(this, "buffer path", "");
   const aux::DataPtr mNothing = boost::make_shared<aux::Data>();
+  boost::weak_ptr<const OwnedData> mFound; // by the present path
   TriggerWeakPtr mFollowed; // fires when the buffer has changed
   const OwnedDataPtr mOutput = sources::GroupSource::declareSharedOutput(*this, "buffer value", mNothing);
 };
@@ -45,7 +52,7 @@ BufferReader::BufferReader()
   onChangeOf({mPath}, &BufferReader::bufferPathChanged);
   connectToGroupChanged([this] {
     if (!isBeingRead())
-      bufferPathChanged();
+      afterArchitectureLoaded();
   });
 }
 
@@ -63,6 +70,7 @@ void BufferReader::bufferPathChanged()
   if (!group)
     return;
   follow(mFollowed.lock()); // Who leaves a group follows nobody.
+  mFound.reset();
   const std::string path = aux::lockedValue(mPath);
   const size_t dot = path.rfind('.');
   if (dot == std::string::npos || dot == 0 || dot + 1 == path.size())
@@ -72,7 +80,21 @@ void BufferReader::bufferPathChanged()
   if (!step)
     logError("BufferReader could not find the step: '" + stepPath + "'.", SOURCE);
   else if (step->hasSlot(DataRole::BUFFER, buffer))
+  {
+    mFound = step->getBufferSlot(buffer);
+    for (GroupPtr holder = step->getGroup(); holder; holder = holder->getGroup())
+      connect(holder.get(), &Group::stepNameChanged, this, &BufferReader::followStep, Qt::UniqueConnection);
     show(step->getBufferSlot(buffer));
+  }
+}
+
+void BufferReader::followStep()
+{
+  const auto buffer = mFound.lock();
+  const ConstElementPtr step = buffer ? buffer->lockParent() : ConnectablePtr();
+  const std::string path = step && getGroup() ? getGroup()->findPath(step) : "";
+  if (!path.empty())
+    mPath->setValue(path + "." + buffer->getName());
 }
 
 void BufferReader::show(const OwnedDataPtr& buffer)

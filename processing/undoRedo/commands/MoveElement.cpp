@@ -173,6 +173,8 @@ void MoveElement::moveTo(std::string Moved::*group)
     moved.wasSelected = !groups.empty() && scene()->getElementByFullPath(moved.path)->isSelected();
   for (const auto& [path, chosen] : groups)
     moveTo(path, chosen);
+  if (!groups.empty())
+    letElementsFindOthers();
   if (!notes.isEmpty())
     scene()->select(notes);
 }

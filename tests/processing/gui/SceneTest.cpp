@@ -1062,6 +1062,13 @@ TEST_F(SceneTest, letsReadersFindBuffersThatComeBack)
   stack.undo();
   expectFinds();
 
+  gui::GraphicsBase* const field = item("inner.field");
+  undoRedo::push(std::make_unique<undoRedo::commands::MoveElement>(
+    std::vector<std::pair<gui::GraphicsBase*, QPointF>>{{field, field->pos()}}, root(), scene()));
+  EXPECT_EQ("field.activation", path->getValue()) << "or it would find nothing in the file";
+  stack.undo();
+  EXPECT_EQ("inner.field.activation", path->getValue());
+
   item("reader")->setSelected(true);
   item("inner")->setSelected(true);
   const std::string text = gui::copySelection(*scene());

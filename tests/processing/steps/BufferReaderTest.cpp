@@ -65,6 +65,19 @@ TEST_F(BufferReader, findsInFilesWhatIsReadAfterIt)
   EXPECT_TRUE(log.errors().empty());
 }
 
+TEST_F(BufferReader, findsInFilesWhatUsersHaveRenamed)
+{
+  setPath("inner.field.activation");
+  inner->getElement("field")->setName("decision");
+  inner->setName("part");
+  const GroupPtr copy = test::read(test::write(root));
+  EXPECT_EQ(test::stepOf(copy->getElementAs<Group>("part"), "decision")->getBuffer("activation"), shownIn(copy));
+  setPath("nobody.activation");
+  inner->setName("inner");
+  EXPECT_EQ("nobody.activation",
+            test::stepOf(root, "reader")->getParameterAs<aux::StringParameter>("buffer path")->getValue());
+}
+
 TEST_F(BufferReader, isRecordedFromFilesWithTheBufferThatItFinds)
 {
   setPath("field.activation");
