@@ -232,26 +232,24 @@ QPainterPath Connection::shape() const
 {
   QPainterPathStroker stroker;
   stroker.setWidth(10);
-  QPainterPath line = stroker.createStroke(path());
-  for (const GraphicsBase* end : {mSource, mTarget})
-    if (end && end->parentItem())
-      leaveOut(*end->parentItem(), line);
-  return line;
+  return stroker.createStroke(path());
 }
 
-void Connection::leaveOut(const QGraphicsItem& item, QPainterPath& line) const
+bool Connection::contains(const QPointF& point) const
 {
-  const auto* const group = dynamic_cast<const Group*>(&item);
-  if (group && !group->isCollapsed())
-  {
-    for (const QGraphicsItem* content : group->childItems())
-      leaveOut(*content, line);
-    return;
-  }
-  if (!item.isVisible() || !(group || dynamic_cast<const StepItem*>(&item)))
-    return;
-  if (const QPainterPath element = mapFromItem(&item, item.shape()); line.intersects(element.boundingRect()))
-    line -= element;
+  return QGraphicsPathItem::contains(point) && !isOverElement(QRectF(point, QSizeF(1, 1)));
+}
+
+bool Connection::collidesWithPath(const QPainterPath& area, Qt::ItemSelectionMode mode) const
+{
+  return QGraphicsPathItem::collidesWithPath(area, mode) && !isOverElement(area.boundingRect());
+}
+
+bool Connection::isOverElement(const QRectF& area) const
+{
+  constexpr double LARGEST_CLICK = 20; // a pixel of a view that is far away; rubber bands mean the lines in them, too
+  const auto* const scene = dynamic_cast<const Scene*>(this->scene());
+  return scene && area.width() < LARGEST_CLICK && scene->isInElement(mapRectToScene(area));
 }
 
 // Drawing

@@ -64,6 +64,8 @@ public:
 
   QRectF boundingRect() const override;
   QPainterPath shape() const override;
+  bool contains(const QPointF& point) const override;
+  bool collidesWithPath(const QPainterPath& area, Qt::ItemSelectionMode mode) const override;
   QColor getColor() const;
 
 protected:
@@ -73,8 +75,8 @@ protected:
   void setBaseLineWidth(double width) { mBaseLineWidth = width; }
 
 private:
-  /// Where a line crosses an element that it connects, or one in such a group, users mean that element.
-  void leaveOut(const QGraphicsItem& item, QPainterPath& line) const;
+  /// Where a line crosses an element, users mean that element.
+  bool isOverElement(const QRectF& area) const;
   std::vector<QPointF> findWay() const;
   std::vector<QPointF> findSmartWay(const QPointF& from, const QPointF& to) const;
   void updateArrows(const std::vector<QPointF>& way);

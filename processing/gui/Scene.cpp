@@ -249,6 +249,16 @@ std::vector<Connectable*> Scene::getConnectableItems() const
   return items;
 }
 
+bool Scene::isInElement(const QRectF& area) const
+{
+  return std::any_of(mElementMap.begin(), mElementMap.end(), [&](const auto& entry) {
+    const Element* const item = entry.second;
+    const auto* const group = dynamic_cast<const Group*>(item);
+    return item->isVisible() && !(group && !group->isCollapsed())
+           && item->shape().contains(item->mapRectFromScene(area));
+  });
+}
+
 Connection* Scene::findLine(const std::string& groupPath, const std::string& source, const std::string& target) const
 {
   const Group* const group = getGroupItemAt(groupPath);

@@ -91,6 +91,8 @@ public:
   Group* getGroupItemAt(const std::string& path) const;
   static std::string groupPathOf(const ConstGroupPtr& group);
   std::vector<Connectable*> getConnectableItems() const;
+  /// Whether the area lies in an element, whatever lies in front of it. Open groups are what is between theirs.
+  bool isInElement(const QRectF& area) const;
   /// By the path of a group and the names of two slots in it, with those of their elements; null when there is none.
   Connection* findLine(const std::string& groupPath, const std::string& source, const std::string& target) const;
   /// The selected items that lie in no other selected one, and what is hidden in lines between them.

@@ -235,7 +235,7 @@ TEST_F(SceneTest, drivesNestedStepsByLinesAndMenusAlike)
     << "No file could name what lies outside.";
 }
 
-TEST_F(SceneTest, selectsElementsAlsoWhereTheirLineCrossesThem)
+TEST_F(SceneTest, selectsElementsAlsoWhereALineCrossesThem)
 {
   drag(output()->getConnectionAnchorInScene(), input()->getConnectionAnchorInScene());
   item("sum")->setPos(-90, 60);
@@ -261,6 +261,19 @@ TEST_F(SceneTest, selectsElementsAlsoWhereTheirLineCrossesThem)
   item("group.inner")->moveBy(crossing.x() - before.x(), crossing.y() - before.y());
   drag(crossing, crossing);
   EXPECT_TRUE(item("group.inner")->isSelected()) << "It lies in the group that the line leaves.";
+
+  root()->create("lirka.processing.Group", "other");
+  root()->getElementAs<Group>(GroupPath("other"))->addConnector("out", false);
+  root()->connectSlots("other.out", "sum.terms");
+  dynamic_cast<gui::Group*>(item("other"))->setCollapsed(true);
+  const QPointF other = item("other")->getSlotItem(DataRole::OUTPUT, "out")->getConnectionAnchorInScene();
+  item("other")->moveBy(2 * crossing.x() - input()->getConnectionAnchorInScene().x() - other.x(),
+                        2 * crossing.y() - input()->getConnectionAnchorInScene().y() - other.y());
+  scene()->selectNone();
+  drag(crossing, crossing);
+  EXPECT_TRUE(item("group.inner")->isSelected()) << "The line in front of it is none of its own.";
+  for (QGraphicsItem* item : scene()->items(crossing))
+    EXPECT_EQ(nullptr, dynamic_cast<gui::Connection*>(item)) << "The menu of the element opens.";
 }
 
 TEST_F(SceneTest, forgetsALineThatIsDeletedWhileItIsPulledOff)
