@@ -187,8 +187,7 @@ QVariant GraphicsBase::itemChange(GraphicsItemChange change, const QVariant& val
 void GraphicsBase::positionHasChanged()
 {
   updateConnections();
-  if (mGroupBits != GRAPHICS_GROUP_NONE)
-    emitChangedEventToScene(false);
+  emitChangedEventToScene(false);
   tellPlace();
 }
 
@@ -201,7 +200,8 @@ void GraphicsBase::tellPlace()
 
 void GraphicsBase::emitChangedEventToScene(bool force)
 {
-  if (Scene* const scene = getArchitectureScene(); scene && (force || !isDataItem()))
+  const bool isInFiles = mGroupBits != GRAPHICS_GROUP_NONE && !isDataItem();
+  if (Scene* const scene = getArchitectureScene(); scene && (force || isInFiles))
     scene->emitSceneChanged();
 }
 

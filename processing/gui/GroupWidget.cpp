@@ -67,6 +67,9 @@ GroupWidget::GroupWidget(Group* group, QWidget* parent) : GroupWidget(parent)
     });
 }
 
+/// The items go, but not what they show.
+GroupWidget::~GroupWidget() { disconnect(mView->getScene(), &Scene::sceneChanged, nullptr, nullptr); }
+
 /// It has its size only now.
 void GroupWidget::showEvent(QShowEvent* event)
 {

@@ -17,6 +17,7 @@ public:
   explicit GroupWidget(QWidget* parent);
   /// Shows the group of another item.
   GroupWidget(Group* group, QWidget* parent);
+  ~GroupWidget() override;
 
   const boost::shared_ptr<Group>& getGroup() const { return mGroup; }
 

@@ -9,7 +9,7 @@
 namespace lirka::proc::gui
 {
 WidgetContainerItem::WidgetContainerItem()
-  : GraphicsBase(400, 300, GRAPHICS_GROUP_UNKNOWN, GRAPHICS_GROUP_NONE, BASE_SHAPE_RECT),
+  : GraphicsBase(400, 300, GRAPHICS_GROUP_NONE, GRAPHICS_GROUP_NONE, BASE_SHAPE_RECT),
     mProxy(new QGraphicsProxyWidget(this))
 {
   auto* const container = new QWidget;

@@ -1993,6 +1993,23 @@ TEST_F(SceneTest, showsLinesInGroupsThatComeIntoAContainer)
     EXPECT_TRUE(shown->findLine("outer.inner", "cue.Gauss input", "other.terms"));
 }
 
+TEST_F(SceneTest, callsNoArchitectureChangedWhereUsersOnlyLookAtAGroupInAContainer)
+{
+  root()->create("lirka.processing.Group", "inner");
+  root()->getElementAs<Group>(GroupPath("inner"))->create("lirka.processing.steps.Sum", "other");
+  int changes = 0;
+  const QObject untilTheEnd;
+  QObject::connect(scene(), &gui::Scene::sceneChanged, &untilTheEnd, [&] { ++changes; });
+  auto* const container = new gui::GroupContainerItem(dynamic_cast<gui::Group*>(item("inner")));
+  scene()->addItem(container);
+  EXPECT_EQ(0, changes) << "when it opens";
+  container->setPos(0, 250);
+  container->setBounds({0, 250, 600, 400});
+  EXPECT_EQ(0, changes) << "when users place it";
+  delete container;
+  EXPECT_EQ(0, changes) << "when it closes";
+}
+
 TEST_F(SceneTest, showsNoSettingsFromAContainerThatUsersHaveClosed)
 {
   root()->create("lirka.processing.Group", "inner");
