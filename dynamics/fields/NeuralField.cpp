@@ -2,6 +2,7 @@
 
 #include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/MatData.h"
+#include "auxiliaries/Recorder.h"
 #include "auxiliaries/annotation/DiscreteMetric.h"
 #include "auxiliaries/annotation/SizesRangeHint.h"
 #include "auxiliaries/annotation/ValueRangeHint.h"
@@ -11,6 +12,7 @@
 #include "auxiliaries/kernel/Gauss.h"
 #include "auxiliaries/math/TransferFunction.h"
 #include "dynamics/gui/NeuralFieldView.h"
+#include "processing/DataPath.h"
 #include "processing/DataRole.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/ExternalData.h"
@@ -219,14 +221,21 @@ void NeuralField::updateSizesRange(const std::vector<aux::math::Limits<double>>&
 void NeuralField::activationAsOutputChanged()
 {
   const bool isOutput = activationIsOutput();
-  if (isOutput && hasBufferSlot(ACTIVATION))
-    removeBufferSlot(ACTIVATION);
-  if (!isOutput && hasOutputSlot(ACTIVATION))
-    removeOutputSlot(ACTIVATION);
+  const unsigned int role = isOutput ? DataRole::OUTPUT : DataRole::BUFFER;
+  const unsigned int formerRole = isOutput ? DataRole::BUFFER : DataRole::OUTPUT;
+  const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
+  std::optional<unit::Time> interval; // at which the same data goes on being recorded
+  if (hasSlot(formerRole, ACTIVATION))
+  {
+    interval = recorder->endRecording(getSlot(formerRole, ACTIVATION)->getDataPath().toString());
+    isOutput ? removeBufferSlot(ACTIVATION) : removeOutputSlot(ACTIVATION);
+  }
   if (isOutput && !hasOutputSlot(ACTIVATION))
     Connectable::declareOutput(ACTIVATION, mActivation);
   if (!isOutput && !hasBufferSlot(ACTIVATION))
     declareBuffer(ACTIVATION, mActivation, aux::LOCK_TYPE_DONT_LOCK);
+  if (interval)
+    recorder->registerData(mActivation, *interval, getSlot(role, ACTIVATION)->getDataPath().toString());
 }
 
 void NeuralField::discreteMetricChanged()

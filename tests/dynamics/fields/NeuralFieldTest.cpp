@@ -1,7 +1,9 @@
 #include "dynamics/fields/NeuralField.h"
 
+#include "auxiliaries/Recorder.h"
 #include "auxiliaries/math/functions.h"
 #include "dynamics/gui/NeuralFieldView.h"
+#include "processing/DataPath.h"
 #include "processing/DataRole.h"
 #include "processing/ExternalData.h"
 #include "processing/Group.h"
@@ -216,6 +218,9 @@ TEST(NeuralField, showsItsActivationAsOutputOnDemand)
 {
   StepTester field = quietField("1");
   const auto activation = field->getBuffer("activation");
+  const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
+  recorder->registerData(activation, unit::Time::from_value(0.5),
+                         field->getBufferSlot("activation")->getDataPath().toString());
   for (const bool isOutput : {true, true, false})
   {
     field.as<NeuralField>()->setActivationIsOutput(isOutput);
@@ -223,6 +228,9 @@ TEST(NeuralField, showsItsActivationAsOutputOnDemand)
     ASSERT_TRUE(field->hasSlot(role, "activation"));
     EXPECT_FALSE(field->hasSlot(proc::DataRole::OUTPUT + proc::DataRole::BUFFER - role, "activation"));
     EXPECT_EQ(field->getData(role, "activation"), activation);
+    const std::string path = field->getSlot(role, "activation")->getDataPath().toString();
+    ASSERT_TRUE(recorder->isRegistered(path)) << "Users would miss it only after the recording.";
+    EXPECT_EQ(0.5, recorder->getRecordIntervalTime(path).value());
     field.advance(0.01);
     EXPECT_EQ(field->getState(), proc::Triggerable::STATE_CLEAR) << field->getStateAnnotation();
   }
