@@ -3,6 +3,7 @@
 #include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/MatData.h"
+#include "auxiliaries/annotation/ColorSpace.h"
 #include "auxiliaries/stringFunctions.h"
 #include "processing/Announcement.h"
 #include "processing/DataConnection.h"
@@ -20,6 +21,7 @@
 namespace lirka::proc
 {
 using Clock = std::chrono::steady_clock;
+using aux::annotation::ColorSpace;
 
 Step::ReadLocker::ReadLocker(const Step& step)
   : LockerBase([&step] { step.lock(aux::LOCK_TYPE_READ); }, [&step] { step.unlock(aux::LOCK_TYPE_READ); }, true)
@@ -339,11 +341,24 @@ void Step::processChangedSlots()
                          "An exception occurred while announcing the output \"" + name + "\"", STATE_FAULT);
 }
 
+namespace
+{
+/// Takes over those of an image. Returns whether they are others.
+bool followColors(boost::shared_ptr<const ColorSpace>& colors, const aux::MatData& image)
+{
+  const auto former = colors;
+  colors = image.hasAnnotation<ColorSpace>() ? image.getAnnotation<ColorSpace>() : nullptr;
+  return colors != former && !(colors && former && *colors == *former);
+}
+}
+
 void Step::announceChangedOutputs()
 {
   for (MatrixOutput& output : mMatrixOutputs)
   {
-    if (!output.announced.follow(output.data->getData()) || !output.slot->getParentPtr()) // as that of a removed one
+    const bool hasOtherColors = followColors(output.announcedColors, *output.data);
+    const bool hasChanged = output.announced.follow(output.data->getData()) || hasOtherColors;
+    if (!hasChanged || !output.slot->getParentPtr()) // as that of a removed one
       continue;
     // Steps that wait for this data on other threads get it before they are told.
     for (const DataConnectionPtr& connection : output.slot->copyOfDataConnections())
@@ -382,7 +397,7 @@ OwnedDataPtr Step::declareOutput(const std::string& name, aux::DataPtr data)
 {
   const OwnedDataPtr slot = Connectable::declareOutput(name, data);
   if (const auto matrix = boost::dynamic_pointer_cast<aux::MatData>(data))
-    followShapeOf({slot, matrix, MatrixShape(matrix->getData())});
+    followShapeOf({slot, matrix, MatrixShape(matrix->getData()), nullptr});
   return slot;
 }
 

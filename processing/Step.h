@@ -14,6 +14,11 @@
 #include <opencv2/core/mat.hpp>
 #include <optional>
 
+namespace lirka::aux::annotation
+{
+class ColorSpace;
+}
+
 namespace lirka::proc
 {
 /// Base of every element that computes something. A subclass declares its slots in the constructor and overrides
@@ -21,8 +26,8 @@ namespace lirka::proc
 ///
 /// While compute() runs, its inputs and parameters are locked for reading, its outputs and buffers for writing: lock,
 /// clone or serialize none of them, set no parameter with its lock flag, declare, set or remove no slot. Everywhere
-/// else changeData() locks them in the same way. Both announce matrix outputs that have got another type or size. What
-/// compute() throws becomes the step's fault state.
+/// else changeData() locks them in the same way. Both announce matrix outputs that have got another type, another size
+/// or other colors. What compute() throws becomes the step's fault state.
 class Step : public QObject, public Connectable, public Triggerable
 {
   Q_OBJECT
@@ -168,6 +173,7 @@ private:
     OwnedDataPtr slot;
     aux::MatDataPtr data;
     MatrixShape announced;
+    boost::shared_ptr<const aux::annotation::ColorSpace> announcedColors;
   };
 
   virtual void compute(const Arguments& arguments) = 0;

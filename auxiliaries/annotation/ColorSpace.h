@@ -36,6 +36,8 @@ public:
   static boost::shared_ptr<ColorSpace> bgra();
   static boost::shared_ptr<ColorSpace> gray();
 
+  bool operator==(const ColorSpace& other) const { return mChannels == other.mChannels; }
+
   unsigned int getNumberOfChannels() const;
   ChannelType getChannelType(unsigned int channel) const;
   /// The short codes of all channels in one text: "BGR".

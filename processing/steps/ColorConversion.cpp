@@ -161,7 +161,7 @@ void ColorConversion::annotateOutput()
   const auto channels =
     std::find_if(CHANNELS.begin(), CHANNELS.end(), [target](const Channels& entry) { return entry.space == target; });
   const aux::DataPtr output = getOutputSlot("converted image")->getData();
-  changeAnnotations([&] {
+  changeData([&] {
     if (const aux::ConstDataPtr image = getFirstInput()->getData())
       output->copyAnnotationsFrom(image);
     if (channels != CHANNELS.end())

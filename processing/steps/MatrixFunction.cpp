@@ -6,14 +6,12 @@
 #include "auxiliaries/stringFunctions.h"
 #include "processing/ExternalData.h"
 #include "processing/matrixSnapshot.h"
-#include "processing/typecheck/ColorImage.h"
 
 namespace lirka::proc::steps
 {
 MatrixFunction::MatrixFunction(const std::vector<MatrixInput>& inputs, const std::string& output,
                                WhileIncomplete whileIncomplete, bool isLooped)
   : Step(isLooped),
-    mOutputName(output),
     mOutput(declareMatrixOutput(output)),
     mWhileIncomplete(whileIncomplete)
 {
@@ -124,21 +122,9 @@ void MatrixFunction::followInput(const std::string& name)
   const bool isFirst = name == mInputs.front()->getName();
   const aux::ConstMatDataPtr first = snapshotOf(mInputs.front()->getData());
   // Before the output gets another shape, since those who hear of that look at its annotations, too.
-  changeAnnotations([&] { showIncomplete(isFirst); });
+  changeData([&] { showIncomplete(isFirst); });
   if (isFirst && first && !first->isEmpty())
     adaptTo(first->getData());
-}
-
-void MatrixFunction::changeAnnotations(const boost::function<void()>& change)
-{
-  const auto findColors = [this] {
-    const auto colors = typecheck::findColorSpace(mOutput);
-    return colors ? colors->getChannelCode() : "";
-  };
-  const std::string former = findColors();
-  changeData(change);
-  if (findColors() != former)
-    emitOutputPropertiesChangedSignal(mOutputName);
 }
 
 void MatrixFunction::showIncomplete(bool isFirst)

@@ -58,9 +58,6 @@ protected:
   const ExternalDataPtr& getFirstInput() const { return mInputs.front(); }
   /// Lets parameters, output and other inputs follow an input that has changed.
   void followInput(const std::string& name);
-  /// Like changeData(), for what may give the output other annotations. Its matrix may keep its type, but those behind
-  /// must learn what its channels hold now.
-  void changeAnnotations(const boost::function<void()>& change);
   void inputConnectionChanged(const std::string& name) override;
   void compute(const Arguments&) override;
 
@@ -78,7 +75,6 @@ private:
   void showIncomplete(bool isFirst);
 
   std::vector<ExternalDataPtr> mInputs;
-  const std::string mOutputName;
   const aux::MatDataPtr mOutput;
   const WhileIncomplete mWhileIncomplete;
   cv::Mat mWithoutInput;

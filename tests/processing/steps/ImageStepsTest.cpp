@@ -73,6 +73,22 @@ TEST(ChannelSplit, showsNothingOfFormerImagesWhenItGetsOneThatItCannotSplit)
   }
 }
 
+TEST(ChannelSplit, tellsThoseBehindOfNewColors)
+{
+  const proc::GroupPtr group = createGroup();
+  group->create("lirka.processing.steps.ColorConversion", "conversion");
+  group->create("lirka.processing.steps.ChannelSplit", "split");
+  group->create("lirka.processing.Flip", "behind");
+  group->connectSlots("split.channel 1", "behind.input");
+  group->connectSlots("conversion.converted image", "split.three channel input");
+  const aux::MatDataPtr image = annotated(createImage(), ColorSpace::bgr());
+  stepOf(group, "conversion")->setInput("input image", image);
+  const auto shown = [&] { return stepOf(group, "behind")->getOutput("output")->getAnnotation<ColorSpace>(); };
+  EXPECT_EQ(ColorSpace::Hue, shown()->getChannelType(0));
+  stepOf(group, "conversion")->getParameterAs<aux::EnumParameter>("target type")->setValue("Lab", true);
+  EXPECT_EQ(ColorSpace::Lab_L, shown()->getChannelType(0));
+}
+
 TEST(ChannelMerge, makesOneImageOfThree)
 {
   const cv::Mat image = createImage(10, 10);
