@@ -1,9 +1,11 @@
 // How a connectable judges its inputs.
+#include "auxiliaries/Data.h"
 #include "auxiliaries/Log.h"
 #include "processing/Connectable.h"
 #include "processing/DataRole.h"
 #include "processing/ExternalData.h"
 #include "processing/OwnedData.h"
+#include "processing/sources/GroupSource.h"
 
 #include <QReadLocker>
 #include <QWriteLocker>
@@ -67,9 +69,17 @@ DataSlot::VALIDITY Connectable::updateInputValidity(DataSlotWeakPtr weakSlot)
   return slot->getValidity();
 }
 
+namespace
+{
+/// Through an input of its group that nobody uses.
+bool isNothing(const aux::DataPtr& data) { return data && dynamic_cast<const sources::GroupSource*>(data->getOwner()); }
+}
+
 DataSlot::VALIDITY Connectable::judgeInput(const DataSlotPtr& slot) const
 {
-  const std::vector<aux::DataPtr> entries = slot->getAllData();
+  std::vector<aux::DataPtr> entries = slot->getAllData();
+  if (!slot->isMandatory())
+    entries.erase(std::remove_if(entries.begin(), entries.end(), isNothing), entries.end());
   if (entries.empty() || !entries.front())
     return slot->isMandatory() ? DataSlot::VALIDITY_ERROR : DataSlot::VALIDITY_VALID;
   DataSlot::VALIDITY worst = DataSlot::VALIDITY_VALID;

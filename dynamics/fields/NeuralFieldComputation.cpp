@@ -10,7 +10,6 @@
 #include "processing/gui/dynamicFieldIcons.h"
 #include "processing/matrices.h"
 #include "processing/matrixSnapshot.h"
-#include "processing/sources/GroupSource.h"
 #include "processing/steps/Sum.h"
 
 #include <QWriteLocker>
@@ -144,8 +143,6 @@ proc::DataSlot::VALIDITY NeuralField::determineInputValidity(proc::ConstDataSlot
   const bool isInput = slot->getRole() == proc::DataRole::INPUT && slot->getName() == "input";
   const aux::ConstMatDataPtr matrix = proc::snapshotOf(data);
   if (isInput && matrix && isMatrixCompatibleInput(matrix->getData()))
-    return proc::DataSlot::VALIDITY_VALID;
-  if (isInput && data && dynamic_cast<proc::sources::GroupSource*>(data->getOwner())) // which nobody needs to feed
     return proc::DataSlot::VALIDITY_VALID;
   slot->setValidityInfo("Expected 32-bit floats of the size of the field, or a single one.");
   return proc::DataSlot::VALIDITY_ERROR;

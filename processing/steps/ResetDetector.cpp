@@ -19,7 +19,7 @@ public:
   /// Others must be able to see the reset while it is announced, so this is done before the base locks the data.
   void callReset() override
   {
-    announce(true, [this] { return !getInput(INPUT) || isSwitchedOn(); });
+    announce(true, [this] { return !getMatrixInput(INPUT) || isSwitchedOn(); });
     announce(false, [this] { return isSwitchedOn(); });
     Step::callReset();
   }

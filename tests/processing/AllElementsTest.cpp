@@ -3,6 +3,7 @@
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/Trigger.h"
 #include "processing/exceptions.h"
+#include "processing/sources/GroupSource.h"
 #include "tests/LogRecorder.h"
 #include "tests/processing/groups.h"
 #include "tests/processing/parameterExtremes.h"
@@ -403,6 +404,31 @@ TEST_P(AllElementsTest, leaveToOthersWhatTheyHaveShown)
         goOnWith([&] { specimen.reset(); });
         specimen.feedAll();
       }
+}
+
+/// Users do not need all that a group can do, such as learning.
+TEST_P(AllElementsTest, takeWhatNobodyGivesTheirGroupForUnconnected)
+{
+  const auto connector = boost::make_shared<sources::GroupSource>();
+  const GroupPtr root = createGroup();
+  std::vector<std::string> states;
+  for (const std::string name : {"unconnected", "in a group"})
+  {
+    root->create(GetParam(), name);
+    const auto step = boost::dynamic_pointer_cast<Step>(root->getElement(GroupPath(name)));
+    if (!step || !step->hasSlotForRole(DataRole::INPUT))
+      return;
+    if (!states.empty())
+      for (const auto& [input, slot] : Connectable::SlotMap(step->getDataSlots(DataRole::INPUT)))
+        if (!slot->isMandatory())
+          step->setInput(input, connector->getOutputSlot("output")->getData());
+    note(GetParam() + " is " + name);
+    step->callReset();
+    const unit::Time time = unit::Time::from_value(0.01);
+    step->onTrigger(boost::make_shared<StepTime>(time, time), TriggerPtr());
+    states.push_back(std::to_string(step->getState()) + step->getStateAnnotation());
+  }
+  EXPECT_EQ(states[0], states[1]);
 }
 
 TEST_P(AllElementsTest, bearAllParameters)
