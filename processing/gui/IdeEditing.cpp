@@ -144,6 +144,7 @@ void Ide::pasteStepConfiguration()
       continue;
     Node configuration = mCopiedConfiguration;
     configuration.put("name", step->getName());
+    configuration.put("comments", step->getCommentString()); // which says something about this one
     keepParameterLinks(mGroup->getGroup(), [&] { step->readConfiguration(configuration); });
     architectureChanged();
   }

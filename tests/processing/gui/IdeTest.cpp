@@ -731,6 +731,21 @@ TEST_F(IdeTest, findsTheFilesOfCopiedStepsInAnotherFolder)
   QDir::setCurrent(QDir::rootPath());
 }
 
+TEST_F(IdeTest, keepsCommentsOnStepsThatGetTheConfigurationOfOthers)
+{
+  const auto step = [&](const char* name) { return root()->getElementAs<Step>(GroupPath(name)); };
+  scene()->getElementByFullPath("weak input")->setSelected(true);
+  trigger("Copy step configuration");
+  scene()->selectNone();
+  gui::Element* const target = scene()->getElementByFullPath("strong input");
+  dynamic_cast<gui::Connectable*>(target)->getConnectable()->setCommentString("wins");
+  target->setSelected(true);
+  trigger("Paste step configuration");
+  EXPECT_EQ(step("weak input")->getParameter("amplitude")->asNumber(),
+            step("strong input")->getParameter("amplitude")->asNumber());
+  EXPECT_EQ("wins", step("strong input")->getCommentString());
+}
+
 TEST_F(IdeTest, pastesIntoTheContainerThatUsersPointTo)
 {
   const GroupPtr group = scene()->getRootGroup()->getGroup();
