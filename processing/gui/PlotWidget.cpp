@@ -149,6 +149,8 @@ void PlotWidget::add(const ConstDataPtr& data, const QString& title, const PlotD
   while (mPlots.count(cell))
     cell = cell.second + 1 < COLUMNS ? std::pair(cell.first, cell.second + 1) : std::pair(cell.first + 1, 0);
   auto* const plot = new LabeledPlot(data, title, entry);
+  if (const auto settings = mSettingsOfEnded.find(entry); plot->getPlot() && settings != mSettingsOfEnded.end())
+    plot->getPlot()->readConfiguration(mSettingsOfEnded.extract(settings).mapped());
   connect(plot, &LabeledPlot::dataDiffer, this, [=] { separate(plot); });
   mPlots[cell] = plot;
   mGrid->addWidget(plot, cell.first, cell.second);
@@ -182,8 +184,11 @@ void PlotWidget::remove(const ConstDataPtr& data, const PlotDataPtr& entry)
   if (!plot)
     return;
   plot->remove(data);
-  if (plot->isEmpty())
-    end(plot);
+  if (!plot->isEmpty())
+    return;
+  if (plot->getPlot())
+    plot->getPlot()->writeConfiguration(mSettingsOfEnded[entry] = {});
+  end(plot);
 }
 
 void PlotWidget::end(LabeledPlot* plot)

@@ -56,6 +56,7 @@ private:
   QGridLayout* const mGrid;
   QWidget* const mSizeGrip;
   std::map<std::pair<int, int>, LabeledPlot*> mPlots; // by row and column
+  std::map<PlotDataPtr, lirka::aux::ConfigurationNode> mSettingsOfEnded; // for the next data, as after rewiring
   std::string mLabel;
   Relay mRelay;
 };

@@ -1,6 +1,7 @@
 #include "processing/gui/PlotWidget.h"
 
 #include "auxiliaries/VectorParameter.h"
+#include "auxiliaries/gui/PlotInterface.h"
 #include "processing/ExternalData.h"
 #include "processing/PlotData.h"
 #include "processing/gui/LabeledPlot.h"
@@ -158,6 +159,34 @@ TEST_F(PlotWidgetTest, followsWhatAGroupPutsOut)
       << step;
     group->disconnectSlots(step + ".Gauss input", "out.input");
   }
+}
+
+TEST_F(PlotWidgetTest, keepsItsSettingsWhenWhatItShowsIsRewired)
+{
+  const auto group = boost::make_shared<Group>();
+  root()->add(group, "group");
+  group->create("lirka.processing.sources.GaussInput", "inner");
+  group->addConnector("out", false);
+  group->connectSlots("inner.Gauss input", "out.input");
+  root()->connectSlots("group.out", "sum.terms");
+  const gui::PlotWidget input(item("sum")->getConnectable(), {boost::make_shared<PlotData>(DataRole::INPUT, "terms")});
+  const std::vector<const gui::PlotWidget*> windows = {openPlot("group", "out"), &input};
+  const auto settingsOf = [&](const gui::PlotWidget* window) {
+    lirka::aux::ConfigurationNode settings;
+    plotsIn(*window).at(0)->getPlot()->writeConfiguration(settings);
+    return settings;
+  };
+  for (const gui::PlotWidget* window : windows)
+  {
+    lirka::aux::ConfigurationNode settings = settingsOf(window);
+    settings.put("smooth scaling", "false");
+    plotsIn(*window)[0]->getPlot()->readConfiguration(settings);
+  }
+  scene()->deleteElements({item("group.inner")}, true);
+  stack.undo();
+  ASSERT_TRUE(waitWithEvents([&] { return plotsIn(*windows[0]).size() == 1; }));
+  for (const gui::PlotWidget* window : windows)
+    EXPECT_EQ("false", settingsOf(window).get<std::string>("smooth scaling"));
 }
 
 TEST_F(PlotWidgetTest, findsTheConnectorOfAGroupUnderItsNewName)
