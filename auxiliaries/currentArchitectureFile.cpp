@@ -4,6 +4,7 @@
 
 #include <QFileInfo>
 #include <mutex>
+#include <set>
 
 namespace lirka::aux
 {
@@ -13,6 +14,7 @@ struct FileName
 {
   std::mutex mutex;
   std::string text;
+  std::set<std::string> warnings; // that users have read about this architecture
 };
 
 /// Never destroyed: the settings write their paths at the very end of the process.
@@ -32,6 +34,8 @@ std::string getCurrentArchitectureFileName()
 void setCurrentArchitectureFileName(const std::string& absolutePath)
 {
   const std::lock_guard<std::mutex> guard(fileName().mutex);
+  if (absolutePath != fileName().text)
+    fileName().warnings.clear();
   fileName().text = absolutePath;
 }
 
@@ -43,6 +47,17 @@ QDir getCurrentArchitectureDirectory()
 
 namespace
 {
+/// Experiments read the same names again after each trial.
+void warnOnce(const std::string& message)
+{
+  {
+    const std::lock_guard<std::mutex> guard(fileName().mutex);
+    if (!fileName().warnings.insert(message).second)
+      return;
+  }
+  Singleton<Log>::getInstance()->warning(message, "lirka::aux::findFileOfArchitecture()");
+}
+
 /// Reads no more of long videos than it takes to tell them apart.
 bool differ(const QString& one, const QString& other)
 {
@@ -79,9 +94,8 @@ void tellOfCopy(const QString& followed)
     return !isBesideIt && differ(file.filePath(), followed);
   });
   if (!copy.isEmpty())
-    Singleton<Log>::getInstance()->warning("The architecture follows \"" + followed.toStdString()
-                                             + "\", which differs from \"" + copy.toStdString() + "\".",
-                                           "lirka::aux::findFileOfArchitecture()");
+    warnOnce("The architecture follows \"" + followed.toStdString() + "\", which differs from \"" + copy.toStdString()
+             + "\".");
 }
 }
 
@@ -98,8 +112,7 @@ Path findFileOfArchitecture(const Path& named)
   const std::string found = findNamesake(absolute, [](const auto&...) { return true; }).toStdString();
   if (found.empty())
     return named;
-  const std::string message = "The file \"" + named.toString() + "\" cannot be read. Reading \"" + found + "\".";
-  Singleton<Log>::getInstance()->warning(message, "lirka::aux::findFileOfArchitecture()");
+  warnOnce("The file \"" + named.toString() + "\" cannot be read. Reading \"" + found + "\".");
   return found;
 }
 }
