@@ -90,6 +90,23 @@ math::Limits<double> withMargin(const math::Limits<double>& range)
   return {range.lower - margin, range.upper + margin};
 }
 
+double lengthOf(const QAbstractAxis* axis)
+{
+  const auto& values = dynamic_cast<const QValueAxis&>(*axis);
+  return values.max() - values.min();
+}
+
+/// OpenGL leaves gaps in lines whose points lie closer together than pixels.
+QVector<QPointF> withoutTinySteps(const QVector<QPointF>& points, const QSizeF& smallest)
+{
+  QVector<QPointF> rest;
+  for (const QPointF& point : points)
+    if (rest.isEmpty() || &point == &points.last() || std::abs(point.x() - rest.last().x()) >= smallest.width()
+        || std::abs(point.y() - rest.last().y()) >= smallest.height())
+      rest.append(point);
+  return rest;
+}
+
 template<class Tool> Tool withAlpha(Tool tool, double alpha)
 {
   QColor color = tool.color();
@@ -233,13 +250,18 @@ void Qt5LinePlot::conversionDone(const std::vector<detail::Line>& lines)
   for (const detail::Line& line : lines)
     if (const auto known = find(line.data); known != mSeries.end())
     {
-      known->series->replace(line.points);
       x = unite(x, line.x);
       if (known->series->isVisible())
         y = unite(unite(y, line.y), heightsOf(known->marker));
       mpChart->axes(Qt::Horizontal).front()->setTitleText(QString::fromStdString(line.dimension));
     }
   updateAxes(x, y);
+  const QSizeF area = mpChart->plotArea().size() / 2; // in steps of two pixels
+  const QSizeF smallest(lengthOf(mpChart->axes(Qt::Horizontal).front()) / area.width(),
+                        lengthOf(mpChart->axes(Qt::Vertical).front()) / area.height());
+  for (const detail::Line& line : lines)
+    if (const auto known = find(line.data); known != mSeries.end())
+      known->series->replace(withoutTinySteps(line.points, smallest));
 }
 
 void Qt5LinePlot::updateAxes(math::Limits<double> x, const math::Limits<double>& y)

@@ -154,6 +154,33 @@ TEST_F(Qt5LinePlotTest, leavesNoFormerNumbersBesideTheAxes)
   widget.setParent(nullptr);
 }
 
+TEST_F(Qt5LinePlotTest, drawsLinesOfManyPointsWithoutGaps)
+{
+  cv::Mat1d values(5000, 1, 0.);
+  values(2500) = 9;
+  auto& widget = static_cast<QWidget&>(*plot);
+  widget.resize(240, 250);
+  show({vectorOf(values)});
+  ASSERT_TRUE(hasRanges({0, 5000, -0.5, 9.5}));
+  const QColor color = dynamic_cast<const QXYSeries&>(*series()[0]).color();
+  const auto isContinuous = [&] {
+    const QImage picture = widget.screen()->grabWindow(widget.winId()).toImage();
+    for (int y = 0; y < picture.height(); ++y)
+    {
+      int length = 0;
+      for (int x = 0; x < picture.width(); ++x)
+        length += picture.pixelColor(x, y) == color;
+      if (length > 0.9 * chart().plotArea().width())
+        return true;
+    }
+    return false;
+  };
+  EXPECT_TRUE(waitWithEvents(isContinuous));
+  const QVector<QPointF> points = pointsOf(0);
+  EXPECT_TRUE(points.contains({2500, 9}));
+  EXPECT_EQ(QPointF(4999, 0), points.last());
+}
+
 TEST_F(Qt5LinePlotTest, namesSeveralValuesInSmallWindows)
 {
   const MatDataPtr data = vectorOf(cv::Mat1d(2, 1, 0.));
