@@ -1,6 +1,7 @@
 #include "processing/gui/PlotWidget.h"
 
 #include "auxiliaries/Log.h"
+#include "auxiliaries/contains.h"
 #include "auxiliaries/gui/Glimpse.h"
 #include "auxiliaries/gui/PlotInterface.h"
 #include "auxiliaries/gui/windowGeometry.h"
@@ -226,13 +227,15 @@ void PlotWidget::writeConfiguration(lirka::aux::ConfigurationNode& node) const
   lirka::aux::ConfigurationNode list, plots;
   for (const PlotDataPtr& entry : mPlotData)
     entry->writeConfiguration(list.push_back({"", {}})->second);
-  for (const auto& [cell, plot] : mPlots)
+  const std::vector<const LabeledPlot*> inOrder = listAsOpened();
+  for (size_t i = 0; i < inOrder.size(); ++i)
   {
+    const LabeledPlot* const plot = inOrder[i];
     if (!plot->getPlot())
       continue;
     lirka::aux::ConfigurationNode& stored = plots.push_back({"", {}})->second;
-    stored.put("row", 2 * cell.first + 1); // Files count the rows of titles, too.
-    stored.put("col", cell.second);
+    stored.put("row", 2 * (i / COLUMNS) + 1); // Files count the rows of titles, too.
+    stored.put("col", i % COLUMNS);
     lirka::aux::ConfigurationNode own;
     plot->getPlot()->writeConfiguration(own);
     if (!own.empty())
@@ -241,6 +244,16 @@ void PlotWidget::writeConfiguration(lirka::aux::ConfigurationNode& node) const
   node.add_child("data_list", list);
   if (!plots.empty())
     node.add_child("plot configurations", plots);
+}
+
+std::vector<const LabeledPlot*> PlotWidget::listAsOpened() const
+{
+  std::vector<const LabeledPlot*> plots;
+  for (const PlotDataPtr& entry : mPlotData)
+    for (const ConstDataPtr& data : getDataOf(entry))
+      if (const LabeledPlot* const plot = findPlotOf(entry, data); !lirka::aux::contains(plots, plot))
+        plots.push_back(plot);
+  return plots;
 }
 
 std::string PlotWidget::getStepNameFromConfiguration(const lirka::aux::ConfigurationNode& node)

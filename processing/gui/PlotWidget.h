@@ -49,6 +49,8 @@ private:
   LabeledPlot* findPlotOf(const PlotDataPtr& entry, const ConstDataPtr& data) const;
   void end(LabeledPlot* plot);
   void separate(LabeledPlot* plot);
+  /// Without the gaps that ended ones leave, as the window will be when it opens again.
+  std::vector<const LabeledPlot*> listAsOpened() const;
   void readPlots(const lirka::aux::ConfigurationNode& node) const;
 
   const ConnectablePtr mConnectable;

@@ -161,6 +161,44 @@ TEST_F(PlotWidgetTest, followsWhatAGroupPutsOut)
   }
 }
 
+namespace
+{
+lirka::aux::ConfigurationNode settingsOf(const gui::LabeledPlot* plot)
+{
+  lirka::aux::ConfigurationNode settings;
+  plot->getPlot()->writeConfiguration(settings);
+  return settings;
+}
+
+bool isSmooth(const gui::LabeledPlot* plot) { return settingsOf(plot).get<bool>("smooth scaling"); }
+
+void makeSharp(const gui::LabeledPlot* plot)
+{
+  lirka::aux::ConfigurationNode settings = settingsOf(plot);
+  settings.put("smooth scaling", "false");
+  plot->getPlot()->readConfiguration(settings);
+}
+}
+
+TEST_F(PlotWidgetTest, keepsTheSettingsOfOtherPlotsThanThatOfAnInputThatEnds)
+{
+  root()->create("lirka.processing.SubtractElementwise", "difference");
+  std::vector<PlotDataPtr> entries;
+  for (const char* input : {"minuend", "subtrahend"})
+  {
+    root()->connectSlots("source.Gauss input", std::string("difference.") + input);
+    entries.push_back(boost::make_shared<PlotData>(DataRole::INPUT, input));
+  }
+  const gui::PlotWidget window(item("difference")->getConnectable(), entries);
+  makeSharp(plotsIn(window).at(1));
+  root()->disconnectSlots("source.Gauss input", "difference.minuend");
+  lirka::aux::ConfigurationNode file;
+  window.writeConfiguration(file);
+  gui::PlotWidget::createAndShowFromConfiguration(file, item("difference"), "");
+  const auto& opened = dynamic_cast<const gui::PlotWidget&>(*item("difference")->getChildWidgets().at(0)->widget());
+  EXPECT_FALSE(isSmooth(plotsIn(opened).at(0)));
+}
+
 TEST_F(PlotWidgetTest, keepsItsSettingsWhenWhatItShowsIsRewired)
 {
   const auto group = boost::make_shared<Group>();
@@ -171,22 +209,13 @@ TEST_F(PlotWidgetTest, keepsItsSettingsWhenWhatItShowsIsRewired)
   root()->connectSlots("group.out", "sum.terms");
   const gui::PlotWidget input(item("sum")->getConnectable(), {boost::make_shared<PlotData>(DataRole::INPUT, "terms")});
   const std::vector<const gui::PlotWidget*> windows = {openPlot("group", "out"), &input};
-  const auto settingsOf = [&](const gui::PlotWidget* window) {
-    lirka::aux::ConfigurationNode settings;
-    plotsIn(*window).at(0)->getPlot()->writeConfiguration(settings);
-    return settings;
-  };
   for (const gui::PlotWidget* window : windows)
-  {
-    lirka::aux::ConfigurationNode settings = settingsOf(window);
-    settings.put("smooth scaling", "false");
-    plotsIn(*window)[0]->getPlot()->readConfiguration(settings);
-  }
+    makeSharp(plotsIn(*window).at(0));
   scene()->deleteElements({item("group.inner")}, true);
   stack.undo();
   ASSERT_TRUE(waitWithEvents([&] { return plotsIn(*windows[0]).size() == 1; }));
   for (const gui::PlotWidget* window : windows)
-    EXPECT_EQ("false", settingsOf(window).get<std::string>("smooth scaling"));
+    EXPECT_FALSE(isSmooth(plotsIn(*window).at(0)));
 }
 
 TEST_F(PlotWidgetTest, findsTheConnectorOfAGroupUnderItsNewName)
