@@ -214,4 +214,12 @@ Renamings NameRepair::run()
 }
 
 void repairNames(const Group& group, ConfigurationNode& node) { NameRepair(&group, group.getName(), node).run(); }
+
+void renameInFile(ConfigurationNode& group, const std::string& from, const std::string& to)
+{
+  followIn({{from, to}}, group);
+  if (const auto triggers = group.find("triggers"); triggers != group.not_found())
+    for (auto& [classId, trigger] : triggers->second)
+      followIn({{from, to}}, trigger, "name");
+}
 }

@@ -18,4 +18,6 @@ std::string withoutFault(const std::string& name);
 /// Gives each element in the file of a group whose name nobody could use a free valid one, with a warning. Connections,
 /// listeners, parameter links and recordings follow.
 void repairNames(const Group& group, aux::ConfigurationNode& node);
+/// Lets the same follow in the file of a group when an element there or below it gets another path.
+void renameInFile(aux::ConfigurationNode& group, const std::string& from, const std::string& to);
 }

@@ -3,6 +3,7 @@
 #include "processing/ExternalData.h"
 #include "processing/OwnedData.h"
 #include "processing/Trigger.h"
+#include "processing/elementNames.h"
 #include "processing/gui/Connection.h"
 #include "processing/gui/DataSlotItem.h"
 #include "processing/gui/Decoration.h"
@@ -237,14 +238,20 @@ void Group::processElementRemovedSignal(const ConstElementPtr& element)
 
 void Group::elementNameChanged(const std::string& from, const std::string& to)
 {
-  const std::string path = mGroup->getElement(GroupPath(to))->getFullPath();
+  const ElementPtr element = mGroup->getElement(GroupPath(to));
+  const auto formerOf = [&](const std::string& path) { return path.substr(0, path.size() - to.size()) + from; };
+  for (GroupPtr group = mGroup; group; group = group->getGroup()) // Steps whose classes are missing stay connected.
+  {
+    const std::string path = group->findPath(ConstElementPtr(element));
+    renameInFile(group->getLastReadConfiguration(), formerOf(path), path);
+  }
+  const std::string path = element->getFullPath();
   if (mpScene && mpScene->getRootGroup())
-    mpScene->getRootGroup()->renameInPlotGroups(path.substr(0, path.size() - to.size()) + from, path);
+    mpScene->getRootGroup()->renameInPlotGroups(formerOf(path), path);
   if (mpScene)
     mpScene->emitSceneChanged();
   if (mGroup->hasConnector(to)) // which may have changed places with others
     updateConnectorPositions();
-  const ElementPtr element = mGroup->getElement(GroupPath(to));
   if (boost::dynamic_pointer_cast<Trigger>(element))
     clearTriggerColorCache();
   if (mpScene && boost::dynamic_pointer_cast<proc::Group>(element))

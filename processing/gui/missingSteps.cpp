@@ -66,24 +66,38 @@ private:
         retrievePart(mNode, "ui").push_back(entry);
   }
 
+  /// Between the same neighbours as before, since their order tells what computes first.
+  template<class Lacks>
+  static void addLacking(const char* key, const ConfigurationNode& from, ConfigurationNode& to, const Lacks& lacks)
+  {
+    const ConfigurationNode& read = partOf(from, key);
+    const auto isLacking = [&](const auto& entry) { return lacks(entry.second); };
+    if (std::none_of(read.begin(), read.end(), isLacking))
+      return;
+    ConfigurationNode& written = retrievePart(to, key);
+    auto place = written.begin();
+    for (const auto& entry : read)
+      if (isLacking(entry))
+        place = std::next(written.insert(place, entry));
+      else if (const auto present = std::find(place, written.end(), entry); present != written.end())
+        place = std::next(present);
+  }
+
   void addConnections()
   {
-    for (const auto& entry : partOf(mRead, "connections"))
-    {
-      const std::string source = ownerOf(entry.second, "source"), target = ownerOf(entry.second, "target");
-      if ((mNames.count(source) || mNames.count(target)) && isThere(source) && isThere(target))
-        retrievePart(mNode, "connections").push_back(entry);
-    }
+    addLacking("connections", mRead, mNode, [&](const ConfigurationNode& entry) {
+      const std::string source = ownerOf(entry, "source"), target = ownerOf(entry, "target");
+      return (mNames.count(source) || mNames.count(target)) && isThere(source) && isThere(target);
+    });
   }
 
   void addListeners()
   {
     for (const auto& [classId, trigger] : partOf(mRead, "triggers"))
-      for (const auto& listener : partOf(trigger, "listeners"))
-        if (mNames.count(listener.second.data()))
-          for (auto& [sameId, written] : retrievePart(mNode, "triggers"))
-            if (written.get("name", "") == trigger.get("name", ""))
-              retrievePart(written, "listeners").push_back(listener);
+      for (auto& [sameId, written] : retrievePart(mNode, "triggers"))
+        if (written.get("name", "") == trigger.get("name", ""))
+          addLacking("listeners", trigger, written,
+                     [&](const ConfigurationNode& listener) { return mNames.count(listener.data()) > 0; });
   }
 
   /// Links of parameters were written without the ends that nobody could find, also in groups whose file is missing.

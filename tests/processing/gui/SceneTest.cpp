@@ -22,6 +22,7 @@
 #include "processing/gui/StickyNote.h"
 #include "processing/gui/copySelection.h"
 #include "processing/gui/describeItems.h"
+#include "processing/gui/missingSteps.h"
 #include "processing/undoRedo/commands/ChangeConnectors.h"
 #include "processing/undoRedo/commands/ChangeLook.h"
 #include "processing/undoRedo/commands/ChangeParameterValue.h"
@@ -2275,6 +2276,35 @@ TEST_F(SceneTest, savesLinksThatUsersHaveBegun)
   ASSERT_EQ(2, links.size());
   EXPECT_EQ("slope", links.front().second.get("target parameter", ""));
   EXPECT_EQ("(not set)", links.back().second.get("target parameter", ""));
+}
+
+TEST_F(SceneTest, keepsWhatJoinsStepsWhoseClassesAreMissingWithOthers)
+{
+  std::istringstream text(R"({"meta": {"format": "1"}, "name": "root", "groups": {"inner": {"name": "inner",
+    "steps": {"plugin.Absent": {"name": "lost"}, "lirka.processing.steps.Sum": {"name": "adder"},
+              "lirka.dynamics.NeuralField": {"name": "field"}},
+    "triggers": {"lirka.processing.LoopedTrigger": {"name": "thread", "listeners": ["lost", "field"]}},
+    "connections": [{"source": "lost.out", "target": "adder.terms"},
+                    {"source": "field.sigmoided activation", "target": "adder.terms"}]}},
+    "records": {"inner.lost[OUTPUT].out": "0.3 s"}})");
+  lirka::aux::ConfigurationNode file;
+  read_json(text, file);
+  EXPECT_THROW(root()->readConfiguration(file), ArchitectureLoadingException);
+  gui::keepMissingSteps(*root());
+  for (const auto& [from, to] : {std::pair("inner.adder", "sum"), {"inner.thread", "loop"}, {"inner", "part"}})
+    root()->getElement(GroupPath(from))->setName(to);
+  const lirka::aux::ConfigurationNode written = rootItem->describeArchitecture();
+  const lirka::aux::ConfigurationNode& inner = written.get_child("groups.part");
+  std::vector<std::string> sources, listeners;
+  for (const auto& [key, connection] : inner.get_child("connections"))
+    if (connection.get("target", "") == "sum.terms")
+      sources.push_back(connection.get("source", ""));
+  for (const auto& [classId, trigger] : inner.get_child("triggers"))
+    for (const auto& [key, listener] : trigger.get_child("listeners"))
+      listeners.push_back(listener.data());
+  EXPECT_EQ((std::vector<std::string>{"lost.out", "field.sigmoided activation"}), sources);
+  EXPECT_EQ((std::vector<std::string>{"lost", "field"}), listeners);
+  EXPECT_EQ("part.lost[OUTPUT].out", written.get_child("records").front().first);
 }
 
 TEST_F(SceneTest, keepsStepsWhoseClassesAreMissing)
