@@ -62,13 +62,17 @@ void SelectionMove::run()
 
 void SelectionMove::noteDrives(const ElementPtr& element, std::vector<Drive>& drives)
 {
+  const auto noteDrive = [&](const LoopedTriggerPtr& thread, const TriggerablePtr& listener) {
+    const Trigger::Listeners& all = thread->getListeners();
+    drives.push_back({thread, listener, size_t(std::find(all.begin(), all.end(), listener) - all.begin())});
+  };
   const auto listener = boost::dynamic_pointer_cast<Triggerable>(element);
   const LoopedTriggerPtr thread = listener && listener->isLooped() ? listener->getLoopedTrigger() : nullptr;
   if (thread && thread->getName() != DEFAULT_THREAD) // which drives whoever has no other
-  {
-    const Trigger::Listeners& all = thread->getListeners();
-    drives.push_back({thread, listener, size_t(std::find(all.begin(), all.end(), listener) - all.begin())});
-  }
+    noteDrive(thread, listener);
+  if (const auto moved = boost::dynamic_pointer_cast<LoopedTrigger>(element))
+    for (const TriggerablePtr& driven : moved->getListeners())
+      noteDrive(moved, driven);
   if (const auto group = boost::dynamic_pointer_cast<const Group>(element))
     for (const auto& [name, inner] : group->getElements())
       noteDrives(inner, drives);

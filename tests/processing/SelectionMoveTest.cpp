@@ -127,6 +127,10 @@ TEST_F(MovedSelections, goOnToBeDrivenByTheirOwnThread)
   EXPECT_EQ(all, fast->getListeners()) << "outside again";
   group->add(Selection{fast, first, second});
   EXPECT_EQ((Trigger::Listeners{all[0], all[2]}), fast->getListeners()) << "which has come with them";
+  root->add(Selection{fast});
+  EXPECT_EQ((Trigger::Listeners{all[0], all[2]}), fast->getListeners()) << "which has left them";
+  group->add(Selection{fast});
+  EXPECT_EQ((Trigger::Listeners{all[0], all[2]}), fast->getListeners()) << "which has followed them";
   EXPECT_EQ(root->getElement(GroupPath("default thread")), staying->getLoopedTrigger());
 }
 
