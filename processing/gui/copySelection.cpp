@@ -64,6 +64,8 @@ public:
     std::string name = element.getName();
     for (int number = 2; !mTaken.insert(name).second; ++number)
       name = element.getName() + " " + std::to_string(number);
+    if (dynamic_cast<const proc::Group*>(&element))
+      mGroups.emplace_back(element.getFullPath(), name);
     return mNames[&element] = name;
   }
   /// As "element.slot"; empty when the element is not copied.
@@ -71,6 +73,14 @@ public:
   {
     const auto name = mNames.find(slot ? slot->getParentPtr() : nullptr);
     return name == mNames.end() ? "" : name->second + "." + slot->getName();
+  }
+  /// The path of a copied group, or of one inside it; else empty.
+  std::string findGroup(const std::string& path) const
+  {
+    for (const auto& [former, name] : mGroups)
+      if ((path + ".").compare(0, former.size() + 1, former + ".") == 0)
+        return name + path.substr(former.size());
+    return "";
   }
   std::set<ConstGroupPtr> listGroups() const
   {
@@ -82,6 +92,7 @@ public:
 
 private:
   std::map<const proc::Element*, std::string> mNames;
+  std::vector<std::pair<std::string, std::string>> mGroups; // by their former paths
   std::set<std::string> mTaken;
 };
 
@@ -100,8 +111,9 @@ ConfigurationNode describeConnectionsAmong(const CopiedNames& elements)
   return connections;
 }
 
-/// The drag nodes of the lines
-ConfigurationNode describeLinesAmong(const CopiedNames& elements, const std::vector<const Connection*>& lines)
+/// The drag nodes of the lines, and of all those inside copied groups
+ConfigurationNode describeLinesAmong(const CopiedNames& elements, const std::vector<const Connection*>& lines,
+                                     const Scene& scene)
 {
   ConfigurationNode node, entries;
   const auto findName = [&](const GraphicsBase* end) {
@@ -112,8 +124,13 @@ ConfigurationNode describeLinesAmong(const CopiedNames& elements, const std::vec
     {
       entry.put("source slot", findName(line->getSource()));
       entry.put("target slot", findName(line->getTarget()));
+      entry.erase("group");
       entries.push_back({"", entry});
     }
+  const ConfigurationNode all = describeLines(scene);
+  for (const auto& [key, entry] : all.get_child("connections"))
+    if (const std::string group = elements.findGroup(entry.get("group", "")); !group.empty())
+      entries.push_back({"", entry})->second.put("group", group);
   node.put("type", "connections");
   node.add_child("connections", entries);
   return node;
@@ -176,7 +193,7 @@ std::string copySelection(const Scene& scene)
   root.add_child("steps", steps);
   root.add_child("groups", groups);
   notes.insert(notes.end(), items.begin(), items.end());
-  notes.push_back({"", describeLinesAmong(elements, lines)});
+  notes.push_back({"", describeLinesAmong(elements, lines, scene)});
   root.add_child("ui", notes);
   root.add_child("connections", describeConnectionsAmong(elements));
   lirka::aux::makePathsAbsolute(root, lirka::aux::getCurrentArchitectureDirectory());

@@ -94,8 +94,17 @@ std::vector<std::string> Paste::listPlaced() const
 {
   std::vector<std::string> paths;
   for (const auto& [copied, pasted] : mNames)
-    paths.push_back(mGroupPath.empty() ? pasted : mGroupPath + "." + pasted);
+    paths.push_back(pathOf(copied));
   return paths;
+}
+
+/// Of a copied element, or of one inside it
+std::string Paste::pathOf(const std::string& copied) const
+{
+  const size_t end = std::min(copied.find('.'), copied.size());
+  const auto name = mNames.find(copied.substr(0, end)); // which is missing when it could not be made
+  const std::string pasted = (name == mNames.end() ? "" : name->second) + copied.substr(end);
+  return mGroupPath.empty() ? pasted : mGroupPath + "." + pasted;
 }
 
 std::map<std::string, Paste::Node> Paste::findLooks() const
@@ -169,11 +178,14 @@ void Paste::connect() const
       continue;
     Node lines = entry;
     for (auto& [index, line] : lines.get_child("connections"))
-    {
-      line.put("source slot", renamed(line.get<std::string>("source slot")));
-      line.put("target slot", renamed(line.get<std::string>("target slot")));
-      line.put("group", mGroupPath);
-    }
+      if (const auto inner = line.get_optional<std::string>("group"))
+        line.put("group", pathOf(*inner));
+      else
+      {
+        line.put("source slot", renamed(line.get<std::string>("source slot")));
+        line.put("target slot", renamed(line.get<std::string>("target slot")));
+        line.put("group", mGroupPath);
+      }
     restoreLines(*scene(), lines);
   }
 }
@@ -188,13 +200,15 @@ void Paste::selectPasted() const
   for (const auto& [key, entry] : mCopied.get_child("ui"))
     if (entry.get("type", "") == "connections")
       for (const auto& [index, stored] : entry.get_child("connections"))
-        if (gui::Connection* const line = scene()->findLine(mGroupPath, renamed(stored.get<std::string>("source slot")),
-                                                            renamed(stored.get<std::string>("target slot"))))
-        {
-          items.push_back(line);
-          for (gui::ConnectionAnchor* node : line->getConnectionAnchorPoints())
-            items.push_back(node);
-        }
+      {
+        gui::Connection* const line = scene()->findLine(mGroupPath, renamed(stored.get<std::string>("source slot")),
+                                                        renamed(stored.get<std::string>("target slot")));
+        if (!line || stored.count("group")) // Those inside groups go along with these.
+          continue;
+        items.push_back(line);
+        for (gui::ConnectionAnchor* node : line->getConnectionAnchorPoints())
+          items.push_back(node);
+      }
   const std::vector<gui::StickyNote*>& notes = scene()->getStickyNotes();
   std::copy(notes.end() - mNotes.size(), notes.end(), std::back_inserter(items));
   scene()->select(items);

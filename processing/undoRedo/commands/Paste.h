@@ -23,6 +23,7 @@ private:
   void undoAction() override;
   std::vector<std::string> listPlaced() const override;
   GroupPtr group() const;
+  std::string pathOf(const std::string& copied) const;
   void pasteAll();
   void pasteElements();
   QPointF findCenter() const;

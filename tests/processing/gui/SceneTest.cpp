@@ -1476,6 +1476,29 @@ TEST_F(SceneTest, showsTheConnectorsOfACopyInTheSameOrder) // by which users wir
   }
 }
 
+TEST_F(SceneTest, copiesTheDragNodesOfLinesInsideGroups)
+{
+  root()->create("lirka.processing.Group", "outer");
+  const auto outer = root()->getElementAs<Group>(GroupPath("outer"));
+  outer->create("lirka.processing.Group", "inner");
+  const auto inner = outer->getElementAs<Group>(GroupPath("inner"));
+  for (const char* name : {"first", "second"})
+    inner->create("lirka.processing.steps.Sum", name);
+  inner->connectSlots("first.sum", "second.terms");
+  const auto lineIn = [&](const std::string& group) { return scene()->findLine(group, "first.sum", "second.terms"); };
+  lineIn("outer.inner")->addConnectionAnchor({30, 70}, true);
+  for (const auto& [copied, copy] : {std::pair("outer", "outer 2.inner"), {"outer.inner", "inner 2"}})
+  {
+    scene()->selectNone();
+    item(copied)->setSelected(true);
+    undoRedo::push(
+      std::make_unique<undoRedo::commands::Paste>(gui::copySelection(*scene()), root(), QPointF(500, 300), scene()));
+    ASSERT_TRUE(lineIn(copy)) << copy;
+    ASSERT_EQ(1, lineIn(copy)->getConnectionAnchorPoints().size());
+    EXPECT_EQ(QPointF(30, 70), lineIn(copy)->getConnectionAnchorPoints().front()->posMiddle());
+  }
+}
+
 TEST_F(SceneTest, letsCopiesComputeInTheOrderOfTheCopied)
 {
   std::string names;
