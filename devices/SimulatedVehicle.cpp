@@ -24,6 +24,15 @@ cv::Mat SimulatedVehicle::retrieveSimulatedVelocities() const
   return areOfTheseWheels ? mVelocities.clone() : cv::Mat();
 }
 
+void SimulatedVehicle::standStill()
+{
+  if (!isCommunicating())
+    return;
+  waitUntilCommunicated(); // else the last command may still be under way
+  applyCrashbrake();
+  waitForWholeStep();
+}
+
 bool SimulatedVehicle::applyCrashbrake()
 {
   sendSimulatedVelocities(cv::Mat::zeros(getNumberOfWheels(), 1, CV_32F));

@@ -11,6 +11,9 @@ public:
   SimulatedVehicle();
   ~SimulatedVehicle() override { prepareComponentDestructAbsolutelyRequired(); }
 
+  /// Returns once it has measured that. Nobody may command it any more.
+  void standStill();
+
 private:
   void sendSimulatedVelocities(const cv::Mat& velocities);
   cv::Mat retrieveSimulatedVelocities() const;

@@ -4,6 +4,7 @@
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/contains.h"
 #include "devices/SimulatedKinematicChain.h"
+#include "devices/SimulatedVehicle.h"
 #include "processing/DataRole.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/ExternalData.h"
@@ -97,6 +98,8 @@ void Component::reset()
   const dev::ComponentPtr component = getComponent();
   if (applyCurrentInitialConfiguration()) // Other steps with the same arm are reset as well, which ends what drives it.
     component->waitForWholeStep();
+  if (const auto vehicle = boost::dynamic_pointer_cast<dev::SimulatedVehicle>(component))
+    vehicle->standStill(); // as real ones do once the architecture has stopped
 }
 
 void Component::readConfiguration(const aux::ConfigurationNode& node)

@@ -145,6 +145,20 @@ TEST_F(ComponentTest, drivesTheRobotAndBrakesItWhenItFails)
   EXPECT_TRUE(rollsAt(1, 2));
 }
 
+TEST_F(ComponentTest, letsAVehicleStandStillWhenItIsReset)
+{
+  robot.start("base");
+  step.set("component", "r.base").input("Wheel Velocities", column({1, 2}));
+  const auto rolls = [&] { return equalMatrices(column({1, 2}), step.advance(0.01).output("Wheel Velocities")); };
+  step->callOnStart();
+  EXPECT_TRUE(waitFor(rolls));
+  step->callOnStop();
+  step->callReset();
+  step->callOnStart();
+  EXPECT_TRUE(equalMatrices(column({0, 0}), step.output("Wheel Velocities"))) << "The next trial begins with this.";
+  EXPECT_TRUE(waitFor(rolls));
+}
+
 TEST_F(ComponentTest, tellsWhyABrakedRobotDoesNotMove)
 {
   const auto base = robot.start("base");
