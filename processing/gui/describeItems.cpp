@@ -64,7 +64,7 @@ std::tuple<std::string, std::string, std::string> endsOf(const ConfigurationNode
   return {line.get("group", ""), line.get("source slot", ""), line.get("target slot", "")};
 }
 
-using Lines = std::vector<const Connection*>;
+using Lines = std::vector<Connection*>;
 
 void addLinesFrom(QGraphicsItem* item, Lines& lines)
 {
@@ -116,7 +116,7 @@ ConfigurationNode describeLines(const Scene& scene) { return describeAll(listLin
 
 ConfigurationNode describeLinesOf(const StepItem& step)
 {
-  std::set<const Connection*> lines; // One that leads back to the step belongs to two slots.
+  std::set<Connection*> lines; // One that leads back to the step belongs to two slots.
   for (QGraphicsItem* child : step.childItems())
     if (auto* const slot = dynamic_cast<DataSlotItem*>(child))
       lines.insert(slot->getConnections().begin(), slot->getConnections().end());
@@ -191,14 +191,12 @@ std::function<void()> keepLines(Scene& scene)
   {
     ConstDataSlotPtr source, target;
     ConfigurationNode anchors;
-    bool isActivated;
   };
   std::vector<Line> lines;
   const auto slotOf = [](const GraphicsBase* end) { return dynamic_cast<const DataSlotItem*>(end)->getSlot(); };
   for (const Connection* line : listLines(scene))
-    if (!describe(*line).empty() || !line->isActivated())
-      lines.push_back(
-        {slotOf(line->getSource()), slotOf(line->getTarget()), describeAnchors(*line), line->isActivated()});
+    if (!describe(*line).empty())
+      lines.push_back({slotOf(line->getSource()), slotOf(line->getTarget()), describeAnchors(*line)});
   return [&scene, lines] {
     ConfigurationNode all;
     ConfigurationNode& entries = all.add_child("connections", {});
@@ -207,12 +205,32 @@ std::function<void()> keepLines(Scene& scene)
       if (!line.source->lockParent() || !line.target->lockParent()) // It belonged to a connector that has gone.
         continue;
       ConfigurationNode entry = describeEnds(*line.source, *line.target);
-      if (Connection* const present = findLine(scene, entry))
-        present->setActivated(line.isActivated);
       entry.add_child("anchors", line.anchors);
       entries.push_back({"", entry});
     }
     restoreLines(scene, all);
+  };
+}
+
+std::function<void()> keepDeactivated(const Scene& scene)
+{
+  using Passage = std::pair<ConstDataSlotPtr, lirka::aux::ConstDataPtr>; // what an input gets
+  const auto passageOf = [](const Connection& line) -> Passage {
+    const auto* const source = dynamic_cast<const DataSlotItem*>(line.getSource());
+    const auto* const target = dynamic_cast<const DataSlotItem*>(line.getTarget());
+    return source && target ? Passage(target->getSlot(), source->getSlot()->getData()) : Passage();
+  };
+  const Lines lines = listLines(scene);
+  if (std::all_of(lines.begin(), lines.end(), [](const Connection* line) { return line->isActivated(); }))
+    return [] {};
+  std::map<Passage, bool> passages;
+  for (const Connection* line : lines)
+    if (const Passage passage = passageOf(*line); passage.second)
+      passages.emplace(passage, line->isActivated());
+  return [&scene, passageOf, passages] {
+    for (Connection* line : listLines(scene))
+      if (const auto passage = passages.find(passageOf(*line)); passage != passages.end())
+        line->setActivated(passage->second);
   };
 }
 }

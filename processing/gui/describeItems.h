@@ -27,7 +27,9 @@ void removeNote(Scene& scene, const boost::property_tree::ptree& described);
 /// Drag nodes belong to the beginning of their line, and need no distance.
 void restoreLines(Scene& scene, const boost::property_tree::ptree& stored);
 
-/// Moving elements into another group draws their lines anew. The result gives these the drag nodes of the former ones,
-/// and deactivates those that pass nothing.
+/// Moving elements into another group draws their lines anew. The result gives these the drag nodes of the former ones.
 std::function<void()> keepLines(Scene& scene);
+/// Edits lead lines through other connectors. The result deactivates those that would bring an input what it did not
+/// get before, and no others.
+std::function<void()> keepDeactivated(const Scene& scene);
 }

@@ -138,6 +138,7 @@ void UndoCommand::runRewiring(void (UndoCommand::*action)(), Connections& before
   const bool isRewiring = root && !rewired.empty();
   if (isRewiring)
     before = {true, Wiring(root, rewired), {}, describeLines()};
+  const std::function<void()> restoreDeactivated = isRewiring ? gui::keepDeactivated(*scene()) : [] {};
   before.hasDefaultThread = root && root->contains(DEFAULT_THREAD);
   std::vector<std::string> changing = listChanged();
   for (const std::string& path : after.receivers.listPaths())
@@ -155,6 +156,7 @@ void UndoCommand::runRewiring(void (UndoCommand::*action)(), Connections& before
     dropPresent(before.lines, *scene());
   if (!after.lines.empty())
     gui::restoreLines(*scene(), after.lines);
+  restoreDeactivated();
   afterRewiring();
 }
 

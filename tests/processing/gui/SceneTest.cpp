@@ -180,21 +180,31 @@ TEST_F(SceneTest, passesNothingThroughADeactivatedLine)
             input()->getSlot()->getData());
 }
 
-TEST_F(SceneTest, keepsALineDeactivatedWhoseStepsMoveIntoAGroup) // else it would look as if it passed something
+TEST_F(SceneTest, keepsALineDeactivatedWhoseStepsMoveIntoAGroup) // else it would pass something again, or look so
 {
   root()->create("lirka.processing.Group", "inner");
   item("inner")->setPos(0, 300);
   root()->connectSlots("source.Gauss input", "sum." + input()->getName());
   output()->getConnections().front()->setActivated(false);
-  scene()->select({item("source"), item("sum")});
-  drag(item("source")->sceneBoundingRect().center(), item("inner")->mapToScene(50, 50));
-  for (const std::string group : {"inner.", ""})
+  const ConstElementPtr sum = root()->getElement(GroupPath("sum"));
+  const auto expectNothingPasses = [&](const std::string& moved) {
+    const auto* const receiver = dynamic_cast<gui::Connectable*>(scene()->getGraphicsItemFor(sum));
+    gui::DataSlotItem& target = *receiver->getSlotItems(DataRole::INPUT).begin()->second;
+    ASSERT_EQ(1, target.getNumberOfConnections()) << moved;
+    EXPECT_FALSE(target.getConnections().front()->isActivated()) << moved;
+    EXPECT_FALSE(target.getSlot()->getData()) << moved;
+  };
+  for (const std::vector<std::string>& moved :
+       std::vector<std::vector<std::string>>{{"source", "sum"}, {"source"}, {"sum"}})
   {
-    ASSERT_TRUE(item(group + "sum"));
-    gui::DataSlotItem& target = *item(group + "sum")->getSlotItems(DataRole::INPUT).begin()->second;
-    EXPECT_FALSE(target.getConnections().front()->isActivated());
-    EXPECT_FALSE(target.getSlot()->getData());
+    scene()->selectNone();
+    for (const std::string& name : moved)
+      item(name)->setSelected(true);
+    drag(item(moved.front())->sceneBoundingRect().center(), item("inner")->mapToScene(50, 50));
+    ASSERT_TRUE(item("inner." + moved.front()));
+    expectNothingPasses(moved.back() + " in the group");
     stack.undo();
+    expectNothingPasses(moved.back() + " outside again");
   }
 }
 
