@@ -251,6 +251,25 @@ BENCHMARK_DEFINE_F(Scene, dragAllWithMouse)(benchmark::State& state)
   dragByPixels(state, *view, view->getScene()->getElementByFullPath("step 0")->sceneBoundingRect().center());
 }
 
+/// Where many lines begin, behind which users look for an element.
+BENCHMARK_DEFINE_F(Scene, moveMouseOverLines)(benchmark::State& state)
+{
+  for (int i = 4; i < state.range(0); i += 5)
+    architecture->connectSlots("step 0.sum", "step " + std::to_string(i) + ".terms");
+  view->setZoomLevel(100);
+  const QPointF start = outputOf(0).getConnectionAnchorInScene();
+  view->centerOn(start);
+  QApplication::processEvents();
+  const QPoint place = view->mapFromScene(start) + QPoint(30, 15);
+  int distance = 0;
+  for (auto _ : state)
+  {
+    QMouseEvent event(QEvent::MouseMove, place + QPoint(distance, 0), Qt::NoButton, Qt::NoButton, Qt::NoModifier);
+    QApplication::sendEvent(view->viewport(), &event);
+    distance = 1 - distance;
+  }
+}
+
 #define FOR_SIZES(name) BENCHMARK_REGISTER_F(Scene, name)->Arg(1000)->Arg(5000)->Unit(benchmark::kMillisecond)
 FOR_SIZES(make);
 FOR_SIZES(drawAll);
@@ -265,6 +284,7 @@ FOR_SIZES(selectAll);
 FOR_SIZES(dragStepWithMouse);
 FOR_SIZES(dragLineWithMouse);
 FOR_SIZES(dragAllWithMouse);
+FOR_SIZES(moveMouseOverLines);
 
 int main(int argc, char** argv)
 {

@@ -249,14 +249,34 @@ std::vector<Connectable*> Scene::getConnectableItems() const
   return items;
 }
 
+bool Scene::event(QEvent* event)
+{
+  mLastLook.reset();
+  return QGraphicsScene::event(event);
+}
+
+namespace
+{
+/// But for what the way through the coordinates of an item has rounded.
+bool isSame(const QRectF& first, const QRectF& second)
+{
+  const auto isNear = [](const QPointF& distance) { return distance.manhattanLength() < 0.001; };
+  return isNear(first.topLeft() - second.topLeft()) && isNear(first.bottomRight() - second.bottomRight());
+}
+}
+
 bool Scene::isInElement(const QRectF& area) const
 {
-  return std::any_of(mElementMap.begin(), mElementMap.end(), [&](const auto& entry) {
+  if (mLastLook && isSame(mLastLook->area, area)) // Each of the lines there asks.
+    return mLastLook->isInElement;
+  const bool isInside = std::any_of(mElementMap.begin(), mElementMap.end(), [&](const auto& entry) {
     const Element* const item = entry.second;
     const auto* const group = dynamic_cast<const Group*>(item);
     return item->isVisible() && !(group && !group->isCollapsed())
            && item->shape().contains(item->mapRectFromScene(area));
   });
+  mLastLook = {area, isInside};
+  return isInside;
 }
 
 Connection* Scene::findLine(const std::string& groupPath, const std::string& source, const std::string& target) const

@@ -6,6 +6,7 @@
 #include <QPointer>
 #include <functional>
 #include <map>
+#include <optional>
 #include <set>
 
 class QMainWindow;
@@ -146,6 +147,7 @@ public Q_SLOTS:
   void importStep();
 
 protected:
+  bool event(QEvent* event) override;
   void contextMenuEvent(QGraphicsSceneContextMenuEvent* event) override;
   void dragEnterEvent(QGraphicsSceneDragDropEvent* event) override;
   void dragMoveEvent(QGraphicsSceneDragDropEvent* event) override;
@@ -160,6 +162,11 @@ protected:
 
 private:
   using Items = QList<QGraphicsItem*>;
+  struct Look
+  {
+    QRectF area;
+    bool isInElement;
+  };
 
   QBrush plainBackground() const;
   void enter(const proc::Element* element, Element* item);
@@ -220,6 +227,7 @@ private:
   std::vector<StickyNote*> mStickyNotes;
   std::vector<QPointer<Connectable>> mHiddenItems;
   bool mAreCollectionsOutdated = false;
+  mutable std::optional<Look> mLastLook; // of the present event; by the next one, anything may have moved
 
   QGraphicsLineItem* mLine = nullptr; // a child of its source
   GraphicsBase* mLineSource = nullptr;
