@@ -1,5 +1,7 @@
 #include "processing/gui/describeItems.h"
 
+#include "processing/DataConnection.h"
+#include "processing/ExternalData.h"
 #include "processing/Group.h"
 #include "processing/OwnedData.h"
 #include "processing/gui/Connection.h"
@@ -212,22 +214,44 @@ std::function<void()> keepLines(Scene& scene)
   };
 }
 
+namespace
+{
+/// What inputs get by lines, and whether these are activated
+using Passages = std::map<std::pair<ConstDataSlotPtr, lirka::aux::ConstDataPtr>, bool>;
+
+Passages::key_type passageOf(const Connection& line)
+{
+  const auto* const source = dynamic_cast<const DataSlotItem*>(line.getSource());
+  const auto* const target = dynamic_cast<const DataSlotItem*>(line.getTarget());
+  return source && target ? Passages::key_type(target->getSlot(), source->getSlot()->getData()) : Passages::key_type();
+}
+
+/// Inputs behind the border of a group may get the data by a line of their own later.
+void addPassagesBehind(const ConstDataSlotPtr& slot, const lirka::aux::ConstDataPtr& data, Passages& passages)
+{
+  const auto input = boost::dynamic_pointer_cast<const ExternalData>(slot);
+  if (const OwnedDataPtr behind = input ? input->getSlotBehind() : nullptr)
+    for (const DataConnectionPtr& connection : behind->copyOfDataConnections())
+    {
+      passages.emplace(Passages::key_type(connection->getTarget(), data), false);
+      addPassagesBehind(connection->getTarget(), data, passages);
+    }
+}
+}
+
 std::function<void()> keepDeactivated(const Scene& scene)
 {
-  using Passage = std::pair<ConstDataSlotPtr, lirka::aux::ConstDataPtr>; // what an input gets
-  const auto passageOf = [](const Connection& line) -> Passage {
-    const auto* const source = dynamic_cast<const DataSlotItem*>(line.getSource());
-    const auto* const target = dynamic_cast<const DataSlotItem*>(line.getTarget());
-    return source && target ? Passage(target->getSlot(), source->getSlot()->getData()) : Passage();
-  };
   const Lines lines = listLines(scene);
   if (std::all_of(lines.begin(), lines.end(), [](const Connection* line) { return line->isActivated(); }))
     return [] {};
-  std::map<Passage, bool> passages;
+  Passages passages;
   for (const Connection* line : lines)
-    if (const Passage passage = passageOf(*line); passage.second)
+    if (const auto passage = passageOf(*line); passage.second)
       passages.emplace(passage, line->isActivated());
-  return [&scene, passageOf, passages] {
+  for (const Connection* line : lines)
+    if (const auto [input, data] = passageOf(*line); data && !line->isActivated())
+      addPassagesBehind(input, data, passages);
+  return [&scene, passages] {
     for (Connection* line : listLines(scene))
       if (const auto passage = passages.find(passageOf(*line)); passage != passages.end())
         line->setActivated(passage->second);

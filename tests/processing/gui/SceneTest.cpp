@@ -194,18 +194,26 @@ TEST_F(SceneTest, keepsALineDeactivatedWhoseStepsMoveIntoAGroup) // else it woul
     EXPECT_FALSE(target.getConnections().front()->isActivated()) << moved;
     EXPECT_FALSE(target.getSlot()->getData()) << moved;
   };
-  for (const std::vector<std::string>& moved :
-       std::vector<std::vector<std::string>>{{"source", "sum"}, {"source"}, {"sum"}})
-  {
+  const auto moveIn = [&](const std::vector<std::string>& moved) {
     scene()->selectNone();
     for (const std::string& name : moved)
       item(name)->setSelected(true);
     drag(item(moved.front())->sceneBoundingRect().center(), item("inner")->mapToScene(50, 50));
     ASSERT_TRUE(item("inner." + moved.front()));
+  };
+  for (const std::vector<std::string>& moved :
+       std::vector<std::vector<std::string>>{{"source", "sum"}, {"source"}, {"sum"}})
+  {
+    moveIn(moved);
     expectNothingPasses(moved.back() + " in the group");
     stack.undo();
     expectNothingPasses(moved.back() + " outside again");
   }
+  output()->getConnections().front()->setActivated(true);
+  moveIn({"sum"});
+  output()->getConnections().front()->setActivated(false); // up to the border
+  moveIn({"source"});
+  expectNothingPasses("source after sum");
 }
 
 TEST_F(SceneTest, showsWhatANewStepLacks)
