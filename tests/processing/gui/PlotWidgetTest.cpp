@@ -141,6 +141,22 @@ TEST_F(PlotWidgetTest, showsLinesApartInPlotsThatTakeOnlyOne)
   EXPECT_TRUE(waitWithEvents([&] { return plotsIn(window).size() == 2; }));
 }
 
+TEST_F(PlotWidgetTest, showsABufferAgainThatUsersHaveMadeAnOutput)
+{
+  root()->create("lirka.dynamics.NeuralField", "field");
+  const ConnectablePtr field = item("field")->getConnectable();
+  const gui::PlotWidget window(field, {boost::make_shared<PlotData>(DataRole::BUFFER, "activation")});
+  for (const bool isOutput : {true, false})
+  {
+    field->getParameterAs<lirka::aux::BoolParameter>("activation as output")->setValue(isOutput);
+    lirka::aux::ConfigurationNode file;
+    window.writeConfiguration(file);
+    gui::PlotWidget::createAndShowFromConfiguration(file, item("field"), "");
+    const QWidget* const opened = item("field")->getChildWidgets().back()->widget();
+    EXPECT_EQ(1, plotsIn(dynamic_cast<const gui::PlotWidget&>(*opened)).size()) << isOutput;
+  }
+}
+
 TEST_F(PlotWidgetTest, followsWhatAGroupPutsOut)
 {
   const auto group = boost::make_shared<Group>();
