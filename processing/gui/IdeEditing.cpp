@@ -127,6 +127,7 @@ void Ide::copyStepConfiguration()
   const auto* const step = selected.size() == 1 ? dynamic_cast<const StepItem*>(selected.first()) : nullptr;
   if (!step)
     return;
+  const lirka::aux::Configurable::CopyingScope copying; // What users have changed is still in no file.
   const lirka::aux::WritingForOthers writing;
   mCopiedClass = getElementTypeId(step->getStep());
   mCopiedConfiguration.clear();

@@ -733,16 +733,18 @@ TEST_F(IdeTest, findsTheFilesOfCopiedStepsInAnotherFolder)
 
 TEST_F(IdeTest, keepsCommentsOnStepsThatGetTheConfigurationOfOthers)
 {
-  const auto step = [&](const char* name) { return root()->getElementAs<Step>(GroupPath(name)); };
+  const GroupPtr group = scene()->getRootGroup()->getGroup();
+  const auto step = [&](const char* name) { return group->getElementAs<Step>(GroupPath(name)); };
   scene()->getElementByFullPath("weak input")->setSelected(true);
+  step("weak input")->getParameter("amplitude")->setNumber(5);
   trigger("Copy step configuration");
+  EXPECT_TRUE(step("weak input")->getParameter("amplitude")->isChanged()) << "It is not saved.";
   scene()->selectNone();
   gui::Element* const target = scene()->getElementByFullPath("strong input");
   dynamic_cast<gui::Connectable*>(target)->getConnectable()->setCommentString("wins");
   target->setSelected(true);
   trigger("Paste step configuration");
-  EXPECT_EQ(step("weak input")->getParameter("amplitude")->asNumber(),
-            step("strong input")->getParameter("amplitude")->asNumber());
+  EXPECT_EQ(5, step("strong input")->getParameter("amplitude")->asNumber());
   EXPECT_EQ("wins", step("strong input")->getCommentString());
 }
 
