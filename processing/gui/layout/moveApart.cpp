@@ -2,7 +2,9 @@
 
 #include "processing/gui/Group.h"
 
+#include <algorithm>
 #include <functional>
+#include <numeric>
 
 namespace lirka::proc::gui::layout
 {
@@ -37,13 +39,21 @@ void moveApart(const std::vector<Element*>& items, const std::function<bool(cons
   for (const Element* item : items)
     areas.push_back(item->mapRectToParent(item->boundingRect()).adjusted(-GAP / 2, -GAP / 2, GAP / 2, GAP / 2));
   const std::vector<QRectF> former = areas;
+  std::vector<size_t> fromLeft(items.size());
+  std::iota(fromLeft.begin(), fromLeft.end(), 0);
   bool hasMoved = true;
   for (int round = 0; hasMoved && round < MOST_ROUNDS; ++round)
   {
     hasMoved = false;
-    for (size_t i = 0; i < items.size(); ++i)
-      for (size_t j = 0; claimsRoom(items[i]) && j < items.size(); ++j)
-        hasMoved |= i != j && moveApart(areas[i], areas[j]);
+    std::sort(fromLeft.begin(), fromLeft.end(), [&](size_t i, size_t j) { return areas[i].left() < areas[j].left(); });
+    for (auto first = fromLeft.begin(); first != fromLeft.end(); ++first)
+      for (auto second = std::next(first); second != fromLeft.end(); ++second)
+      {
+        if (areas[*second].left() >= areas[*first].right()) // Those behind it lie still further away.
+          break;
+        if (claimsRoom(items[*first]) || claimsRoom(items[*second]))
+          hasMoved |= moveApart(areas[*first], areas[*second]);
+      }
   }
   for (size_t i = 0; i < items.size(); ++i)
     if (areas[i] != former[i])
