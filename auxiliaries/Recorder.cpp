@@ -111,9 +111,12 @@ void Recorder::unregisterData(ConstDataPtr data)
   Q_EMIT recordedDataChanged();
 }
 
-std::optional<unit::Time> Recorder::endRecording(const std::string& name)
+std::optional<unit::Time> Recorder::endRecording(const std::string& name, const ConstDataPtr& data)
 {
-  const DataSpectatorPtr spectator = end([&] { return mSpectators.find(name); });
+  const DataSpectatorPtr spectator = end([&] {
+    const auto entry = mSpectators.find(name);
+    return entry == mSpectators.end() || !data || entry->second->getData() == data ? entry : mSpectators.end();
+  });
   if (!spectator)
     return std::nullopt;
   Q_EMIT recordedDataChanged();

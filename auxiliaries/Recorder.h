@@ -28,7 +28,8 @@ public:
   /// Allowed during a recording: the object may be about to go. Does nothing for data that is not registered.
   void unregisterData(ConstDataPtr data);
   /// Allowed during a recording, too: what was recorded under the name is about to go. Returns its record interval.
-  std::optional<unit::Time> endRecording(const std::string& name);
+  /// Does nothing when the name stands for other data, as for that of the next architecture; null stands for any.
+  std::optional<unit::Time> endRecording(const std::string& name, const ConstDataPtr& data);
   /// What was recorded under the name comes from another object from now on, also during a recording. Does nothing when
   /// the name does not stand for the former one.
   void exchangeData(const std::string& name, const ConstDataPtr& former, const ConstDataPtr& data);

@@ -264,7 +264,7 @@ void Connectable::makeInputCollection(const std::string& name, bool isCollection
 void Connectable::removeSlot(unsigned int role, const std::string& name)
 {
   const DataSlotPtr slot = getSlot(role, name);
-  aux::Singleton<aux::Recorder>::getInstance()->endRecording(slot->getDataPath().toString());
+  aux::Singleton<aux::Recorder>::getInstance()->endRecording(slot->getDataPath().toString(), slot->getData());
   if (const GroupPtr group = getGroup())
     group->disconnectSlot(role, boost::dynamic_pointer_cast<Connectable>(shared_from_this()), name);
   {

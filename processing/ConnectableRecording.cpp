@@ -9,19 +9,6 @@
 
 namespace lirka::proc
 {
-namespace
-{
-/// Returns the interval at which the slot's data was recorded.
-std::optional<unit::Time> endRecording(const DataSlot& slot, const std::string& path)
-{
-  const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
-  const aux::ConstDataPtr data = slot.getData();
-  // Only what is recorded as this slot's: groups may record the same data as theirs, and the next architecture other
-  // data under the same path.
-  return !data || recorder->isRegistered(data) ? recorder->endRecording(path) : std::nullopt;
-}
-}
-
 Connectable::OrderedSlots Connectable::getRecordableSlots() const
 {
   OrderedSlots slots = copyOfSlots(DataRole::BUFFER);
@@ -43,11 +30,12 @@ std::map<std::string, unit::Time> Connectable::unregisterRecordedData(const std:
   OrderedSlots slots = getRecordableSlots();
   const OrderedSlots inputs = copyOfSlots(DataRole::INPUT); // Files may name them as well.
   slots.insert(slots.end(), inputs.begin(), inputs.end());
+  const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
   std::map<std::string, unit::Time> intervals;
   for (const DataSlotPtr& slot : slots)
   {
     const std::string path = DataPath(GroupPath(formerPath), slot->getRole(), slot->getName()).toString();
-    if (const auto interval = endRecording(*slot, path))
+    if (const auto interval = recorder->endRecording(path, slot->getData()))
       intervals[path] = *interval;
   }
   return intervals;

@@ -227,7 +227,7 @@ void NeuralField::activationAsOutputChanged()
   std::optional<unit::Time> interval; // at which the same data goes on being recorded
   if (hasSlot(formerRole, ACTIVATION))
   {
-    interval = recorder->endRecording(getSlot(formerRole, ACTIVATION)->getDataPath().toString());
+    interval = recorder->endRecording(getSlot(formerRole, ACTIVATION)->getDataPath().toString(), mActivation);
     isOutput ? removeBufferSlot(ACTIVATION) : removeOutputSlot(ACTIVATION);
   }
   if (isOutput && !hasOutputSlot(ACTIVATION))

@@ -221,6 +221,7 @@ TEST(NeuralField, showsItsActivationAsOutputOnDemand)
   const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
   recorder->registerData(activation, unit::Time::from_value(0.5),
                          field->getBufferSlot("activation")->getDataPath().toString());
+  quietField("1").as<NeuralField>()->setActivationIsOutput(true); // of the same name, as one that comes from a file
   for (const bool isOutput : {true, true, false})
   {
     field.as<NeuralField>()->setActivationIsOutput(isOutput);
@@ -229,7 +230,7 @@ TEST(NeuralField, showsItsActivationAsOutputOnDemand)
     EXPECT_FALSE(field->hasSlot(proc::DataRole::OUTPUT + proc::DataRole::BUFFER - role, "activation"));
     EXPECT_EQ(field->getData(role, "activation"), activation);
     const std::string path = field->getSlot(role, "activation")->getDataPath().toString();
-    ASSERT_TRUE(recorder->isRegistered(path)) << "Users would miss it only after the recording.";
+    ASSERT_TRUE(recorder->isRegistered(activation)) << "Users would miss it only after the recording.";
     EXPECT_EQ(0.5, recorder->getRecordIntervalTime(path).value());
     field.advance(0.01);
     EXPECT_EQ(field->getState(), proc::Triggerable::STATE_CLEAR) << field->getStateAnnotation();
