@@ -7,6 +7,7 @@
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/ObjectListParameter.h"
 #include "auxiliaries/ObjectParameter.h"
+#include "auxiliaries/Recorder.h"
 #include "auxiliaries/VectorParameter.h"
 #include "processing/DataConnection.h"
 #include "processing/DataPath.h"
@@ -56,11 +57,27 @@ public:
     for (const std::string text : {"cue", "memory", "decision"})
       scene()->addStickyNote(10, 300, 120, 70, text, 10, Qt::yellow);
     item("source")->plotAll();
+    recordSomething();
     hideInConnections();
     if (isRunning())
       root()->startTriggers(true);
   }
   static bool isRunning() { return GetParam() % 2; }
+  /// What a group puts out belongs to a step in it, too.
+  void recordSomething() const
+  {
+    root()->create("lirka.processing.Group", "part");
+    const auto part = root()->getElementAs<Group>(GroupPath("part"));
+    part->create("lirka.processing.sources.GaussInput", "inner");
+    part->addConnector("out", false);
+    part->connectSlots("inner.Gauss input", "out.input");
+    const auto recorder = lirka::aux::Singleton<lirka::aux::Recorder>::getInstance();
+    recorder->clear();
+    for (const char* path : {"part", "field"})
+      for (const auto& [name, slot] :
+           root()->getElementAs<Connectable>(GroupPath(path))->getDataSlots(DataRole::OUTPUT))
+        recorder->registerData(slot->getData(), lirka::unit::Time::from_value(0.1), slot->getDataPath().toString());
+  }
 
   size_t random(size_t number) { return std::uniform_int_distribution<size_t>(0, number - 1)(generator); }
   template<class T> T oneOf(const std::vector<T>& candidates)
@@ -289,7 +306,7 @@ public:
   void rename()
   {
     using Name = lirka::aux::StringParameter;
-    if (const gui::StepItem* const item = oneOf(items<gui::StepItem>()))
+    if (const gui::Connectable* const item = oneOf(items<gui::Connectable>()))
       undoRedo::push(std::make_unique<ChangeParameterValue<std::string, Name>>(
         *item->getElement()->getParameterAs<Name>("name"), item->getElement()->getName(),
         root()->getUniqueIdentifier("renamed"), scene()));
@@ -382,7 +399,8 @@ public:
     const auto other = boost::make_shared<gui::Group>(nullptr, otherView.getScene(), 250, 250, GroupPtr());
     other->getGroup()->setName("root");
     otherView.getScene()->setGroup(other);
-    const lirka::aux::ConfigurationNode file = rootItem->describeArchitecture();
+    lirka::aux::ConfigurationNode file = rootItem->describeArchitecture();
+    file.erase("records"); // which would end those of this architecture
     try
     {
       other->getGroup()->readConfiguration(file);
