@@ -2,7 +2,7 @@
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/ExternalData.h"
 #include "processing/Step.h"
-#include "processing/typecheck/ColorImage.h"
+#include "processing/typecheck/colors.h"
 #include "processing/typecheck/typecheck.h"
 
 #include <opencv2/core.hpp>

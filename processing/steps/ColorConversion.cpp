@@ -6,7 +6,7 @@
 #include "processing/OwnedData.h"
 #include "processing/matrixSnapshot.h"
 #include "processing/steps/MatrixFunction.h"
-#include "processing/typecheck/ColorImage.h"
+#include "processing/typecheck/colors.h"
 
 #include <algorithm>
 #include <opencv2/imgproc.hpp>

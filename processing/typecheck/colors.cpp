@@ -1,4 +1,4 @@
-#include "processing/typecheck/ColorImage.h"
+#include "processing/typecheck/colors.h"
 
 #include "auxiliaries/Data.h"
 #include "auxiliaries/Lockable.h"
