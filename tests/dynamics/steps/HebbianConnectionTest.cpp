@@ -324,6 +324,15 @@ boost::shared_ptr<HebbianConnection> createConnectionToField(const proc::GroupPt
   learner->getParameterAs<aux::UIntVectorParameter>("target sizes")->setValue(0, size);
   return learner;
 }
+
+proc::GroupPtr throughXML(const proc::Group& group)
+{
+  aux::ConfigurationNode tree;
+  group.writeConfigurationXML(tree);
+  const proc::GroupPtr read = createGroup();
+  read->readConfigurationXML(tree);
+  return read;
+}
 }
 
 TEST(HebbianConnection, resetsItsWeightsWhileAnotherStepReadsTheOutput)
@@ -355,11 +364,8 @@ TEST(HebbianConnection, survivesTheWayThroughXML)
   written->connectSlots("learner.learned output", "field.input");
   std::string reason;
   ASSERT_TRUE(learner->isXMLExportable(reason)) << reason;
-  aux::ConfigurationNode tree;
-  written->writeConfigurationXML(tree);
 
-  const proc::GroupPtr read = createGroup();
-  read->readConfigurationXML(tree);
+  const proc::GroupPtr read = throughXML(*written);
   const auto learners = read->findAll<HebbianConnection>();
   ASSERT_EQ(1u, learners.size());
   EXPECT_EQ(0.5, learners[0]->getParameterAs<aux::DoubleParameter>("learning rate")->getValue());
@@ -386,11 +392,8 @@ TEST(HebbianConnection, takesTheShapeOfAProductFromXML)
   written->connectSlots("node.sigmoided activation", "product.operands");
   written->connectSlots("gauss.Gauss input", "product.operands");
   written->connectSlots("product.product", "field.input");
-  aux::ConfigurationNode tree;
-  written->writeConfigurationXML(tree);
 
-  const proc::GroupPtr read = createGroup();
-  read->readConfigurationXML(tree);
+  const proc::GroupPtr read = throughXML(*written);
   const auto learners = read->findAll<HebbianConnection>();
   ASSERT_EQ(1u, learners.size());
   EXPECT_EQ(centers, learners[0]->getParameterAs<aux::DoubleVectorParameter>("weight centers")->getValue());
