@@ -65,6 +65,10 @@ std::string remarkOnCurrentException()
   {
     return "None of them is the plug-in.";
   }
+  catch (const lirka::aux::MalformedConfigurationTreeException&)
+  {
+    return ""; // It says what the file lacks, such as one with an architecture that is opened as an experiment.
+  }
   catch (const lirka::aux::NotFoundException&)
   {
     return ""; // It says what is missing, such as recordings for the tool that shows them.

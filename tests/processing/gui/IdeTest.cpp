@@ -26,6 +26,7 @@
 #include "processing/gui/CodeWidget.h"
 #include "processing/gui/CommentWidget.h"
 #include "processing/gui/ElementTreeWidget.h"
+#include "processing/gui/ExperimentDialog.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/GroupContainerItem.h"
 #include "processing/gui/GroupWidget.h"
@@ -322,6 +323,8 @@ TEST_F(IdeTest, callsNoBugWhatFilesOrUsersGotWrong)
   EXPECT_TRUE(remarkOn([] { LIRKA_ASSERT(false); }).contains("bug"));
   const QString missing = remarkOn([] { LIRKA_THROW(lirka::aux::NotFoundException, "There is no recording."); });
   EXPECT_FALSE(missing.contains("bug")) << "This is what the tool for recordings tells its first users.";
+  const QString noExperiment = remarkOn([&] { gui::ExperimentDialog(&window).loadFile(file); });
+  EXPECT_FALSE(noExperiment.contains("bug")) << noExperiment.toStdString();
   const QString snapshot = remarkOn([] { lirka::dev::sensors::visual::PictureGrabber().saveSnapshot(0); });
   EXPECT_FALSE(snapshot.contains("bug")) << snapshot.toStdString();
   const std::string library = folder.filePath("libbroken.so").toStdString();
