@@ -17,15 +17,15 @@ MOST_ROWS = 400
 PAGE = """<!DOCTYPE html><meta charset="utf-8"><title>Recording</title>
 <style>body { font: 14px sans-serif; margin: 20px } canvas { border: 1px solid #888 }</style>
 <script>
-function draw(name, times, rows, low, high, isImage) {
+function draw(name, period, times, rows, low, high, isImage) {
   const title = document.body.appendChild(document.createElement("h3"));
   title.textContent = name;
   const canvas = document.body.appendChild(document.createElement("canvas"));
   const width = canvas.width = 1000, height = canvas.height = 240, pen = canvas.getContext("2d");
   const text = document.body.appendChild(document.createElement("p"));
-  text.textContent = times[0] + " s to " + times[times.length - 1] + " s, values from " + low + " to " + high;
-  const span = times[times.length - 1] - times[0] || 1, range = high - low || 1;
-  const x = i => (times[i] - times[0]) / span * width;
+  text.textContent = period + ", values from " + low + " to " + high;
+  const span = times[times.length - 1] || 1, range = high - low || 1;
+  const x = i => times[i] / span * width;
   rows.forEach((values, row) => {
     pen.strokeStyle = "hsl(" + 360 * row / rows.length + ", 80%, 40%)";
     pen.beginPath();
@@ -74,6 +74,16 @@ def read(path):
             yield number(time[:-2]), list(map(number, values))
 
 
+def pass_resets(times):
+    """When this was recorded, and how long after the first sample each was: a reset sets the clock back."""
+    period, passed = f"{times[0]} s", [0]
+    for former, time in zip(times, times[1:]):
+        if time < former:
+            period += f" to {former} s, then {time} s"
+        passed.append(passed[-1] + (time if time < former else time - former))
+    return f"{period} to {times[-1]} s", passed
+
+
 def describe(path):
     times, samples, limits = [], [], []
     for time, values in read(path):
@@ -85,7 +95,7 @@ def describe(path):
     if not limits:
         return ""
     rows = list(zip(*samples))
-    arguments = (os.path.basename(path), times, rows, min(limits), max(limits), len(rows) > MOST_CURVES)
+    arguments = (os.path.basename(path), *pass_resets(times), rows, min(limits), max(limits), len(rows) > MOST_CURVES)
     return "draw(" + ", ".join(map(json.dumps, arguments)).replace("<", "\\u003c") + ");\n"
 
 

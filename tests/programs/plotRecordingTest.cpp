@@ -51,3 +51,15 @@ TEST(PlotRecording, doesNotKeepWholeFilms)
   const std::string answer = show(folder.path());
   EXPECT_NE(std::string::npos, answer.find("/model/recording_1/plots.html")) << answer;
 }
+
+TEST(PlotRecording, drawsOnAfterAResetHasSetTheClockBack)
+{
+  const QTemporaryDir folder;
+  put(folder.path() + "/model/recording_1", QDateTime::currentDateTime(), "73 s,1\n74 s,2\n0.5 s,3\n2 s,4\n");
+  show(folder.path());
+  QFile page(folder.path() + "/model/recording_1/plots.html");
+  ASSERT_TRUE(page.open(QIODevice::ReadOnly));
+  const QByteArray text = page.readAll();
+  EXPECT_TRUE(text.contains("[0, 1.0, 1.5, 3.0]")) << text.toStdString();
+  EXPECT_TRUE(text.contains("73.0 s to 74.0 s, then 0.5 s to 2.0 s")) << text.toStdString();
+}
