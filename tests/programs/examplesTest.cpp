@@ -9,6 +9,7 @@
 #include "processing/Group.h"
 #include "processing/GroupPath.h"
 #include "processing/sources/Boost.h"
+#include "processing/sources/GaussInput.h"
 #include "processing/tcp/TCPSocket.h"
 #include "tests/processing/StepTester.h"
 #include "tests/waitFor.h"
@@ -97,16 +98,21 @@ std::string findFreePort()
 }
 }
 
-TEST(Examples, theFieldDecidesForTheStrongerInput)
+TEST(Examples, theFieldDecidesForOneInput)
 {
-  const GroupPtr group = load(pathOf("competition.json"));
-  group->setLoopMode(aux::LoopMode::FakeDT);
-  for (int i = 0; i < 200; ++i)
-    group->stepTriggers();
-  const cv::Mat output = outputOf(group, "decision", "sigmoided activation");
-  EXPECT_GT(output.at<float>(12, 12), 0.9);
-  EXPECT_LT(output.at<float>(36, 36), 0.1);
-  EXPECT_LT(cv::countNonZero(output > 0.5), 200) << "there should be one peak";
+  for (const double weak : {7., 8., 9.})
+  {
+    const GroupPtr group = load(pathOf("competition.json"));
+    group->getElementAs<sources::GaussInput>(GroupPath("weak input"))->setAmplitude(weak);
+    group->setLoopMode(aux::LoopMode::FakeDT);
+    for (int i = 0; i < 500; ++i)
+      group->stepTriggers();
+    const cv::Mat output = outputOf(group, "decision", "sigmoided activation");
+    const bool isThere = output.at<float>(36, 36) > 0.9;
+    EXPECT_EQ(!isThere, output.at<float>(12, 12) > 0.9) << weak;
+    EXPECT_TRUE(weak == 8 || isThere == (weak > 8)) << weak;
+    EXPECT_LT(cv::countNonZero(output > 0.5), 200) << "there should be one peak";
+  }
 }
 
 TEST(Examples, thePeakStaysWithoutItsInputUntilTheBoostErasesIt)
