@@ -21,5 +21,10 @@ def frame(values):
 
 connection = socket.create_connection(("127.0.0.1", int(sys.argv[1]) if sys.argv[1:] else 50000))
 for line in sys.stdin:
-    connection.sendall(frame([math.exp(-((i - float(line)) ** 2) / 18) for i in range(50)]))
+    try:
+        place = float(line.replace(",", "."))
+    except ValueError:
+        print("Type a number, such as 12.5.")
+        continue
+    connection.sendall(frame([math.exp(-((i - place) ** 2) / 18) for i in range(50)]))
     connection.recv(1000)  # Lirka answers what it has read.

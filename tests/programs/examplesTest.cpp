@@ -223,7 +223,7 @@ TEST(Examples, thePeakStandsWhereAnotherProgramSaysSo)
   QProcess user;
   ASSERT_TRUE(waitFor([&] {
     user.start("python3", {QString::fromStdString(pathOf("stimulus.py")), QString::fromStdString(port)});
-    user.write("10\n30\n");
+    user.write("10\n30,0\nthere\n");
     user.closeWriteChannel();
     user.waitForFinished();
     return user.exitCode() == 0; // The receiver may not listen yet.
