@@ -85,6 +85,11 @@ void Group::bind(const GroupPtr& group)
   keep(group->connectToLinkedChangedSignal(mGroupRelay.each([this](bool isLinked) { linkedChanged(isLinked); })));
   keep(
     group->connectToLastReadConfigurationChangedSignal(mGroupRelay.each([this] { lastReadConfigurationChanged(); })));
+  keep(group->connectToSlotRenamedSignal(
+    mGroupRelay.each([this](unsigned int role, const std::string& from, const std::string& to) {
+      if (mpScene && mpScene->getRootGroup())
+        mpScene->getRootGroup()->renameSlotInPlotGroups(mGroup->getFullPath(), role, from, to);
+    })));
   keep(group->connectToNewElementAddedSignal(
     mGroupRelay.each([this](const ElementPtr& element) { processElementAddedSignal(element); })));
   keep(group->connectToElementRemovedSignal(

@@ -216,6 +216,8 @@ private:
   void labelPlots(const Connectable& item) const;
   /// By full paths, of which others may begin with this one.
   void renameInPlotGroups(const std::string& from, const std::string& to);
+  void renameSlotInPlotGroups(const std::string& elementPath, unsigned int role, const std::string& from,
+                              const std::string& to);
   lirka::aux::ConfigurationNode& findPlotGroup(const std::string& name, const std::string& problem);
   void putPlotGroup(const std::string& name, const lirka::aux::ConfigurationNode& windows);
   /// The flag tells whether the windows are shown now.

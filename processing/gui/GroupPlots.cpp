@@ -2,7 +2,9 @@
 #include "auxiliaries/gl/GlobalScene.h"
 #include "auxiliaries/gui/Viewer.h"
 #include "auxiliaries/gui/windowGeometry.h"
+#include "auxiliaries/partOf.h"
 #include "auxiliaries/stringFunctions.h"
+#include "processing/DataRole.h"
 #include "processing/gui/ArchitectureWidget.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/PlotWidget.h"
@@ -141,6 +143,17 @@ void Group::renameInPlotGroups(const std::string& from, const std::string& to)
   for (auto& [name, windows] : mPlotGroupsNode)
     rename(windows);
   rename(mLostPlots);
+}
+
+void Group::renameSlotInPlotGroups(const std::string& elementPath, unsigned int role, const std::string& from,
+                                   const std::string& to)
+{
+  for (auto& [name, windows] : mPlotGroupsNode)
+    for (auto& [label, stored] : windows)
+      if (stored.get("step", "") == elementPath)
+        for (auto& [index, entry] : lirka::aux::retrievePart(stored, "data_list"))
+          if (entry.get("id", "") == DataRole::type().get(role).name() && entry.get("name", "") == from)
+            entry.put("name", to);
 }
 
 Viewer* Group::openSceneViewer() { return openSceneViewer(QRect(QCursor::pos(), QSize(400, 300))); }

@@ -239,11 +239,20 @@ TEST_F(PlotWidgetTest, findsTheConnectorOfAGroupUnderItsNewName)
   const auto group = boost::make_shared<Group>();
   root()->add(group, "group");
   group->addConnector("before", false);
+  const auto nameIn = [](const QWidget& plot) {
+    lirka::aux::ConfigurationNode file;
+    dynamic_cast<const gui::PlotWidget&>(plot).writeConfiguration(file);
+    return file.get_child("data_list").front().second.get("name", "");
+  };
   const gui::PlotWidget* const plot = openPlot("group", "before");
-  group->renameConnector("before", "after", false);
-  lirka::aux::ConfigurationNode file;
-  plot->writeConfiguration(file);
-  EXPECT_EQ("after", file.get_child("data_list").front().second.get("name", ""));
+  rootItem->addPlotGroup("set");
+  group->renameConnector("before", "between", false);
+  EXPECT_EQ("between", nameIn(*plot));
+  item("group")->closeAllPlots();
+  rootItem->displayPlotGroup("set"); // which counts as shown still
+  group->renameConnector("between", "after", false);
+  rootItem->displayPlotGroup("set");
+  EXPECT_EQ("after", nameIn(*item("group")->getChildWidgets().at(0)->widget()));
 }
 
 TEST_F(PlotWidgetTest, callsWhatItShowsByItsNewName)
