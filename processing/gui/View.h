@@ -22,6 +22,8 @@ public:
   explicit View(QWidget* parent = nullptr);
   ~View() override;
 
+  /// Small windows squeeze the zoom bar rather than the panes beside the scene, which would stay narrow.
+  QSize minimumSizeHint() const override { return {200, 100}; }
   Scene* getScene() const { return mScene; }
   void setMainWindow(QMainWindow* window);
   /// Puts an empty scene in the place of the present one.

@@ -335,6 +335,19 @@ TEST_F(IdeTest, callsNoBugWhatFilesOrUsersGotWrong)
   EXPECT_TRUE(lost.contains("/nowhere/libgone.so") && !lost.contains("bug")) << lost.toStdString();
 }
 
+TEST_F(IdeTest, keepsRoomForValuesWhenItsWindowWasSmall)
+{
+  const auto* const pane = window.findChild<QDockWidget*>("mpPropertiesWidget");
+  const auto widthIn = [&](int width) {
+    window.resize(width, 700);
+    QCoreApplication::processEvents();
+    return pane->width();
+  };
+  const int width = widthIn(1300);
+  widthIn(680);
+  EXPECT_EQ(width, widthIn(1300));
+}
+
 TEST_F(IdeTest, asksForNoFileWithoutDataToSave)
 {
   QString text;
