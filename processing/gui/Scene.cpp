@@ -12,6 +12,8 @@
 #include "processing/gui/CouplingCollection.h"
 #include "processing/gui/DataSlotItem.h"
 #include "processing/gui/Group.h"
+#include "processing/gui/GroupContainerItem.h"
+#include "processing/gui/GroupWidget.h"
 #include "processing/gui/Settings.h"
 #include "processing/gui/StepItem.h"
 #include "processing/gui/StickyNote.h"
@@ -21,6 +23,7 @@
 
 #include <QGraphicsSceneDragDropEvent>
 #include <QKeyEvent>
+#include <QToolTip>
 
 namespace lirka::proc::gui
 {
@@ -448,12 +451,32 @@ void Scene::selectNone() { clearSelection(); }
 
 // Events
 
+/// The toolkit itself asks no items in the view of a container.
 void Scene::helpEvent(QGraphicsSceneHelpEvent* event)
 {
-  for (QGraphicsItem* item : items(event->scenePos()))
+  const QString toolTip = toolTipAt(event->scenePos());
+  QToolTip::showText(event->screenPos(), toolTip, event->widget());
+  if (toolTip.isEmpty())
+    QGraphicsScene::helpEvent(event); // The buttons of a container explain themselves.
+}
+
+QString Scene::toolTipAt(const QPointF& scenePosition) const
+{
+  for (QGraphicsItem* item : items(scenePosition))
+  {
     if (auto* const base = dynamic_cast<GraphicsBase*>(item))
       base->updateToolTip();
-  QGraphicsScene::helpEvent(event);
+    if (!item->toolTip().isEmpty())
+      return item->toolTip();
+    if (const auto* const container = dynamic_cast<const GroupContainerItem*>(item))
+    {
+      const Scene& shown = *container->getGroupWidget()->getGroup()->getScene();
+      const QPointF place = container->mapToGroup(scenePosition);
+      const bool isVisible = shown.mView->viewport()->rect().contains(shown.mView->mapFromScene(place));
+      return isVisible ? shown.toolTipAt(place) : QString();
+    }
+  }
+  return {};
 }
 
 void Scene::keyPressEvent(QKeyEvent* event)

@@ -169,6 +169,7 @@ private:
   };
 
   QBrush plainBackground() const;
+  QString toolTipAt(const QPointF& scenePosition) const;
   void enter(const proc::Element* element, Element* item);
   void leave(const proc::Element* element);
   std::set<CouplingCollection*> listCollections() const;

@@ -50,6 +50,7 @@
 #include <QTemporaryDir>
 #include <QTextDocumentFragment>
 #include <QTimer>
+#include <QToolTip>
 #include <boost/property_tree/json_parser.hpp>
 #include <fstream>
 #include <gtest/gtest.h>
@@ -2186,6 +2187,28 @@ TEST_F(SceneTest, opensMenusInContainersUnderTheMouse)
   view.setParent(nullptr);
   EXPECT_EQ(place, corner);
   EXPECT_EQ("plot", first) << "It is that of the step in the middle.";
+}
+
+TEST_F(SceneTest, explainsWhatUsersPointAtInContainers)
+{
+  root()->create("lirka.processing.Group", "inner");
+  root()->getElementAs<Group>(GroupPath("inner"))->create("lirka.processing.steps.Sum", "other");
+  auto* const container = new gui::GroupContainerItem(dynamic_cast<gui::Group*>(item("inner")));
+  scene()->addItem(container);
+  item("sum")->setPos(container->pos() + QPointF(50, 50)); // hidden behind it
+  view.scale(0.5, 0.5);
+  QApplication::processEvents();
+  const auto pointAt = [&](const QPointF& scenePosition) {
+    const QPoint place = view.mapFromScene(scenePosition);
+    QHelpEvent event(QEvent::ToolTip, place, view.viewport()->mapToGlobal(place));
+    QApplication::sendEvent(view.viewport(), &event);
+  };
+  const gui::Scene& shown = *container->getGroupWidget()->getGroup()->getScene();
+  const QPointF step = shown.getElementByFullPath("inner.other")->sceneBoundingRect().center();
+  pointAt(container->mapFromGroup(step));
+  EXPECT_TRUE(QToolTip::text().contains("inner.other")) << QToolTip::text().toStdString();
+  pointAt(item("sum")->sceneBoundingRect().center());
+  EXPECT_TRUE(waitWithEvents([] { return !QToolTip::isVisible(); })) << QToolTip::text().toStdString();
 }
 
 TEST_F(SceneTest, locksGroupsAlsoInTheContainerThatShowsThem)
