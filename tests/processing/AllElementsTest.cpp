@@ -38,7 +38,12 @@ const std::map<std::string, std::string> LEFT_OUT = {
 /// What is being tried, for the message of a crash or a hang.
 char attempt[500] = "";
 
-void note(const std::string& text) { std::strncpy(attempt, text.c_str(), sizeof attempt - 1); }
+/// Each attempt has a minute.
+void note(const std::string& text)
+{
+  std::strncpy(attempt, text.c_str(), sizeof attempt - 1);
+  alarm(60);
+}
 
 void tellOfEnd(int signal)
 {
@@ -296,7 +301,7 @@ protected:
       GTEST_SKIP() << reason->second;
     for (const int signal : {SIGABRT, SIGALRM, SIGSEGV, SIGFPE})
       std::signal(signal, tellOfEnd);
-    alarm(60);
+    note(GetParam());
   }
   void TearDown() override { alarm(0); }
 

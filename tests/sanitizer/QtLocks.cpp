@@ -24,6 +24,8 @@
 /// - So does OpenCV's counter of those who hold a matrix: the last one frees what others have read.
 /// - OpenCV hands the parts of a matrix to threads that another library keeps.
 /// - OpenCV's picture files bring a library that takes two locks of its own in both orders.
+/// - So does the lock under which Qt parts a parameter that a computation frees last from its kernel, which goes as
+/// well.
 /// - So does Qt with what OpenGL windows share, all in one thread. The driver draws in threads of its own.
 ///
 /// One order of ours stays as well: a computation adapts also a kernel that its step has just lost, and takes that lock
@@ -35,6 +37,7 @@ extern "C" const char* __tsan_default_suppressions()
          "race:libQt5Gui.so\n"
          "race:libQt5XcbQpa.so\n"
          "race:libxcb.so\n"
+         "race:lirka::aux::ParameterLockSet::~ParameterLockSet\n"
          "race:cv::Mat::deallocate\n"
          "race:cv::Mat::release\n"
          "race:cv::Mat::forEach_impl\n"
