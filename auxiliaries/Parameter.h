@@ -101,6 +101,7 @@ public:
   bool getReadAutomatically() const { return mReadAutomatically; }
   void setReadAutomatically(bool readAutomatically);
   bool isChanged() const { return mIsChanged; }
+  virtual void setChangedFlag(bool changed);
 
   /// Marks the parameter changed and announces it. Call it without holding the parameter's lock.
   void emitChangedSignal();
@@ -144,7 +145,6 @@ Q_SIGNALS:
 protected:
   /// Whether the value decides how much memory the owner takes: see Configurable::declareSizing().
   bool isSizing() const { return mIsSizing; }
-  virtual void setChangedFlag(bool changed);
   virtual ConstConfigurablePtr retrieveConfigurableChild(size_t index) const;
   /// For kinds that hold objects: tells the owner that the locks below it are others now.
   void updateLockSetOfOwner();

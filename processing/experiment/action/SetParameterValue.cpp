@@ -16,6 +16,7 @@ void SetParameterValue::preExperiment()
     LIRKA_THROW(aux::NotFoundException,
                 "Could not find parameter \"" + mStepParameter->getParameterPath() + "\" for set action.");
   mOwnValue = StepPropertyParameter::makeCopyOf(target);
+  mWasChanged = target->isChanged();
 }
 
 void SetParameterValue::keepOwnValueInFiles(const aux::ParameterPtr& target)
@@ -63,6 +64,7 @@ void SetParameterValue::postExperiment()
   mOwnValue->writeToNode(own);
   target->readFromNode(own.empty() ? own : own.front().second);
   target->emitChangedSignal();
+  target->setChangedFlag(mWasChanged);
 }
 
 bool SetParameterValue::checkValidity(Messages& errors, Messages&) const

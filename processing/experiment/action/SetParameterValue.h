@@ -28,6 +28,7 @@ private:
   void appendExperimentInfo(const aux::ParameterPtr& target) const;
 
   aux::ParameterPtr mOwnValue;
+  bool mWasChanged = false;                         // before the experiment
   std::unique_ptr<aux::LastingValue> mLastingValue; // while the parameter has another one
   const boost::intrusive_ptr<StepPropertyParameter> mStepParameter = new StepPropertyParameter(this, "Step Parameter");
   const boost::intrusive_ptr<aux::BoolParameter> mAppendsInfo =

@@ -46,8 +46,10 @@ protected:
 
 TEST_F(ActionsTest, setAParameterForTheTrialOnly)
 {
-  const auto sizes = addValue(group, "value")->getParameterAs<aux::UIntVectorParameter>("sizes");
+  const proc::StepPtr step = addValue(group, "value");
+  const auto sizes = step->getParameterAs<aux::UIntVectorParameter>("sizes");
   sizes->setValue(0, 7);
+  step->resetChangedStates(false); // as when users have saved it
   std::vector<unsigned int> during, inBackup;
   experiment.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter":
     {"element path": "value", "parameter path": "sizes", "PropertyParameter": ["3"]}})");
@@ -61,9 +63,11 @@ TEST_F(ActionsTest, setAParameterForTheTrialOnly)
   EXPECT_EQ((std::vector<unsigned int>{3, 3}), during);
   EXPECT_EQ((std::vector<unsigned int>{7, 7}), inBackup);
   EXPECT_EQ((std::vector<unsigned int>{7}), sizes->getValue());
+  EXPECT_FALSE(sizes->isChanged());
   sizes->setValue(0, 8);
   run(1);
   EXPECT_EQ((std::vector<unsigned int>{8}), sizes->getValue());
+  EXPECT_TRUE(sizes->isChanged());
 }
 
 TEST_F(ActionsTest, giveBackAlsoWhatNoUserMayEnter)
