@@ -201,6 +201,9 @@ GroupPtr Scene::connectThroughGroup(DataSlotItem* source, DataSlotItem* target)
 void Scene::prepareMove()
 {
   mPressPositions.clear();
+  for (QGraphicsItem* item : getSelectedParents()) // Rubber bands also touch slots of what stays.
+    if (dynamic_cast<DataSlotItem*>(item) && item != mouseGrabberItem())
+      item->setSelected(false);
   const auto* const grip = dynamic_cast<const GraphicsBase*>(mouseGrabberItem());
   if (!grip || !grip->isSelected() || !(grip->flags() & QGraphicsItem::ItemIsMovable))
     return;

@@ -6,6 +6,7 @@
 #include "processing/ExternalData.h"
 #include "processing/GroupDeclaration.h"
 #include "processing/LoopedTrigger.h"
+#include "processing/OwnedData.h"
 #include "processing/Step.h"
 #include "processing/exceptions.h"
 #include "processing/gui/AutoPositionStepsDialog.h"
@@ -449,6 +450,22 @@ TEST_F(SceneTest, movesItemsWithTheMouseAndPutsThemBack)
   note->setFontSize(20);
   stack.undo();
   EXPECT_EQ(300, note->x());
+}
+
+TEST_F(SceneTest, leavesSlotsAtTheirStepThatARubberBandTouched)
+{
+  root()->create("lirka.processing.sources.GroupSource", "connector"); // as in a container, where it has no owner
+  const QPointF place = input()->pos(), middle = item("source")->sceneBoundingRect().center();
+  gui::DataSlotItem* const connector = rootItem->getSourceConnectorItem(
+    boost::dynamic_pointer_cast<Connectable>(root()->getElement("connector"))->getOutputSlot("output"));
+  ASSERT_TRUE(connector);
+  connector->setPos(100, 50);
+  drag({-50, -50}, input()->sceneBoundingRect().center());
+  ASSERT_TRUE(input()->isSelected() && !item("sum")->isSelected() && item("source")->isSelected());
+  drag(middle, middle + QPointF(60, 40));
+  EXPECT_EQ(QPointF(60, 40), item("source")->pos());
+  EXPECT_EQ(place, input()->pos());
+  EXPECT_EQ(QPointF(100, 50), connector->pos());
 }
 
 TEST_F(SceneTest, putsItemsBackBesideTheGrid)
