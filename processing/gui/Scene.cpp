@@ -451,13 +451,13 @@ void Scene::selectNone() { clearSelection(); }
 
 // Events
 
-/// The toolkit itself asks no items in the view of a container.
+/// The toolkit asks the view in a container only once the mouse has moved there.
 void Scene::helpEvent(QGraphicsSceneHelpEvent* event)
 {
-  const QString toolTip = toolTipAt(event->scenePos());
-  QToolTip::showText(event->screenPos(), toolTip, event->widget());
-  if (toolTip.isEmpty())
-    QGraphicsScene::helpEvent(event); // The buttons of a container explain themselves.
+  if (const QString toolTip = toolTipAt(event->scenePos()); !toolTip.isEmpty())
+    return QToolTip::showText(event->screenPos(), toolTip, event->widget());
+  QGraphicsScene::helpEvent(event); // The buttons of a container explain themselves.
+  event->accept();                  // Else the toolkit explains what a container hides.
 }
 
 QString Scene::toolTipAt(const QPointF& scenePosition) const

@@ -2213,10 +2213,14 @@ TEST_F(SceneTest, explainsWhatUsersPointAtInContainers)
   auto* const container = new gui::GroupContainerItem(dynamic_cast<gui::Group*>(item("inner")));
   scene()->addItem(container);
   item("sum")->setPos(container->pos() + QPointF(50, 50)); // hidden behind it
+  item("sum")->setToolTip("shown before");
   view.scale(0.5, 0.5);
+  view.show();
   QApplication::processEvents();
   const auto pointAt = [&](const QPointF& scenePosition) {
     const QPoint place = view.mapFromScene(scenePosition);
+    QMouseEvent move(QEvent::MouseMove, place, view.viewport()->mapToGlobal(place), Qt::NoButton, {}, {});
+    QApplication::sendEvent(view.viewport(), &move);
     QHelpEvent event(QEvent::ToolTip, place, view.viewport()->mapToGlobal(place));
     QApplication::sendEvent(view.viewport(), &event);
   };
@@ -2226,6 +2230,13 @@ TEST_F(SceneTest, explainsWhatUsersPointAtInContainers)
   EXPECT_TRUE(QToolTip::text().contains("inner.other")) << QToolTip::text().toStdString();
   pointAt(item("sum")->sceneBoundingRect().center());
   EXPECT_TRUE(waitWithEvents([] { return !QToolTip::isVisible(); })) << QToolTip::text().toStdString();
+  for (const QPushButton* button : container->getGroupWidget()->findChildren<QPushButton*>())
+    if (button->text() == "Full")
+      for (int moves = 0; moves < 2; ++moves)
+        pointAt(container->mapToScene(button->mapTo(button->window(), button->rect().center())));
+  const QDeadlineTimer fading(500);
+  waitWithEvents([&] { return fading.hasExpired(); });
+  EXPECT_TRUE(QToolTip::isVisible()) << "It fades when it is hidden in between.";
 }
 
 TEST_F(SceneTest, locksGroupsAlsoInTheContainerThatShowsThem)
