@@ -384,6 +384,12 @@ void Recorder::step(unit::Time)
 
 void Recorder::takeSnapshot()
 {
+  Spectators replaced; // outlive the lock
+  {
+    QWriteLocker locker(&mLock);
+    if (!mIsRecording)
+      replaced = giveOwnFiles();
+  }
   FirstFailure failure; // The others have values to keep.
   for (const auto& [name, spectator] : getSpectators())
   {

@@ -92,8 +92,8 @@ private:
   std::string chooseFileName(const ConstDataPtr& data, const std::string& name);
   std::string findFreeFileName(const std::string& name) const;
   bool isTaken(const std::string& fileName) const;
-  /// Names the files of the next recording after what their data is called by now. Returns the spectators that have
-  /// gone.
+  /// Names the files of the next recording or snapshot after what their data is called by now. Returns the spectators
+  /// that have gone.
   Spectators giveOwnFiles();
   Spectators::const_iterator find(const ConstDataPtr& data) const;
 

@@ -231,6 +231,9 @@ TEST_F(RecorderTest, goesOnInTheSameFileWithDataThatGetsAnotherName)
   recorder->stop();
   EXPECT_EQ((std::vector<std::string>{"m.csv", "other.csv", "other_2.csv"}), filesIn(recorder->getOutputDirectory()));
   EXPECT_EQ(data->count + 3u, lines(recorder->getOutputDirectory() + "/m.csv").size());
+  recorder->takeSnapshot();
+  const Path snapshot = Path(workspace + "/Unnamed/Snapshots").listSubdirectories().back();
+  EXPECT_EQ((std::vector<std::string>{"m.csv", "mem.csv", "other.csv"}), filesIn(snapshot.toString()));
   recorder->setSubfolder("next");
   recorder->start();
   EXPECT_EQ((std::vector<std::string>{"m.csv", "mem.csv", "other.csv"}), filesIn(recorder->getOutputDirectory()));
