@@ -79,6 +79,20 @@ protected:
     QContextMenuEvent click(QContextMenuEvent::Mouse, place, view.viewport()->mapToGlobal(place));
     QApplication::sendEvent(view.viewport(), &click);
   }
+  /// Named "inner", with a sum that is named "other".
+  GroupPtr createInnerGroup() const
+  {
+    root()->create("lirka.processing.Group", "inner");
+    const auto inner = root()->getElementAs<Group>(GroupPath("inner"));
+    inner->create("lirka.processing.steps.Sum", "other");
+    return inner;
+  }
+  gui::GroupContainerItem* openContainer(const std::string& groupPath) const
+  {
+    auto* const container = new gui::GroupContainerItem(dynamic_cast<gui::Group*>(item(groupPath)));
+    scene()->addItem(container);
+    return container;
+  }
 };
 
 TEST_F(SceneTest, followsTheArchitecture)
@@ -1970,12 +1984,9 @@ TEST_F(SceneTest, keepsTheConnectorOfALineInItsGroup)
 
 TEST_F(SceneTest, editsAGroupInItsContainerAsInTheArchitecture)
 {
-  root()->create("lirka.processing.Group", "inner");
-  const auto inner = root()->getElementAs<Group>(GroupPath("inner"));
-  inner->create("lirka.processing.steps.Sum", "other");
+  const GroupPtr inner = createInnerGroup();
   item("inner.other")->setPos(42, 70);
-  auto* const container = new gui::GroupContainerItem(dynamic_cast<gui::Group*>(item("inner")));
-  scene()->addItem(container);
+  gui::GroupContainerItem* const container = openContainer("inner");
   gui::Scene* const shown = container->getGroupWidget()->getGroup()->getScene();
   gui::Element* const twin = shown->getElementByFullPath("inner.other");
   ASSERT_TRUE(twin);
@@ -2006,8 +2017,7 @@ TEST_F(SceneTest, showsLinesInAContainerAsInTheArchitecture)
   item("inner.other")->setPos(220, 40);
   const auto lineIn = [](const gui::Scene& shown) { return shown.findLine("inner", "cue.Gauss input", "other.terms"); };
   lineIn(*scene())->addConnectionAnchor({160, 60}, true);
-  auto* const container = new gui::GroupContainerItem(dynamic_cast<gui::Group*>(item("inner")));
-  scene()->addItem(container);
+  gui::GroupContainerItem* const container = openContainer("inner");
   container->setPos(0, 250);
   QApplication::processEvents();
   const gui::Scene& shown = *container->getGroupWidget()->getGroup()->getScene();
@@ -2046,8 +2056,7 @@ TEST_F(SceneTest, showsLinesInGroupsThatComeIntoAContainer)
   inner->create("lirka.processing.steps.Sum", "other");
   inner->connectSlots("cue.Gauss input", "other.terms");
   auto* const outer = dynamic_cast<gui::Group*>(item("outer"));
-  auto* const container = new gui::GroupContainerItem(outer);
-  scene()->addItem(container);
+  gui::GroupContainerItem* const container = openContainer("outer");
   outer->addElements({item("inner")});
   for (const gui::Scene* const shown : {scene(), container->getGroupWidget()->getGroup()->getScene()})
     EXPECT_TRUE(shown->findLine("outer.inner", "cue.Gauss input", "other.terms"));
@@ -2055,13 +2064,11 @@ TEST_F(SceneTest, showsLinesInGroupsThatComeIntoAContainer)
 
 TEST_F(SceneTest, callsNoArchitectureChangedWhereUsersOnlyLookAtAGroupInAContainer)
 {
-  root()->create("lirka.processing.Group", "inner");
-  root()->getElementAs<Group>(GroupPath("inner"))->create("lirka.processing.steps.Sum", "other");
+  createInnerGroup();
   int changes = 0;
   const QObject untilTheEnd;
   QObject::connect(scene(), &gui::Scene::sceneChanged, &untilTheEnd, [&] { ++changes; });
-  auto* const container = new gui::GroupContainerItem(dynamic_cast<gui::Group*>(item("inner")));
-  scene()->addItem(container);
+  gui::GroupContainerItem* const container = openContainer("inner");
   EXPECT_EQ(0, changes) << "when it opens";
   container->setPos(0, 250);
   container->setBounds({0, 250, 600, 400});
@@ -2072,10 +2079,8 @@ TEST_F(SceneTest, callsNoArchitectureChangedWhereUsersOnlyLookAtAGroupInAContain
 
 TEST_F(SceneTest, showsNoSettingsFromAContainerThatUsersHaveClosed)
 {
-  root()->create("lirka.processing.Group", "inner");
-  root()->getElementAs<Group>(GroupPath("inner"))->create("lirka.processing.steps.Sum", "other");
-  auto* const container = new gui::GroupContainerItem(dynamic_cast<gui::Group*>(item("inner")));
-  scene()->addItem(container);
+  createInnerGroup();
+  gui::GroupContainerItem* const container = openContainer("inner");
   QApplication::processEvents();
   const gui::Element* shown = nullptr;
   QObject::connect(scene(), &gui::Scene::elementSelected, [&](const gui::Element* element) { shown = element; });
@@ -2087,11 +2092,9 @@ TEST_F(SceneTest, showsNoSettingsFromAContainerThatUsersHaveClosed)
 
 TEST_F(SceneTest, widensGroupsAroundWhatIsMovedInTheirContainer)
 {
-  root()->create("lirka.processing.Group", "inner");
-  root()->getElementAs<Group>(GroupPath("inner"))->create("lirka.processing.steps.Sum", "other");
+  createInnerGroup();
   item("inner")->setPos(0, 250);
-  auto* const container = new gui::GroupContainerItem(dynamic_cast<gui::Group*>(item("inner")));
-  scene()->addItem(container);
+  gui::GroupContainerItem* const container = openContainer("inner");
   const auto areaOf = [&](const char* name) { return item(name)->mapRectToScene(item(name)->boundingRect()); };
   const QRectF former = areaOf("inner");
   gui::Scene* const shown = container->getGroupWidget()->getGroup()->getScene();
@@ -2109,8 +2112,7 @@ TEST_F(SceneTest, showsAllThatAGroupHoldsWhenItsContainerOpens)
   for (const std::string name : {"first", "last"})
     root()->getElementAs<Group>(GroupPath("inner"))->create("lirka.processing.steps.Sum", name);
   item("inner.last")->setPos(500, 900);
-  auto* const container = new gui::GroupContainerItem(dynamic_cast<gui::Group*>(item("inner")));
-  scene()->addItem(container);
+  gui::GroupContainerItem* const container = openContainer("inner");
   QApplication::processEvents();
   const gui::Scene& shown = *container->getGroupWidget()->getGroup()->getScene();
   const gui::View& canvas = *shown.getParentView();
@@ -2120,13 +2122,10 @@ TEST_F(SceneTest, showsAllThatAGroupHoldsWhenItsContainerOpens)
 
 TEST_F(SceneTest, keepsContentsInPlaceInAContainerWhoseGroupIsResized)
 {
-  root()->create("lirka.processing.Group", "inner");
-  const auto inner = root()->getElementAs<Group>(GroupPath("inner"));
-  inner->create("lirka.processing.steps.Sum", "other");
+  const GroupPtr inner = createInnerGroup();
   inner->addConnector("result", false);
   item("inner.other")->setPos(200, 70);
-  auto* const container = new gui::GroupContainerItem(dynamic_cast<gui::Group*>(item("inner")));
-  scene()->addItem(container);
+  gui::GroupContainerItem* const container = openContainer("inner");
   QApplication::processEvents();
   gui::Group& shown = *container->getGroupWidget()->getGroup();
   const gui::View& canvas = *shown.getScene()->getParentView();
@@ -2144,11 +2143,9 @@ TEST_F(SceneTest, keepsContentsInPlaceInAContainerWhoseGroupIsResized)
 
 TEST_F(SceneTest, movesWhatUsersDragIntoAContainerAndOutOfIt)
 {
-  root()->create("lirka.processing.Group", "inner");
-  root()->getElementAs<Group>(GroupPath("inner"))->create("lirka.processing.steps.Sum", "other");
+  createInnerGroup();
   item("inner")->setPos(600, 0);
-  auto* const container = new gui::GroupContainerItem(dynamic_cast<gui::Group*>(item("inner")));
-  scene()->addItem(container);
+  gui::GroupContainerItem* const container = openContainer("inner");
   container->setPos(0, 250);
   QApplication::processEvents();
   const QPointF place = item("sum")->pos(), target = container->sceneBoundingRect().center() + QPointF(60, 30);
@@ -2184,10 +2181,8 @@ TEST_F(SceneTest, opensMenusInContainersUnderTheMouse)
   view.show();
   QApplication::setActiveWindow(&window);
   view.setFocus();
-  root()->create("lirka.processing.Group", "inner");
-  root()->getElementAs<Group>(GroupPath("inner"))->create("lirka.processing.steps.Sum", "other");
-  auto* const container = new gui::GroupContainerItem(dynamic_cast<gui::Group*>(item("inner")));
-  scene()->addItem(container);
+  createInnerGroup();
+  gui::GroupContainerItem* const container = openContainer("inner");
   container->setPos(0, 250);
   view.scale(0.5, 0.5);
   QApplication::processEvents();
@@ -2208,10 +2203,8 @@ TEST_F(SceneTest, opensMenusInContainersUnderTheMouse)
 
 TEST_F(SceneTest, explainsWhatUsersPointAtInContainers)
 {
-  root()->create("lirka.processing.Group", "inner");
-  root()->getElementAs<Group>(GroupPath("inner"))->create("lirka.processing.steps.Sum", "other");
-  auto* const container = new gui::GroupContainerItem(dynamic_cast<gui::Group*>(item("inner")));
-  scene()->addItem(container);
+  createInnerGroup();
+  gui::GroupContainerItem* const container = openContainer("inner");
   item("sum")->setPos(container->pos() + QPointF(50, 50)); // hidden behind it
   item("sum")->setToolTip("shown before");
   view.scale(0.5, 0.5);
@@ -2243,8 +2236,7 @@ TEST_F(SceneTest, locksGroupsAlsoInTheContainerThatShowsThem)
 {
   root()->create("lirka.processing.Group", "outer");
   root()->getElementAs<Group>(GroupPath("outer"))->create("lirka.processing.Group", "inner");
-  auto* const container = new gui::GroupContainerItem(dynamic_cast<gui::Group*>(item("outer")));
-  scene()->addItem(container);
+  gui::GroupContainerItem* const container = openContainer("outer");
   const gui::Element* const twin =
     container->getGroupWidget()->getGroup()->getScene()->getElementByFullPath("outer.inner");
   undoRedo::push(std::make_unique<undoRedo::commands::ChangeLook>(
