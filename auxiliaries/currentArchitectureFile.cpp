@@ -5,6 +5,7 @@
 #include <QFileInfo>
 #include <mutex>
 #include <set>
+#include <utility>
 
 namespace lirka::aux
 {
@@ -38,6 +39,19 @@ void setCurrentArchitectureFileName(const std::string& absolutePath)
     fileName().warnings.clear();
   fileName().text = absolutePath;
 }
+
+namespace
+{
+/// The same architecture stays open, about which users have read the warnings.
+std::string exchangeFileName(const std::string& absolutePath)
+{
+  const std::lock_guard<std::mutex> guard(fileName().mutex);
+  return std::exchange(fileName().text, absolutePath);
+}
+}
+
+WritingForOthers::WritingForOthers(const std::string& file) : mOpened(exchangeFileName(file)) {}
+WritingForOthers::~WritingForOthers() { exchangeFileName(mOpened); }
 
 QDir getCurrentArchitectureDirectory()
 {

@@ -16,17 +16,17 @@ void setCurrentArchitectureFileName(const std::string& absolutePath);
 /// The directory that holds the open architecture file, or the working directory (".") when there is none.
 QDir getCurrentArchitectureDirectory();
 
-/// While one lives, configurations are written for architectures elsewhere, from whose folders nothing leads to the
-/// files of the open one.
+/// While one lives, configurations are written for an architecture in another place. By default that is nowhere near,
+/// so that nothing leads from there to the files of the open one.
 class WritingForOthers
 {
 public:
-  WritingForOthers() { setCurrentArchitectureFileName("/elsewhere"); }
-  ~WritingForOthers() { setCurrentArchitectureFileName(mOpened); }
+  explicit WritingForOthers(const std::string& file = "/elsewhere");
+  ~WritingForOthers();
   WritingForOthers(const WritingForOthers&) = delete;
 
 private:
-  const std::string mOpened = getCurrentArchitectureFileName();
+  const std::string mOpened;
 };
 
 /// Folders of architectures are moved and shared. What cannot be read is looked for by the end of its path, from the

@@ -1,5 +1,4 @@
 #include "auxiliaries/CallFunctionInThread.h"
-#include "auxiliaries/CallOnScopeExit.h"
 #include "auxiliaries/DirectoryParameter.h"
 #include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/Log.h"
@@ -7,6 +6,7 @@
 #include "auxiliaries/Recorder.h"
 #include "auxiliaries/Settings.h"
 #include "auxiliaries/VectorParameter.h"
+#include "auxiliaries/currentArchitectureFile.h"
 #include "auxiliaries/jsonFile.h"
 #include "auxiliaries/xmlFile.h"
 #include "devices/RobotManager.h"
@@ -46,17 +46,10 @@ void log(lirka::aux::LOG_LEVEL level, const std::string& text, const char* sourc
   lirka::aux::Singleton<lirka::aux::Log>::getInstance()->log(level, text, source);
 }
 
-QString folderOf(const std::string& file) { return QFileInfo(QString::fromStdString(file)).absolutePath(); }
-
 /// An architecture names other files by their way from its own, wherever that is written.
 void writeAt(const std::string& path, const std::function<void()>& write)
 {
-  const auto global = lirka::aux::Singleton<lirka::aux::Settings>::getInstance();
-  const std::string former = global->getCurrentArchitectureFileName();
-  if (folderOf(path) == folderOf(former))
-    return write(); // Nobody who is typing a path notices a backup.
-  global->setCurrentArchitectureFileName(path);
-  const lirka::aux::CallOnScopeExit restore([&] { global->setCurrentArchitectureFileName(former); });
+  const lirka::aux::WritingForOthers writing(path);
   write();
 }
 }

@@ -137,7 +137,10 @@ TEST_F(PathParameterTest, tellsThatACopiedArchitectureReadsTheOriginalFiles)
   EXPECT_EQ(0, log.warnings().size());
   setCurrentArchitectureFileName(work + "/copy.json");
   for (int trial = 0; trial < 2; ++trial) // of an experiment, which gives parameters their own values back
+  {
     file->readFromNode(node(home + "/data/a.csv", "false"));
+    const WritingForOthers copying; // as when users copy a step between two
+  }
   EXPECT_EQ(home + "/data/a.csv", file->getPath(true));
   ASSERT_EQ(1, log.warnings().size()) << "Users would change the copied table in vain.";
   EXPECT_NE(std::string::npos, log.warnings()[0].find(work + "/data/a.csv"));
