@@ -163,6 +163,7 @@ void View::buildZoomBar()
   layout->addWidget(mZoomSlider = new QSlider(Qt::Horizontal));
   QPushButton* const larger = addButton(layout, "+", 20);
   layout->addWidget(mZoomLabel = new QLabel("100%"));
+  mZoomLabel->setFixedWidth(mZoomLabel->sizeHint().width()); // or the buttons would move away from repeated clicks
   connect(addButton(layout, "100%", 50), &QPushButton::clicked, this, &View::resetZoomLevel);
   QPushButton* const full = addButton(layout, "Full", 50);
   full->setToolTip("Shows the full architecture by adapting the zoom level accordingly.");

@@ -436,7 +436,7 @@ TEST_F(SceneTest, keepsItsMiddleWhenUsersZoomInTheBarBelow)
   EXPECT_LT((middle() - before).manhattanLength(), 2);
 }
 
-TEST_F(SceneTest, leavesTheButtonsOfTheBarInPlaceWhileTheMouseMoves)
+TEST_F(SceneTest, leavesTheButtonsOfTheBarInPlaceWhileTheMouseMovesAndUsersZoom)
 {
   const auto buttons = view.findChildren<QPushButton*>();
   const auto placeWith = [&](const QStringList& coordinates) {
@@ -446,6 +446,8 @@ TEST_F(SceneTest, leavesTheButtonsOfTheBarInPlaceWhileTheMouseMoves)
   };
   const QPoint before = placeWith({"root", "-123.456", "-123.456"});
   EXPECT_EQ(before, placeWith({"root", "1", "2"}));
+  view.decreaseZoomLevel();
+  EXPECT_EQ(before, placeWith({"root", "1", "2"})) << "The next click on it would miss.";
 }
 
 TEST_F(SceneTest, movesItemsWithTheMouseAndPutsThemBack)
