@@ -153,8 +153,9 @@ namespace
 {
 aux::kernel::KernelPtr readKernel(const ConfigurationNode& node)
 {
-  std::vector<std::string> widths;
-  aux::split(node.get<std::string>("Sigmas"), ",", widths);
+  std::vector<std::string> widths; // none for a kernel without dimensions
+  if (const auto sigmas = node.get<std::string>("Sigmas"); !sigmas.empty())
+    aux::split(sigmas, ",", widths);
   const auto kernel = boost::make_shared<aux::kernel::Gauss>(static_cast<unsigned int>(widths.size()), 1);
   kernel->postConstructor();
   kernel->setAmplitude(node.get<double>("Height"));

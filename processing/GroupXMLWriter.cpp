@@ -115,6 +115,7 @@ ConfigurationNode GroupXMLFileFormatV1::Writer::write()
     if (isChainable(step))
       writeChainsFrom(step);
   writeDataConnections();
+  warnOfLosses();
 
   ConfigurationNode architecture;
   if (!mComponents.empty())
@@ -188,6 +189,7 @@ void GroupXMLFileFormatV1::Writer::writeComponent(const std::string& name, StepP
   ConfigurationNode component;
   component.put("<xmlattr>.name", name);
   step->writeConfigurationXML(component);
+  noteLosses(step, component);
   mComponents.push_back({bimapNameLookupXML(stepNameLookupTableXML(), getElementTypeId(step), true), component});
 }
 
@@ -197,6 +199,7 @@ void GroupXMLFileFormatV1::Writer::writeAll(const std::string& kind, ConstConnec
 {
   ConfigurationNode connection;
   step->writeConfigurationXML(connection);
+  noteLosses(step, connection);
   for (const std::string& source : ends.sources)
     for (const std::string& target : ends.targets)
     {
@@ -271,6 +274,7 @@ void GroupXMLFileFormatV1::Writer::writeChain(ConstConnectablePtr step, Configur
       "lirka::proc::GroupXMLFileFormatV1::writeChain()");
   if (!isA(step, SUM))
     step->writeConfigurationXML(connection);
+  noteLosses(step, connection);
   for (const ConnectablePtr& target : targetsOf(firstSlot(step, DataRole::OUTPUT, "outputSlots")))
   {
     if (isChainable(target))

@@ -3,6 +3,7 @@
 #include "processing/GroupXMLFileFormatV1.h"
 
 #include <boost/property_tree/ptree.hpp>
+#include <map>
 #include <set>
 
 namespace lirka::proc
@@ -44,9 +45,13 @@ private:
   void writeChain(ConstConnectablePtr step, aux::ConfigurationNode connection);
   void writeDataConnections();
 
+  void noteLosses(ConstConnectablePtr step, const aux::ConfigurationNode& written);
+  void warnOfLosses() const;
+
   const ConstGroupPtr mGroup;
   std::set<std::string> mHiddenPaths; // of Gauss inputs that only feed multiplications
   aux::ConfigurationNode mComponents;
   aux::ConfigurationNode mConnections;
+  std::map<std::string, std::string> mLosses; // the settings that each step loses, by its path
 };
 }

@@ -11,6 +11,7 @@
 #include "processing/exceptions.h"
 #include "tests/LogRecorder.h"
 #include "tests/processing/StepTester.h"
+#include "tests/processing/groups.h"
 
 #include <QTemporaryDir>
 #include <boost/property_tree/xml_parser.hpp>
@@ -145,12 +146,52 @@ TEST(GroupXMLFileFormatV1, tellsWhichConvolutionsComeBackBeforeTheirProjection)
     group->writeConfigurationXML(written);
     for (size_t i = 0; i + 1 < slots.size(); i += 2)
       group->disconnectSlots(slots[i], slots[i + 1]);
-    return log.warnings().size();
+    const auto warnings = log.warnings();
+    return std::count_if(warnings.begin(), warnings.end(),
+                         [](const std::string& text) { return text.find("convolves first") != std::string::npos; });
   };
   EXPECT_EQ(0, countWarnings({"input.Gauss input", "convolution.matrix", "convolution.result", "projection.input",
                               "projection.output", "field.input"}));
   EXPECT_EQ(1, countWarnings({"input.Gauss input", "projection.input", "projection.output", "convolution.matrix",
                               "convolution.result", "field.input"}));
+}
+
+TEST(GroupXMLFileFormatV1, tellsWhichSettingsTheDocumentLoses)
+{
+  const std::string exponential = R"("sigmoid": { "type": "lirka.aux.math.ExpSigmoid" }, "time scale": "70")";
+  for (
+    const auto& [step, loss] : std::vector<std::pair<std::string, std::string>>{
+      {R"("lirka.dynamics.NeuralField": { )" + exponential + " }", ""},
+      {R"("lirka.dynamics.NeuralField": { "activation as output": "true", )" + exponential + " }",
+       "activation as output (true)"},
+      {R"("lirka.dynamics.NeuralField": { "lateral kernels": { "lirka.aux.kernel.Gauss": { "shifts": ["0", "2"] } }, )"
+         + exponential + " }",
+       "lateral kernels.shifts (2)"},
+      {R"("lirka.dynamics.NeuralField": {})", "sigmoid.type (lirka.aux.math.AbsSigmoid)"},
+      {R"("lirka.dynamics.HebbianConnection": { "time scale": "70" })",
+       "f (source sigmoid).threshold (0.5), g (reward sigmoid).threshold (0.5), "
+       "h (target sigmoid).type (lirka.aux.math.LinearTransferFunction), time scale (70)"}})
+  {
+    const auto group = test::read(R"({ "meta": { "format": "1" }, "steps": { )" + step + " } }");
+    const LogRecorder log;
+    aux::ConfigurationNode written;
+    group->writeConfigurationXML(written);
+    const std::string warnings = aux::join(log.warnings(), "\n");
+    EXPECT_EQ(loss, warnings.substr(std::min(warnings.size(), warnings.rfind(": ") + 2))) << step;
+  }
+}
+
+TEST(GroupXMLFileFormatV1, bringsBackKernelsWithoutDimensions)
+{
+  const auto group = test::read(
+    R"({ "meta": { "format": "1" }, "steps": { "lirka.dynamics.NeuralField": { "name": "node", "dimensionality": "0",
+         "lateral kernels": { "lirka.aux.kernel.Gauss": { "dimensionality": "0", "amplitude": "7" } } } } })");
+  aux::ConfigurationNode written, stored;
+  group->writeConfigurationXML(written);
+  const auto imported = createArchitecture();
+  imported->readConfigurationXML(written);
+  imported->getElement(proc::GroupPath("node"))->getParameter("lateral kernels[0].amplitude")->writeToNode(stored);
+  EXPECT_EQ("7", stored.front().second.data());
 }
 
 TEST(GroupXMLFileFormatV1, exportsNoChainThatWouldNotFitIntoOneConnection)
