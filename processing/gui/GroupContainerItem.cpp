@@ -11,8 +11,19 @@ GroupContainerItem::GroupContainerItem(Group* group) : mGroupWidget(new GroupWid
   setWidget(mGroupWidget);
   connect(group->getGroup()->getParameter("name").get(), &lirka::aux::Parameter::valueChanged, this,
           &GroupContainerItem::groupNameChanged);
-  connect(group, &QObject::destroyed, this, &QObject::deleteLater);
+  connect(group, &QObject::destroyed, this, &GroupContainerItem::findGroup, Qt::QueuedConnection);
   groupNameChanged();
+}
+
+/// A group that moves into another one gets a new item there, which users go on watching.
+void GroupContainerItem::findGroup()
+{
+  const auto* const shown = dynamic_cast<const Scene*>(scene());
+  const Group* const group = shown ? shown->getGroupFor(mGroupWidget->getGroup()->getGroup()) : nullptr;
+  if (!group)
+    return deleteLater();
+  connect(group, &QObject::destroyed, this, &GroupContainerItem::findGroup, Qt::QueuedConnection);
+  mGroupWidget->followBorder();
 }
 
 QPointF GroupContainerItem::mapToGroup(const QPointF& scenePosition) const

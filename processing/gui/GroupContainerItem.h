@@ -21,6 +21,7 @@ public:
 
 private:
   void groupNameChanged();
+  void findGroup();
 
   GroupWidget* const mGroupWidget;
 };

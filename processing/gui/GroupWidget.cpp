@@ -58,17 +58,24 @@ GroupWidget::GroupWidget(Group* group, QWidget* parent) : GroupWidget(parent)
       if (const Connection* const twin = findTwin(*line, *group->getScene()))
         line->takeLookOf(*twin);
   passOn(group->getScene());
-  if (const Group* const shown = group->getScene()->getMainScene()->getGroupFor(group->getGroup()))
-    connect(shown, &Group::contentsShifted, this, [this, shown](const QPointF& distance) {
-      mGroup->setSize(shown->getUncollapsedWidth(), shown->getUncollapsedHeight());
-      const QPointF pixels = distance * mView->transform().m11(); // Centring anew would lose one each time.
-      mView->horizontalScrollBar()->setValue(mView->horizontalScrollBar()->value() + qRound(pixels.x()));
-      mView->verticalScrollBar()->setValue(mView->verticalScrollBar()->value() + qRound(pixels.y()));
-    });
+  followBorder();
 }
 
 /// The items go, but not what they show.
 GroupWidget::~GroupWidget() { disconnect(mView->getScene(), &Scene::sceneChanged, nullptr, nullptr); }
+
+void GroupWidget::followBorder()
+{
+  const Group* const shown = mView->getScene()->getMainScene()->getGroupFor(mGroup->getGroup());
+  if (!shown)
+    return;
+  connect(shown, &Group::contentsShifted, this, [this, shown](const QPointF& distance) {
+    mGroup->setSize(shown->getUncollapsedWidth(), shown->getUncollapsedHeight());
+    const QPointF pixels = distance * mView->transform().m11(); // Centring anew would lose one each time.
+    mView->horizontalScrollBar()->setValue(mView->horizontalScrollBar()->value() + qRound(pixels.x()));
+    mView->verticalScrollBar()->setValue(mView->verticalScrollBar()->value() + qRound(pixels.y()));
+  });
+}
 
 /// It has its size only now.
 void GroupWidget::showEvent(QShowEvent* event)

@@ -20,6 +20,8 @@ public:
   ~GroupWidget() override;
 
   const boost::shared_ptr<Group>& getGroup() const { return mGroup; }
+  /// Keeps the size that the group has in the architecture, until its item there goes.
+  void followBorder();
 
 protected:
   void showEvent(QShowEvent* event) override;

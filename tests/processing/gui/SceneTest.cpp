@@ -43,6 +43,7 @@
 #include <QMenu>
 #include <QMimeData>
 #include <QPainter>
+#include <QPointer>
 #include <QPushButton>
 #include <QScreen>
 #include <QScrollBar>
@@ -2141,6 +2142,29 @@ TEST_F(SceneTest, keepsContentsInPlaceInAContainerWhoseGroupIsResized)
   const ConstDataSlotPtr connector = inner->getElementAs<Connectable>(GroupPath("result"))->getInputSlot("input");
   const auto* const own = dynamic_cast<gui::Group*>(item("inner"));
   EXPECT_EQ(own->getSinkConnectorItem(connector)->pos(), shown.getSinkConnectorItem(connector)->pos());
+}
+
+TEST_F(SceneTest, goesOnShowingAGroupInItsContainerThatUsersMoveIntoAnother)
+{
+  const GroupPtr inner = createInnerGroup();
+  root()->create("lirka.processing.Group", "outer");
+  const auto outer = root()->getElementAs<Group>(GroupPath("outer"));
+  const QPointer<gui::GroupContainerItem> container(openContainer("inner"));
+  const auto finishEvents = [] {
+    QApplication::processEvents();
+    QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+  };
+  outer->add(std::list<ElementPtr>{inner});
+  finishEvents();
+  ASSERT_TRUE(container);
+  const gui::Group& shown = *container->getGroupWidget()->getGroup();
+  item("outer.inner")->setBounds({10, 20, 700, 500});
+  EXPECT_EQ(700, shown.width());
+  item("outer.inner.other")->setPos(300, 200);
+  EXPECT_EQ(QPointF(300, 200), shown.getScene()->getElementByFullPath("outer.inner.other")->pos());
+  root()->remove(outer);
+  finishEvents();
+  EXPECT_FALSE(container) << "It closes with its group.";
 }
 
 TEST_F(SceneTest, movesWhatUsersDragIntoAContainerAndOutOfIt)
