@@ -178,6 +178,8 @@ public:
   void waitForProcessing();
   /// Resets all elements; triggers that run are stopped meanwhile.
   void reset() override;
+  /// Resets the clock, too, as for another run.
+  void restart();
   void onTrigger(ArgumentsPtr arguments, TriggerPtr trigger) override;
   void updateTriggerChains(std::set<Trigger*>& visited) override;
   bool holdTriggerChainUpdates() const { return mHoldTriggerChainUpdates; }

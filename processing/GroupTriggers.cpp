@@ -170,6 +170,16 @@ void Group::reset()
   });
 }
 
+/// The clock first, since signals over time begin at what it shows, but only when nothing runs any more: else histories
+/// would hold values of the last run at the beginning of the next one.
+void Group::restart()
+{
+  pauseFor([this] {
+    aux::globalClock()->reset();
+    reset();
+  });
+}
+
 void Group::visitElements(const std::function<void(const ElementPtr&)>& visit)
 {
   for (const ElementPtr& element : copyOfElements())

@@ -310,17 +310,19 @@ void Experiment::stopTrial(unsigned int resetType, bool stopTriggers)
 
 void Experiment::resetGroup(bool isReloaded)
 {
-  if (mGroup->isAnyTriggerRunning())
-    aux::globalClock()->reset(); // which the next trial does: signals over time would begin it where this one has ended
   if (isReloaded)
     resetGroupState();
   else
   {
     awaitSteps();
-    mGroup->reset();
+    resetSteps(mGroup->isAnyTriggerRunning());
   }
   timeOfReset = aux::globalClock()->getTime().value();
 }
+
+/// The next trial resets the clock, which is too late where steps go on: signals over time would begin it where this
+/// one has ended.
+void Experiment::resetSteps(bool goOn) { goOn ? mGroup->restart() : mGroup->reset(); }
 
 void Experiment::preExperiment()
 {
@@ -404,7 +406,7 @@ void Experiment::resetGroupState()
     for (const ElementPtr& element : untouched)
       element->resetChangedStates(false);
   });
-  mGroup->reset();
+  resetSteps(goesOn);
   if (goesOn)
     mGroup->startTriggers(false);
 }

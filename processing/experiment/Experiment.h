@@ -114,6 +114,7 @@ private:
   void awaitSteps(const std::function<void()>& next = [] {});
   void startAllTriggers();
   void resetGroup(bool isReloaded);
+  void resetSteps(bool goOn);
   void callDuringTrial(void (ActionSequence::*function)());
   void executeActionSequences();
   void preExperiment();

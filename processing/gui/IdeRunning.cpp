@@ -145,9 +145,8 @@ void Ide::resetSimulationClicked()
   mpLog->outdateAllMessages();
   // Which begins only after the longest step has ended, so never on the GUI thread
   mSimulationCaller =
-    boost::make_shared<lirka::aux::CallFunctionInThread>([group = mGroup->getGroup()] { group->reset(); });
+    boost::make_shared<lirka::aux::CallFunctionInThread>([group = mGroup->getGroup()] { group->restart(); });
   mSimulationCaller->start();
-  globalClock()->reset();
 }
 
 void Ide::stepThreads() { mGroup->getGroup()->stepTriggers(); }

@@ -67,6 +67,7 @@
 #include <QTimer>
 #include <QToolBar>
 #include <fstream>
+#include <future>
 #include <gtest/gtest.h>
 
 using namespace lirka::proc;
@@ -597,6 +598,50 @@ TEST_F(IdeTest, stepsAThreadWithEachClick)
       for (int click = 0; click < 3; ++click)
         button->click();
   EXPECT_EQ(std::vector<double>(3, 0.005), diary->times);
+}
+
+namespace
+{
+double now() { return lirka::aux::globalClock()->getTime().value(); }
+
+/// Computes until it may end, and notes when it is reset.
+class Patient : public Step
+{
+public:
+  Patient() : Step(true) {}
+  std::promise<void> isComputing, mayEnd;
+  std::atomic<double> timeOfReset{-1};
+
+private:
+  void compute(const Arguments&) override
+  {
+    if (std::exchange(mIsFirst, false))
+    {
+      isComputing.set_value();
+      mayEnd.get_future().wait();
+    }
+  }
+  void reset() override { timeOfReset = now(); }
+  bool mIsFirst = true;
+};
+[[maybe_unused]] const bool isPatientDeclared = declareElement<Patient>({"test.Patient", "", "", ""});
+}
+
+TEST_F(IdeTest, rewindsTheClockWhenTheLastRunHasEnded)
+{
+  const GroupPtr group = scene()->getRootGroup()->getGroup();
+  const auto patient = boost::make_shared<Patient>();
+  group->add(patient, "patient");
+  group->connectTrigger(group->getElementAs<Trigger>("default thread"), patient);
+  group->setLoopMode(lirka::aux::LoopMode::FakeDT);
+  trigger("Start/Pause simulation");
+  patient->isComputing.get_future().wait();
+  const double timeOfComputation = now();
+  EXPECT_LT(0, timeOfComputation);
+  trigger("Reset simulation");
+  EXPECT_EQ(timeOfComputation, now()) << "Histories would begin with values of the last run.";
+  patient->mayEnd.set_value();
+  EXPECT_TRUE(waitWithEvents([&] { return patient->timeOfReset == 0; })) << patient->timeOfReset;
 }
 
 TEST_F(IdeTest, letsAThreadRunOnWhenItsDeletionIsUndone)
