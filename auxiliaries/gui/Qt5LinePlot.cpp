@@ -1,5 +1,6 @@
 #include "auxiliaries/gui/Qt5LinePlot.h"
 
+#include "auxiliaries/contains.h"
 #include "auxiliaries/gui/Glimpse.h"
 #include "auxiliaries/gui/addOption.h"
 #include "auxiliaries/gui/askForLimits.h"
@@ -120,6 +121,7 @@ Qt5LinePlot::Qt5LinePlot(QWidget* parent)
   : MultiPlotInterface(parent),
     mYLimits(new math::LimitsParameter<double>(this, "y axis limits", 0, ALL_NUMBERS, 1, ALL_NUMBERS)),
     mSamplingSize(new UIntParameter(this, "history buffer size", DEFAULT_SAMPLING_SIZE, 1, LARGEST_SAMPLING_SIZE)),
+    mHiddenLines(new VectorParameter<std::string>(this, "hidden lines", {})),
     mpChart(new QChart),
     mpChartView(new QChartView(mpChart)),
     mWorker(std::make_unique<detail::Qt5LinePlotWorker>(*this))
@@ -173,9 +175,12 @@ void Qt5LinePlot::doAppend(ConstDataPtr data, const std::string& title)
   const auto matrix = boost::dynamic_pointer_cast<const MatData>(data);
   if (!matrix)
     return;
-  if (find(data) == mSeries.end())
+  const bool isNew = find(data) == mSeries.end();
+  if (isNew)
     addLine(matrix);
   find(data)->series->setName(QString::fromStdString(title));
+  if (isNew)
+    showAsStored(*find(data));
   mTimer.start(30, this);
 }
 
@@ -202,6 +207,7 @@ void Qt5LinePlot::add(QXYSeries* series)
 void Qt5LinePlot::attachMarker(QScatterSeries* marker)
 {
   add(marker);
+  marker->setVisible(mSeries.back().series->isVisible());
   mSeries.back().marker = marker;
   showLegend();
 }
@@ -227,6 +233,23 @@ void Qt5LinePlot::getStyleFor(boost::shared_ptr<MatData> data, QPen& pen, QBrush
     LIRKA_THROW(NotFoundException, "Could not find the given data.");
   pen = line->series->pen();
   brush = line->series->brush();
+}
+
+void Qt5LinePlot::readConfiguration(const ConfigurationNode& node)
+{
+  MultiPlotInterface::readConfiguration(node);
+  for (const PlotSeriesData& line : mSeries)
+    showAsStored(line);
+}
+
+void Qt5LinePlot::writeConfiguration(ConfigurationNode& node) const
+{
+  std::vector<std::string> hidden;
+  for (const PlotSeriesData& line : mSeries)
+    if (!line.series->isVisible())
+      hidden.push_back(line.series->name().toStdString());
+  mHiddenLines->setValue(hidden);
+  MultiPlotInterface::writeConfiguration(node);
 }
 
 void Qt5LinePlot::timerEvent(QTimerEvent*)
@@ -306,6 +329,12 @@ void Qt5LinePlot::toggle(const PlotSeriesData& line)
   name->setBrush(withAlpha(name->brush(), alpha));
   name->setPen(withAlpha(name->pen(), alpha));
   showLegend();
+}
+
+void Qt5LinePlot::showAsStored(const PlotSeriesData& line)
+{
+  if (line.series->isVisible() == contains(mHiddenLines->getValue(), line.series->name().toStdString()))
+    toggle(line);
 }
 
 void Qt5LinePlot::contextMenuEvent(QContextMenuEvent* event)

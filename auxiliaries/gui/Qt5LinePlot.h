@@ -1,6 +1,7 @@
 #pragma once
 
 #include "auxiliaries/NumericParameter.h"
+#include "auxiliaries/VectorParameter.h"
 #include "auxiliaries/gui/MultiPlotInterface.h"
 #include "auxiliaries/math/LimitsParameter.h"
 
@@ -55,6 +56,9 @@ public:
   /// Belongs to the line that was appended last, and to the chart.
   void attachMarker(QtCharts::QScatterSeries* marker);
 
+  void readConfiguration(const ConfigurationNode& node) override;
+  void writeConfiguration(ConfigurationNode& node) const override;
+
 protected:
   void doAppend(ConstDataPtr data, const std::string& title) override;
   void doDetach(ConstDataPtr data) override;
@@ -81,6 +85,7 @@ private:
   void updateAxes(math::Limits<double> x, const math::Limits<double>& y);
   void showLegend();
   void toggle(const PlotSeriesData& line);
+  void showAsStored(const PlotSeriesData& line);
   void fixYAxis(bool fix);
   void fixSamplingSize(bool fix);
 
@@ -89,6 +94,8 @@ private:
   const boost::intrusive_ptr<math::LimitsParameter<double>> mYLimits;
   const boost::intrusive_ptr<BoolParameter> mShowLegend{new BoolParameter(this, "show legend", true)};
   const boost::intrusive_ptr<UIntParameter> mSamplingSize;
+  /// As files have it. Lines with these titles may still be missing.
+  const boost::intrusive_ptr<VectorParameter<std::string>> mHiddenLines;
   QtCharts::QChart* const mpChart;
   QtCharts::QChartView* const mpChartView;
   Series mSeries;

@@ -267,9 +267,10 @@ TEST_F(Qt5LinePlotTest, keepsFixedLimits)
 
 TEST_F(Qt5LinePlotTest, storesWhatUsersChoose)
 {
-  const MatDataPtr data = vectorOf(cv::Mat1f(4, 1, 50));
+  const MatDataPtr data = vectorOf(cv::Mat1f(4, 1, 50)), other = vectorOf(cv::Mat1f(4, 1, 99));
   plot->setAccepts0DData(true);
-  show({data});
+  show({data, other});
+  chart().legend()->markers(series()[1]).front()->clicked();
   ASSERT_TRUE(hasRanges({-0.5, 0.5, 49.5, 50.5}));
   chooseFromMenu("legend");
   chooseFromMenu("grid");
@@ -284,9 +285,12 @@ TEST_F(Qt5LinePlotTest, storesWhatUsersChoose)
   plot->writeConfiguration(settings);
 
   plot = std::make_unique<gui::Qt5LinePlot>();
-  plot->readConfiguration(settings);
   show({data});
+  plot->readConfiguration(settings);
+  show({other});
   EXPECT_TRUE(hasRanges({0, 4, 7, 50}));
+  EXPECT_TRUE(series()[0]->isVisible());
+  EXPECT_FALSE(series()[1]->isVisible());
   EXPECT_TRUE(waitWithEvents([&] { return chart().axes().front()->isGridLineVisible(); }));
   EXPECT_FALSE(chart().legend()->isVisible());
   EXPECT_EQ(600, plot->getSamplingSize());
