@@ -11,6 +11,7 @@
 #include "processing/experiment/Experiment.h"
 #include "processing/experiment/gui/ActionSequence.h"
 #include "processing/experiment/gui/clear.h"
+#include "processing/experiment/gui/lookUpElements.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Ide.h"
 #include "processing/gui/Scene.h"
@@ -90,8 +91,8 @@ void ExperimentDialog::setExperiment(const experiment::ExperimentPtr& experiment
   connect(experiment.get(), &experiment::Experiment::trialNumberChanged, this, &ExperimentDialog::trialNumberChanged);
   // Queued, since a whole architecture may come or go.
   connect(experiment.get(), &experiment::Experiment::groupChanged, this, [this] {
-    if (!std::exchange(mIsRedrawPostponed, true))
-      QMetaObject::invokeMethod(this, &ExperimentDialog::redraw, Qt::QueuedConnection);
+    if (!std::exchange(mIsLookUpPostponed, true))
+      QMetaObject::invokeMethod(this, &ExperimentDialog::lookUpElements, Qt::QueuedConnection);
   });
 }
 
@@ -114,6 +115,7 @@ void ExperimentDialog::createNewExperiment()
   mExperiment->stopExperiment();
   createExperiment("new experiment", "new experiment.json");
   fillForm();
+  redraw();
   experimentRunning();
 }
 
@@ -222,18 +224,23 @@ void ExperimentDialog::addActionSequence()
 
 void ExperimentDialog::redraw()
 {
-  mIsRedrawPostponed = mExperiment->isRunning();
-  if (mIsRedrawPostponed)
-    return;
   experiment::gui::clear(*mForm->mActionSequences);
   for (const experiment::ActionSequencePtr& sequence : mExperiment->getActionSequences())
     mForm->mActionSequences->addWidget(new experiment::gui::ActionSequence(sequence, this));
 }
 
+/// Keeps the panels, since building those of many trials takes seconds.
+void ExperimentDialog::lookUpElements()
+{
+  mIsLookUpPostponed = mExperiment->isRunning();
+  if (!mIsLookUpPostponed)
+    experiment::gui::lookUpElements(*mForm->scrollAreaWidgetContents);
+}
+
 void ExperimentDialog::updateGroup()
 {
   mExperiment->setGroup(groupOf(*mIde));
-  redraw();
+  lookUpElements();
 }
 
 namespace
@@ -288,7 +295,7 @@ void ExperimentDialog::experimentRunning()
   for (int i = 0; i < mForm->mActionSequences->count(); ++i)
     mForm->mActionSequences->itemAt(i)->widget()->setEnabled(!isRunning);
   mForm->mStatusText->setText(isRunning ? "Running" : "Stopped");
-  redraw(); // Elements may have come and gone during the run.
+  lookUpElements(); // Some may have come and gone during the run.
 }
 
 void ExperimentDialog::trialNumberChanged(int number) { mForm->mActualRepetition->setNum(number + 1); }

@@ -38,7 +38,7 @@ public:
   bool checkSave();
 
 public Q_SLOTS:
-  /// Shows the sequences anew and looks up all elements that they name; while the experiment runs, after its end.
+  /// Shows the sequences anew.
   void redraw();
 
 private:
@@ -52,6 +52,8 @@ private:
   bool save();
   bool saveAs();
   void addActionSequence();
+  /// Looks up all elements that the sequences name; while the experiment runs, after its end.
+  void lookUpElements();
   void runExperiment();
   void experimentRunning();
   void trialNumberChanged(int number);
@@ -62,6 +64,6 @@ private:
   experiment::ExperimentPtr mExperiment;
   aux::ConfigurationNode mSavedState; // or the one in which the experiment was made
   KnownContent mKnownContent;
-  bool mIsRedrawPostponed = false;
+  bool mIsLookUpPostponed = false;
 };
 }

@@ -223,6 +223,25 @@ TEST_F(ExperimentDialogTest, findsElementsThatComeLater)
   }
 }
 
+TEST_F(ExperimentDialogTest, keepsItsPanelsWhenElementsChange) // Building those of fifty trials takes seconds.
+{
+  group()->create("lirka.processing.sources.Boost", "former");
+  click("+");
+  click("Add Action");
+  choose("SetParameterValue");
+  choose("former");
+  const QComboBox* const box = boxWith("former");
+  group()->getElement("former")->setName("renamed");
+  group()->create("lirka.processing.sources.Boost", "new");
+  QCoreApplication::processEvents();
+  EXPECT_EQ("renamed", box->currentText().toStdString());
+  dialog.getExperiment()->startExperiment();
+  QCoreApplication::processEvents();
+  dialog.getExperiment()->stopExperiment();
+  QCoreApplication::processEvents();
+  EXPECT_EQ(box, boxWith("new"));
+}
+
 TEST_F(ExperimentDialogTest, losesNothingToAFileThatItCannotRead)
 {
   click("+");
