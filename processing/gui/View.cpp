@@ -134,6 +134,9 @@ void View::leaveRoom()
 
 void View::resizeEvent(QResizeEvent* event)
 {
+  constexpr int WITH_COORDINATES = 600; // A narrower view, as in most containers, would write them over each other.
+  for (QLabel* const label : mCoordinates)
+    label->setVisible(width() >= WITH_COORDINATES);
   leaveRoom();
   QGraphicsView::resizeEvent(event);
 }

@@ -2144,6 +2144,22 @@ TEST_F(SceneTest, keepsContentsInPlaceInAContainerWhoseGroupIsResized)
   EXPECT_EQ(own->getSinkConnectorItem(connector)->pos(), shown.getSinkConnectorItem(connector)->pos());
 }
 
+TEST_F(SceneTest, writesNothingOverAnotherIntoTheBarOfAContainer)
+{
+  createInnerGroup();
+  gui::View& canvas = *openContainer("inner")->getGroupWidget()->getGroup()->getScene()->getParentView();
+  canvas.setCoordinatesDisplay({"root", "-123.456", "-123.456"});
+  QApplication::processEvents();
+  int end = 0;
+  for (const QWidget* const control : canvas.findChild<QPushButton*>()->parentWidget()->findChildren<QWidget*>())
+    if (control->isVisible())
+    {
+      EXPECT_LE(end, control->x());
+      end = control->geometry().right();
+    }
+  EXPECT_GT(end, 0);
+}
+
 TEST_F(SceneTest, goesOnShowingAGroupInItsContainerThatUsersMoveIntoAnother)
 {
   const GroupPtr inner = createInnerGroup();
