@@ -74,8 +74,12 @@ void Viewer::changeCameraPosition(double x, double y, double z) { camera()->setP
 void Viewer::changeCameraOrientation(double azimuth, double elevation)
 {
   camera()->setUpVector(UPWARDS, true);
-  camera()->setViewDirection(
-    {std::cos(azimuth) * std::cos(elevation), std::sin(azimuth) * std::cos(elevation), std::sin(elevation)});
+  const qglviewer::Vec level(std::cos(azimuth), std::sin(azimuth), 0), right = level ^ UPWARDS;
+  const qglviewer::Vec view = std::cos(elevation) * level + std::sin(elevation) * UPWARDS;
+  // The view direction alone does not tell how a camera is turned that looks straight down.
+  qglviewer::Quaternion orientation;
+  orientation.setFromRotatedBasis(right, right ^ view, -view);
+  camera()->frame()->setOrientation(orientation);
 }
 
 qglviewer::Vec Viewer::findPointUnder(const QPoint& pixel)

@@ -11,6 +11,7 @@
 #include "processing/Step.h"
 #include "processing/matrices.h"
 
+#include <QAction>
 #include <QApplication>
 #include <QMainWindow>
 #include <QTimer>
@@ -41,6 +42,16 @@ ViewerPtr openViewer()
     return true;
   }();
   return nullptr;
+}
+
+/// Null in programs without one.
+QWidget* findEditor()
+{
+  const QWidgetList windows = QApplication::topLevelWidgets();
+  const auto editor = std::find_if(windows.begin(), windows.end(), [](const QWidget* window) {
+    return window->isVisible() && qobject_cast<const QMainWindow*>(window);
+  });
+  return editor == windows.end() ? nullptr : *editor;
 }
 }
 
@@ -94,25 +105,29 @@ private:
     mViewer->setWindowFlags(Qt::WindowStaysOnTopHint);
     mViewer->setAttribute(Qt::WA_ShowWithoutActivating); // so that the user can go on typing in the editor
     mViewer->setFixedSize(pictureSize());
-    placeWindow();
+    joinEditor();
     mViewer->show();
     mViewer->startRedrawing();
     moveCamera();
     turnCamera();
   }
 
+  void joinEditor()
+  {
+    const QWidget* const editor = findEditor();
+    if (!editor)
+      return;
+    placeWindow(*editor);
+    // Users who have moved the camera press Space to run the architecture, or save it.
+    mViewer->addActions(editor->findChildren<QAction*>());
+  }
+
   /// At the lower right of the editor, beside those of other cameras. Desktops would put it over a maximised editor's
   /// menu.
-  void placeWindow()
+  void placeWindow(const QWidget& editor)
   {
-    const QWidgetList windows = QApplication::topLevelWidgets();
-    const auto editor = std::find_if(windows.begin(), windows.end(), [](const QWidget* window) {
-      return window->isVisible() && qobject_cast<const QMainWindow*>(window);
-    });
-    if (editor == windows.end())
-      return;
-    QPoint place = (*editor)->geometry().bottomRight() - QPoint(mViewer->width() + 20, mViewer->height() + 60);
-    for (const QWidget* window : windows)
+    QPoint place = editor.geometry().bottomRight() - QPoint(mViewer->width() + 20, mViewer->height() + 60);
+    for (const QWidget* window : QApplication::topLevelWidgets())
       if (window->isVisible() && dynamic_cast<const Viewer*>(window))
         place.rx() -= window->width() + 20;
     mViewer->move(place);
@@ -191,14 +206,23 @@ private:
 
   void followCamera()
   {
-    // Each change of a parameter moves the camera, so both are read first.
-    const qglviewer::Vec position = mViewer->camera()->position(), direction = mViewer->camera()->viewDirection();
+    const qglviewer::Camera& camera = *mViewer->camera();
+    // Each change of a parameter moves the camera, so all are read first.
+    const qglviewer::Vec position = camera.position();
+    const double vertical = std::asin(std::clamp<double>(camera.viewDirection().z, -1, 1));
+    const double horizontal = horizontalAngleOf(camera);
     store({position.x, position.y, position.z}, *mPosition);
     moveCamera(); // The parameter may have been at its limit before, and so have announced no change.
-    const double z = std::clamp<double>(direction.z, -1, 1);
-    store({std::asin(z)}, *mVertical);
-    if (std::abs(z) < 1)
-      store({std::atan2(direction.y, direction.x)}, *mHorizontal);
+    store({vertical}, *mVertical);
+    store({horizontal}, *mHorizontal);
+  }
+
+  /// One that looks straight down is turned as well, but looks in no such direction.
+  static double horizontalAngleOf(const qglviewer::Camera& camera)
+  {
+    const qglviewer::Vec direction = camera.viewDirection(), right = camera.rightVector();
+    return std::hypot(direction.x, direction.y) > 1e-6 ? std::atan2(direction.y, direction.x)
+                                                       : std::atan2(right.x, -right.y);
   }
 
   /// Within the parameter's limits. A file may have left it with another number of entries.
@@ -206,7 +230,12 @@ private:
   {
     for (double& value : values) // as typed, without the rounding errors of rotations; 0 in place of -0
       value = std::clamp(std::round(value * 1e9) / 1e9 + 0., parameter.getLowerLimit(), parameter.getUpperLimit());
+    std::vector<double> before = aux::lockedValue(&parameter);
+    before.resize(values.size());
     parameter.setValue(values, true);
+    // Nobody shall be asked to save what only rounding has changed.
+    if (QWidget* const editor = findEditor(); editor && cv::norm(before, values, cv::NORM_INF) > 1e-6)
+      editor->setWindowModified(true);
   }
 
   // Places in the scene under given pixels

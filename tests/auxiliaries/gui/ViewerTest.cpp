@@ -170,6 +170,19 @@ TEST(ViewerTest, announcesEachMoveOfTheCameraOnce)
             1e-6);
 }
 
+TEST(ViewerTest, turnsToTheAzimuthHoweverSteepItLooks)
+{
+  Viewer viewer(false);
+  for (const double elevation : {-CV_PI / 2, -1., 0., CV_PI / 2})
+    for (const double azimuth : {.5, -2.})
+    {
+      viewer.changeCameraOrientation(azimuth, elevation);
+      const qglviewer::Vec right(std::sin(azimuth), -std::cos(azimuth), 0);
+      EXPECT_LT((viewer.camera()->rightVector() - right).norm(), 1e-6) << azimuth << ", " << elevation;
+      EXPECT_NEAR(std::sin(elevation), viewer.camera()->viewDirection().z, 1e-6);
+    }
+}
+
 TEST(ViewerTest, keepsTheHorizonLevelWhenUsersTurnIt)
 {
   Viewer viewer(false);

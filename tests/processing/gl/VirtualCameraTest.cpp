@@ -6,7 +6,13 @@
 #include "tests/processing/StepTester.h"
 #include "tests/waitFor.h"
 
+#include <QAction>
 #include <QApplication>
+#include <QMainWindow>
+
+/// Sends a key as the window system does, so that shortcuts work.
+Q_GUI_EXPORT bool qt_sendShortcutOverrideEvent(QObject* target, ulong time, int key, Qt::KeyboardModifiers modifiers,
+                                               const QString& text, bool isRepeated, ushort count);
 
 using namespace lirka;
 using namespace lirka::test;
@@ -21,6 +27,14 @@ QWidgetList windows()
 {
   QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
   return QApplication::topLevelWidgets();
+}
+
+aux::gui::Viewer& findViewer()
+{
+  for (QWidget* const window : windows())
+    if (auto* const viewer = dynamic_cast<aux::gui::Viewer*>(window))
+      return *viewer;
+  throw std::runtime_error("There is no viewer.");
 }
 
 class VirtualCameraTest : public ::testing::Test
@@ -43,14 +57,6 @@ protected:
   template<class Parameter> boost::intrusive_ptr<Parameter> parameter(const char* name)
   {
     return boost::dynamic_pointer_cast<Parameter>(mCamera->getParameter(name));
-  }
-
-  aux::gui::Viewer& viewer()
-  {
-    for (QWidget* const window : windows())
-      if (auto* const viewer = dynamic_cast<aux::gui::Viewer*>(window))
-        return *viewer;
-    throw std::runtime_error("There is no viewer.");
   }
 
   /// Lets the camera film until the condition comes true.
@@ -85,7 +91,7 @@ TEST_F(VirtualCameraTest, filmsTheSceneWhetherOrNotItsWindowIsOpen)
   parameter<aux::UIntVectorParameter>("output sizes")->setValue(std::vector<unsigned int>{120, 160});
   EXPECT_TRUE(film([&] { return seesBlock(120, 160); }));
   mCamera->callAction("show/hide viewport");
-  EXPECT_FALSE(viewer().isVisible());
+  EXPECT_FALSE(findViewer().isVisible());
   mBlock->setVisibility(false);
   EXPECT_TRUE(film([&] { return !seesBlock(120, 160); }));
 }
@@ -95,16 +101,18 @@ TEST_F(VirtualCameraTest, keepsItsParametersAndItsWindowTogether)
   const auto position = parameter<aux::DoubleVectorParameter>("camera position");
   const auto horizontal = parameter<aux::DoubleVectorParameter>("camera horizontal");
   horizontal->setValue(0, .5);
-  viewer().changeCameraOrientation(1, -.25);
+  findViewer().changeCameraOrientation(1, -.25);
   for (const double x : {14, 15}) // The user tries it again.
   {
-    viewer().changeCameraPosition(x, 2, 3);
-    EXPECT_TRUE(film([&] { return viewer().camera()->position().x < x; }));
+    findViewer().changeCameraPosition(x, 2, 3);
+    EXPECT_TRUE(film([&] { return findViewer().camera()->position().x < x; }));
     EXPECT_EQ((std::vector<double>{10, 2, 3}), position->getValue()) << "This is as far as it goes.";
-    EXPECT_NEAR(10, viewer().camera()->position().x, 1e-6);
+    EXPECT_NEAR(10, findViewer().camera()->position().x, 1e-6);
   }
   EXPECT_EQ(1, horizontal->getValue()[0]) << "without the rounding errors of the window";
   EXPECT_EQ(-.25, parameter<aux::DoubleVectorParameter>("camera vertical")->getValue()[0]);
+  findViewer().changeCameraOrientation(.75, -CV_PI / 2);
+  EXPECT_TRUE(film([&] { return std::abs(horizontal->getValue()[0] - .75) < 1e-6; })) << "It looks straight down.";
 }
 
 TEST_F(VirtualCameraTest, findsThePlacesUnderPixels)
@@ -123,6 +131,53 @@ TEST_F(VirtualCameraTest, findsThePlacesUnderPixels)
   EXPECT_TRUE(mCamera.output("trafo1").empty());
   pairs->setValue(0);
   EXPECT_FALSE(mCamera->hasSlot(proc::DataRole::OUTPUT, "trafo1"));
+}
+
+class VirtualCameraEditorTest : public ::testing::Test
+{
+protected:
+  VirtualCameraEditorTest()
+  {
+    mEditor.setWindowTitle("editor[*]");
+    mRun.setShortcut(Qt::Key_Space);
+    mEditor.addAction(&mRun);
+    mEditor.show();
+  }
+
+  QMainWindow mEditor;
+  QAction mRun{&mEditor};
+};
+
+TEST_F(VirtualCameraEditorTest, itsWindowObeysTheKeysOfTheEditor)
+{
+  bool isRunning = false;
+  QObject::connect(&mRun, &QAction::triggered, [&] { isRunning = true; });
+  const StepTester camera("lirka.processing.sources.VirtualCamera");
+  QWidget& window = findViewer();
+  QApplication::setActiveWindow(&window);
+  qt_sendShortcutOverrideEvent(&window, 0, Qt::Key_Space, Qt::NoModifier, " ", false, 1);
+  EXPECT_TRUE(isRunning);
+}
+
+TEST_F(VirtualCameraEditorTest, countsAsAChangeWhenUsersMoveItButNotWhenItsParametersDo)
+{
+  StepTester camera("lirka.processing.sources.VirtualCamera");
+  boost::dynamic_pointer_cast<aux::DoubleVectorParameter>(camera->getParameter("camera vertical"))
+    ->setValue(std::vector<double>{-CV_PI / 2});
+  bool hasMoved = false;
+  QObject::connect(&findViewer(), &aux::gui::Viewer::updated, [&] { hasMoved = true; });
+  const auto waitWithEvents = [](const bool& condition) {
+    return waitFor([&] {
+      QCoreApplication::processEvents();
+      return condition;
+    });
+  };
+  EXPECT_TRUE(waitWithEvents(hasMoved));
+  EXPECT_FALSE(mEditor.isWindowModified());
+  hasMoved = false;
+  findViewer().changeCameraPosition(1, 2, 3);
+  EXPECT_TRUE(waitWithEvents(hasMoved));
+  EXPECT_TRUE(mEditor.isWindowModified());
 }
 
 TEST(VirtualCameraEndTest, closesItsWindowWhateverThreadDropsTheStep)
