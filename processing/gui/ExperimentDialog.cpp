@@ -219,14 +219,19 @@ void ExperimentDialog::addActionSequence()
   sequence->postConstructor();
   sequence->setName("ActionSequence");
   mExperiment->addActionSequence(sequence);
-  redraw();
+  addPanelFor(sequence);
+}
+
+void ExperimentDialog::addPanelFor(const experiment::ActionSequencePtr& sequence)
+{
+  mForm->mActionSequences->addWidget(new experiment::gui::ActionSequence(sequence, this));
 }
 
 void ExperimentDialog::redraw()
 {
   experiment::gui::clear(*mForm->mActionSequences);
   for (const experiment::ActionSequencePtr& sequence : mExperiment->getActionSequences())
-    mForm->mActionSequences->addWidget(new experiment::gui::ActionSequence(sequence, this));
+    addPanelFor(sequence);
 }
 
 /// Keeps the panels, since building those of many trials takes seconds.

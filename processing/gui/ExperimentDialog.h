@@ -52,6 +52,7 @@ private:
   bool save();
   bool saveAs();
   void addActionSequence();
+  void addPanelFor(const experiment::ActionSequencePtr& sequence);
   /// Looks up all elements that the sequences name; while the experiment runs, after its end.
   void lookUpElements();
   void runExperiment();

@@ -223,7 +223,8 @@ TEST_F(ExperimentDialogTest, findsElementsThatComeLater)
   }
 }
 
-TEST_F(ExperimentDialogTest, keepsItsPanelsWhenElementsChange) // Building those of fifty trials takes seconds.
+// Building those of fifty trials takes seconds.
+TEST_F(ExperimentDialogTest, keepsItsPanelsWhenElementsAndSequencesCome)
 {
   group()->create("lirka.processing.sources.Boost", "former");
   click("+");
@@ -239,6 +240,7 @@ TEST_F(ExperimentDialogTest, keepsItsPanelsWhenElementsChange) // Building those
   QCoreApplication::processEvents();
   dialog.getExperiment()->stopExperiment();
   QCoreApplication::processEvents();
+  click("+");
   EXPECT_EQ(box, boxWith("new"));
 }
 
