@@ -236,6 +236,7 @@ void Ide::showExperimentDialog()
 {
   if (!mpExperimentDialog)
     mpExperimentDialog = std::make_unique<ExperimentDialog>(this);
+  mpExperimentDialog->setWindowState(mpExperimentDialog->windowState() & ~Qt::WindowMinimized);
   mpExperimentDialog->show();
   mpExperimentDialog->raise();
   mpExperimentDialog->activateWindow();

@@ -1225,6 +1225,20 @@ TEST_F(IdeTest, leavesRoomForPicturesWhenStatesChangeOften)
   QPixmapCache::setCacheLimit(limit);
 }
 
+TEST_F(IdeTest, bringsAMinimizedExperimentBack)
+{
+  trigger("Experiments...");
+  QWidget* dialog = nullptr;
+  for (QWidget* candidate : QApplication::topLevelWidgets())
+    if (qobject_cast<gui::ExperimentDialog*>(candidate))
+      dialog = candidate;
+  ASSERT_TRUE(dialog);
+  dialog->showMinimized();
+  ASSERT_TRUE(dialog->isMinimized());
+  trigger("Experiments...");
+  EXPECT_FALSE(dialog->isMinimized());
+}
+
 TEST_F(IdeTest, countsNoChangeThatEndsWithItsTrial)
 {
   scene()->getElementByFullPath("decision")->setSelected(true); // The pane shows what happens to its parameters.
