@@ -125,9 +125,9 @@ void View::scrollAtEdge()
   scroll(*verticalScrollBar(), mScrollDirection.y(), shown.top() - items.top(), items.bottom() - shown.bottom());
 }
 
-void View::leaveRoom()
+void View::leaveRoomFor(double zoom)
 {
-  const QSizeF size = QSizeF(viewport()->size()) / transform().m11();
+  const QSizeF size = QSizeF(viewport()->size()) / zoom;
   const QRectF taken = mScene->sceneRect();
   setSceneRect(taken.adjusted(-size.width(), -size.height(), size.width(), size.height()));
 }
@@ -211,6 +211,7 @@ void View::zoomTo(double level, ViewportAnchor anchor)
 {
   setTransformationAnchor(anchor);
   level = std::clamp(level, LEAST_ZOOM, MOST_ZOOM);
+  leaveRoomFor(std::min(level, mZoomLevel)); // or the toolkit could not keep the anchor in place
   scale(level / mZoomLevel, level / mZoomLevel);
   mZoomLevel = level;
   leaveRoom();

@@ -76,7 +76,8 @@ private:
   void buildZoomBar();
   /// Around the scene, so that users can put things beside what there is. A scene that fits would be centred, and
   /// everything would move below the mouse whenever it grows.
-  void leaveRoom();
+  void leaveRoom() { leaveRoomFor(transform().m11()); }
+  void leaveRoomFor(double zoom);
   /// Not beyond the last item, and what users drag is one: else all others would slide away below the mouse.
   void scrollAtEdge();
   /// The anchor stays where it is in the view.

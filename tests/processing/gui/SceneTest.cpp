@@ -431,10 +431,13 @@ TEST_F(SceneTest, keepsItsMiddleWhenUsersZoomInTheBarBelow)
 {
   mouse(QEvent::MouseMove, view.mapToScene(10, 10), Qt::NoButton);
   view.setAttribute(Qt::WA_UnderMouse); // as the bar is a part of it
-  const auto middle = [&] { return view.mapToScene(view.viewport()->rect().center()); };
-  const QPointF before = middle();
-  view.setZoomLevel(300);
-  EXPECT_LT((middle() - before).manhattanLength(), 2);
+  const QPoint middle = view.viewport()->rect().center();
+  const QPointF shown = view.mapToScene(middle);
+  for (const int percent : {300, 50})
+  {
+    view.setZoomLevel(percent);
+    EXPECT_LT((view.mapFromScene(shown) - middle).manhattanLength(), 10) << percent;
+  }
 }
 
 TEST_F(SceneTest, leavesTheButtonsOfTheBarInPlaceWhileTheMouseMovesAndUsersZoom)
