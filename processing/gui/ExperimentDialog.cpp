@@ -303,7 +303,11 @@ void ExperimentDialog::experimentRunning()
   lookUpElements(); // Some may have come and gone during the run.
 }
 
-void ExperimentDialog::trialNumberChanged(int number) { mForm->mActualRepetition->setNum(number + 1); }
+/// Looks for itself as well: the news of the last trial may come after the end.
+void ExperimentDialog::trialNumberChanged()
+{
+  mForm->mActualRepetition->setNum(static_cast<int>(mExperiment->getCurrentTrial()) + 1);
+}
 
 void ExperimentDialog::timeUpdate()
 {

@@ -57,7 +57,7 @@ private:
   void lookUpElements();
   void runExperiment();
   void experimentRunning();
-  void trialNumberChanged(int number);
+  void trialNumberChanged();
   void timeUpdate();
 
   Ide* const mIde;

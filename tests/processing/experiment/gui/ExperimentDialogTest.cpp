@@ -260,6 +260,15 @@ TEST_F(ExperimentDialogTest, losesNothingToAFileThatItCannotRead)
   EXPECT_EQ(5000, dialog.getExperiment()->getTrialCount());
 }
 
+TEST_F(ExperimentDialogTest, showsNoTrialOfAnExperimentThatHasEnded)
+{
+  proc::experiment::Experiment* const experiment = dialog.getExperiment().get();
+  experiment->startExperiment();
+  experiment->stopExperiment();
+  Q_EMIT experiment->trialNumberChanged(4); // as its thread has reported just before
+  EXPECT_EQ("1", find<QLabel>("mActualRepetition")->text().toStdString());
+}
+
 TEST_F(ExperimentDialogTest, takesNumbersOfTrialsOnlyOnceTheyAreComplete)
 {
   auto* const trials = find<QSpinBox>("repetitionSpinBox");
