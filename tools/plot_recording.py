@@ -1,7 +1,8 @@
 #!/usr/bin/env python3
 """plot_recording.py [FOLDER]: shows the newest recording below the folder in a browser.
 
-Each file becomes a picture over time: curves of few values, else an image with one row for each value.
+Each file becomes a picture over time: curves of few values, else an image with one row for each value, or with the
+highest value of each column of a large matrix.
 """
 import glob
 import json
@@ -12,7 +13,7 @@ import sys
 
 MOST_CURVES = 10
 MOST_SAMPLES = 1000  # as many as a screen shows
-MOST_ROWS = 400
+MOST_ROWS = 240  # as many as the image is high
 
 PAGE = """<!DOCTYPE html><meta charset="utf-8"><title>Recording</title>
 <style>body { font: 14px sans-serif; margin: 20px } canvas { border: 1px solid #888 }</style>
@@ -52,8 +53,24 @@ def number(text):
     return value if math.isfinite(value) else None
 
 
-def thin(entries, most):
-    return entries[::max(1, math.ceil(len(entries) / most))]
+def choose(extreme, values):
+    return extreme((value for value in values if value is not None), default=None)
+
+
+def condense(values, columns):
+    """No peak may fall between the rows of the image."""
+    if len(values) <= MOST_ROWS:
+        return values
+    parts = columns if columns > 1 else len(values)
+    size = len(values) // parts * math.ceil(parts / MOST_ROWS)
+    return [choose(max, values[i:i + size]) for i in range(0, len(values), size)]
+
+
+def count_columns(path):
+    """Of the last matrix; data of other kinds have one."""
+    with open(path) as file:
+        headers = [line.split(",") for line in file if line.startswith("Mat,")]
+    return int(headers[-1][3]) if headers else 1
 
 
 def read_samples(path):
@@ -62,16 +79,23 @@ def read_samples(path):
 
 
 def read(path):
-    """The samples that have the last one's number of values: a matrix may change its size.
+    """Groups of the samples that have the last one's number of values: a matrix may change its size.
 
-    They come one by one, since films would fill the memory.
+    They come one by one, since films would fill the memory. Of these, some pictures are left out: all would take minutes.
     """
     sizes = [line.count(",") for line in read_samples(path)]
-    shown = set(thin([i for i, size in enumerate(sizes) if size == sizes[-1]], MOST_SAMPLES))
+    fitting = [i for i, size in enumerate(sizes) if size == sizes[-1]]
+    length = math.ceil(len(fitting) / MOST_SAMPLES)
+    if sizes and sizes[-1] > MOST_ROWS:
+        fitting, length = fitting[::length], 1
+    shown, group = set(fitting), []
     for i, line in enumerate(read_samples(path)):
         if i in shown:
             time, *values = line.rstrip("\n").split(",")
-            yield number(time[:-2]), list(map(number, values))
+            group.append((number(time[:-2]), list(map(number, values))))
+            if len(group) == length or i == fitting[-1]:
+                yield group
+                group = []
 
 
 def pass_resets(times):
@@ -84,18 +108,25 @@ def pass_resets(times):
     return f"{period} to {times[-1]} s", passed
 
 
+def combine(group, columns):
+    """Curves show the lowest and the highest values, or pulses would fall between the samples."""
+    rows = list(zip(*(condense(values, columns) for _, values in group)))
+    extremes = (min, max) if len(group) > 1 and len(rows) <= MOST_CURVES else (max,)
+    return [[choose(extreme, row) for row in rows] for extreme in extremes]
+
+
 def describe(path):
-    times, samples, limits = [], [], []
-    for time, values in read(path):
-        finite = [value for value in values if value is not None]
-        times.append(time)
-        samples.append(thin(values, MOST_ROWS))
-        if finite:
-            limits += [min(finite), max(finite)]
-    if not limits:
+    times, samples, limits, columns = [], [], [], count_columns(path)
+    for group in read(path):
+        limits += [choose(extreme, values) for _, values in group for extreme in (min, max)]
+        for sample in combine(group, columns):
+            times.append(group[0][0])
+            samples.append(sample)
+    low, high = choose(min, limits), choose(max, limits)
+    if low is None:
         return ""
     rows = list(zip(*samples))
-    arguments = (os.path.basename(path), *pass_resets(times), rows, min(limits), max(limits), len(rows) > MOST_CURVES)
+    arguments = (os.path.basename(path), *pass_resets(times), rows, low, high, len(rows) > MOST_CURVES)
     return "draw(" + ", ".join(map(json.dumps, arguments)).replace("<", "\\u003c") + ");\n"
 
 

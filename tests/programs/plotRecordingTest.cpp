@@ -29,6 +29,13 @@ void put(const QString& folder, const QDateTime& time, const QByteArray& samples
   file.flush();
   file.setFileTime(time, QFileDevice::FileModificationTime);
 }
+
+QByteArray readPage(const QTemporaryDir& folder)
+{
+  QFile page(folder.path() + "/model/recording_1/plots.html");
+  EXPECT_TRUE(page.open(QIODevice::ReadOnly));
+  return page.readAll();
+}
 }
 
 TEST(PlotRecording, choosesTheNewestRecordingThoughThereAreSnapshots)
@@ -57,9 +64,20 @@ TEST(PlotRecording, drawsOnAfterAResetHasSetTheClockBack)
   const QTemporaryDir folder;
   put(folder.path() + "/model/recording_1", QDateTime::currentDateTime(), "73 s,1\n74 s,2\n0.5 s,3\n2 s,4\n");
   show(folder.path());
-  QFile page(folder.path() + "/model/recording_1/plots.html");
-  ASSERT_TRUE(page.open(QIODevice::ReadOnly));
-  const QByteArray text = page.readAll();
+  const QByteArray text = readPage(folder);
   EXPECT_TRUE(text.contains("[0, 1.0, 1.5, 3.0]")) << text.toStdString();
   EXPECT_TRUE(text.contains("73.0 s to 74.0 s, then 0.5 s to 2.0 s")) << text.toStdString();
+}
+
+TEST(PlotRecording, leavesOutNoPeaks)
+{
+  const QByteArray still = "0 s" + QByteArray(",0").repeated(2999), sample = "0 s,0\n";
+  for (const QByteArray& samples :
+       {QByteArray(still).insert(3 + 2 * 1000, ",7") + "\n", sample.repeated(1501) + "0 s,7\n" + sample.repeated(1500)})
+  {
+    const QTemporaryDir folder;
+    put(folder.path() + "/model/recording_1", QDateTime::currentDateTime(), samples);
+    show(folder.path());
+    EXPECT_EQ(2, readPage(folder).count("7.0")) << "in the picture, and as the highest value";
+  }
 }
