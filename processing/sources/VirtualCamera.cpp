@@ -187,7 +187,8 @@ private:
   static double angleIn(const aux::DoubleVectorParameter& parameter)
   {
     const std::vector<double> angles = aux::lockedValue(&parameter);
-    return angles.empty() ? 0 : angles.front();
+    // 1.5708 is more than a right angle: it would look backwards.
+    return angles.empty() ? 0 : std::clamp(angles.front(), parameter.getLowerLimit(), parameter.getUpperLimit());
   }
 
   void moveCamera()
@@ -234,7 +235,7 @@ private:
     before.resize(values.size());
     parameter.setValue(values, true);
     // Nobody shall be asked to save what only rounding has changed.
-    if (QWidget* const editor = findEditor(); editor && cv::norm(before, values, cv::NORM_INF) > 1e-6)
+    if (QWidget* const editor = findEditor(); editor && cv::norm(before, values, cv::NORM_INF) > 1e-5)
       editor->setWindowModified(true);
   }
 

@@ -163,7 +163,7 @@ TEST_F(VirtualCameraEditorTest, countsAsAChangeWhenUsersMoveItButNotWhenItsParam
 {
   StepTester camera("lirka.processing.sources.VirtualCamera");
   boost::dynamic_pointer_cast<aux::DoubleVectorParameter>(camera->getParameter("camera vertical"))
-    ->setValue(std::vector<double>{-CV_PI / 2});
+    ->setValue(std::vector<double>{-1.5708}); // as people type a right angle
   bool hasMoved = false;
   QObject::connect(&findViewer(), &aux::gui::Viewer::updated, [&] { hasMoved = true; });
   const auto waitWithEvents = [](const bool& condition) {
