@@ -34,6 +34,11 @@ LocalCoordinateFrame::LocalCoordinateFrame()
 void LocalCoordinateFrame::readConfiguration(const ConfigurationNode& node)
 {
   NamedConfigurable::readConfiguration(node);
+  returnToInitialPlace();
+}
+
+void LocalCoordinateFrame::returnToInitialPlace()
+{
   LIRKA_ASSERT(_mInitialRotation->size() >= 9);
   LIRKA_ASSERT(_mInitialTranslation->size() >= 3);
   const std::vector<double>&rotation = _mInitialRotation->getValue(), &translation = _mInitialTranslation->getValue();

@@ -12,7 +12,8 @@ namespace lirka::aux
 /// Places an object in space: a rotation and a translation, held as one 4 x 4 matrix of floats that may be read and
 /// changed from any thread. Plain numbers are metres.
 ///
-/// The parameters "initial translation" and "initial rotation" (row by row) take effect when a configuration is read.
+/// The parameters "initial translation" and "initial rotation" (row by row) take effect when a configuration is read,
+/// or the frame is told to return there.
 class LocalCoordinateFrame : public QObject, public NamedConfigurable
 {
   Q_OBJECT
@@ -21,6 +22,7 @@ public:
   LocalCoordinateFrame();
 
   void readConfiguration(const ConfigurationNode& node) override;
+  void returnToInitialPlace();
 
   cv::Mat getTransformation() const;
   cv::Mat getRotation() const;

@@ -40,6 +40,8 @@ KinematicChain::KinematicChain(const LocalCoordinateFramePtr& endEffector)
   registerCheckCommandHook([this](Type type, cv::Mat& command) { return applyLimits(type, command); });
   addConfigurableChild("root coordinate frame", getRootCoordinateFrame());
   addConfigurableChild("end-effector coordinate frame", getEndEffectorCoordinateFrame());
+  watchPlaceOf(*getRootCoordinateFrame());
+  watchPlaceOf(*getEndEffectorCoordinateFrame());
   mJoints->connectToObjectAddedSignal([this](int index) { watchPlaceOf(*getJoint(index)); });
   mJoints->pushBack(boost::make_shared<Joint>());
   initializeFromJointList();
@@ -140,6 +142,25 @@ void KinematicChain::followJointList()
   mForwardKinematics.returnEndEffector();
   initializeFromJointList();
   checkInitialConfigurations();
+}
+
+void KinematicChain::watchPlaceOf(aux::LocalCoordinateFrame& frame)
+{
+  for (const char* const name : {"initial translation", "initial rotation"})
+    connect(
+      frame.getParameter(name).get(), &aux::Parameter::valueChanged, this, [this, &frame] { followPlaceOf(frame); },
+      Qt::DirectConnection);
+}
+
+void KinematicChain::followPlaceOf(aux::LocalCoordinateFrame& frame)
+{
+  if (mIsReading)
+    return;
+  const auto pause = pauseCommunication();
+  mForwardKinematics.returnEndEffector();
+  frame.returnToInitialPlace();
+  mForwardKinematics.initializeFromJointList();
+  mForwardKinematics.calculateTransformations();
 }
 
 void KinematicChain::readConfiguration(const aux::ConfigurationNode& node)

@@ -178,8 +178,10 @@ private:
   /// Limits in degrees would limit nothing, and those the wrong way round would hold a joint at one of them.
   void checkAngleLimits() const;
   void watchPlaceOf(const Joint& joint);
+  void watchPlaceOf(aux::LocalCoordinateFrame& frame);
   /// For users who add, remove and move joints.
   void followJointList();
+  void followPlaceOf(aux::LocalCoordinateFrame& frame);
 
   float getJointValue(Type type, unsigned int joint) const;
   void setJointValue(const Quantity& quantity, unsigned int joint, float value);

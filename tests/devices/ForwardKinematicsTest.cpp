@@ -114,6 +114,20 @@ TEST(ForwardKinematics, followsJointsThatUsersChange)
   EXPECT_TRUE(areClose(column({0, 0, -1, 1}), chain->calculateEndEffectorPosition(), 1e-6));
 }
 
+TEST(ForwardKinematics, followsFramesThatUsersChange)
+{
+  const auto chain = makeChain({jointAt({0, 0, 0}, {0, 0, 1})}, {1, 0, 0});
+  chain->moveTo(column({float(CV_PI / 2)}), column({0}), column({0}), 0);
+  const auto place = [](const auto& frame, const char* name, std::vector<double> values) {
+    boost::dynamic_pointer_cast<aux::DoubleVectorParameter>(frame->getParameter(name))->setValue(values);
+  };
+  place(chain->getRootCoordinateFrame(), "initial translation", {0, 0, 2});
+  place(chain->getEndEffectorCoordinateFrame(), "initial translation", {3, 0, 0});
+  EXPECT_TRUE(areClose(column({0, 3, 2, 1}), chain->calculateEndEffectorPosition(), 1e-6));
+  place(chain->getRootCoordinateFrame(), "initial rotation", {0, -1, 0, 1, 0, 0, 0, 0, 1});
+  EXPECT_TRUE(areClose(column({-3, 0, 2, 1}), chain->calculateEndEffectorPosition(), 1e-6));
+}
+
 TEST(ForwardKinematics, agreesWithFiniteDifferences)
 {
   constexpr double STEP = 0.02;
