@@ -14,6 +14,7 @@ using lirka::aux::retrievePart;
 namespace
 {
 const char* const MISSING = "missing steps";
+const char* const MISSING_SCRIPTS = "missing scripts";
 const char* const STORED_DATA = "stored data"; // which elements read beside their parameters
 
 /// Puts the steps of one group back among its other elements.
@@ -35,7 +36,7 @@ public:
         retrievePart(mNode, "steps").push_back(step);
       }
     completeLinks();
-    if (mNames.empty())
+    if (const bool hasScripts = addScripts(); mNames.empty() && !hasScripts)
       return;
     addPlaces();
     addConnections();
@@ -57,6 +58,19 @@ private:
   bool isMissing(const std::string& path) const
   {
     return isThere(path.substr(0, path.find('.'))) && !mGroup.nameExists(GroupPath(path));
+  }
+
+  /// Returns whether there are any.
+  bool addScripts()
+  {
+    bool hasAny = false;
+    for (const auto& script : partOf(mRead, MISSING_SCRIPTS))
+      if (!mGroup.checkScriptNameExists(script.second.get("configuration.name", "")))
+      {
+        retrievePart(mNode, "scripts").push_back(script);
+        hasAny = true;
+      }
+    return hasAny;
   }
 
   void addPlaces()
@@ -173,12 +187,16 @@ std::string keepUnclaimed(proc::Group& linked, const ConfigurationNode& data)
 
 void keepMissingSteps(proc::Group& group)
 {
-  ConfigurationNode missing;
+  ConfigurationNode missing, scripts;
   ConfigurationNode& read = group.getLastReadConfiguration();
   for (const auto& step : partOf(read, "steps"))
     if (const std::string name = step.second.get("name", ""); !name.empty() && !group.contains(name))
       missing.push_back(step);
   retrievePart(read, MISSING) = missing;
+  for (const auto& script : partOf(read, "scripts"))
+    if (!group.checkScriptNameExists(script.second.get("configuration.name", "")))
+      scripts.push_back(script);
+  retrievePart(read, MISSING_SCRIPTS) = scripts;
   for (const GroupPtr& inner : group.findAll<proc::Group>())
     if (!inner->isLinked())
       keepMissingSteps(*inner);

@@ -6,7 +6,8 @@
 
 namespace lirka::proc::gui
 {
-// Steps whose classes are missing, such as those of a plug-in that is not there, wait in the group for the next file.
+// Steps and scripts whose classes are missing, such as those of a plug-in that is not there, wait in the group for the
+// next file.
 
 /// Call this when the group has been read from a file.
 void keepMissingSteps(proc::Group& group);

@@ -247,8 +247,10 @@ TEST_F(IdeTest, keepsStepsWhoseClassIsMissing)
 {
   scene()->getElementByFullPath("column")->setPos(120, 340);
   const size_t connections = root()->getDataConnections().size();
+  scene()->getRootGroup()->getGroup()->createScript("lirka.dyn.scripts.ExecuteFunctionOnSteps");
   ASSERT_TRUE(window.save());
   exchange(file, "lirka.processing.Projection", "missing.Projection");
+  exchange(file, "lirka.dyn.scripts", "missing.scripts");
   const DialogCloser closer;
   window.loadFile(file);
   ASSERT_EQ(nullptr, scene()->getElementByFullPath("column"));
@@ -259,10 +261,12 @@ TEST_F(IdeTest, keepsStepsWhoseClassIsMissing)
   const QString copy = folder.path() + "/copy.json";
   window.getGroup()->writeJson(lirka::aux::Path(copy.toStdString()));
   exchange(copy, "missing.Projection", "lirka.processing.Projection");
+  exchange(copy, "missing.scripts", "lirka.dyn.scripts");
   window.loadFile(copy);
   ASSERT_NE(nullptr, scene()->getElementByFullPath("column"));
   EXPECT_EQ(QPointF(120, 340), scene()->getElementByFullPath("column")->pos());
   EXPECT_EQ(connections, root()->getDataConnections().size());
+  EXPECT_EQ(1u, root()->getScripts().size());
 }
 
 TEST_F(IdeTest, asksBeforeItReplacesWhatAnotherProgramHasWritten)
