@@ -80,7 +80,7 @@ void Paste::pasteAll()
 
 void Paste::pasteElements()
 {
-  mDistance = mPosition - findCenter();
+  mDistance = findDistance();
   std::map<std::string, Node> looks = findLooks();
   for (const auto& [classId, step] : mCopied.get_child("steps"))
     paste(classId, step, looks[step.get<std::string>("name")]);
@@ -116,25 +116,52 @@ std::map<std::string, Paste::Node> Paste::findLooks() const
   return looks;
 }
 
-QPointF Paste::findCenter() const
+std::vector<QRectF> Paste::listCopied() const
 {
-  QPointF sum;
-  int count = 0;
-  const auto add = [&](const QPointF& position) {
-    sum += position;
-    ++count;
-  };
+  std::vector<QRectF> areas;
   for (const auto& [key, entry] : mCopied.get_child("ui"))
     if (entry.count("positionX"))
-      add(positionIn(entry, "positionX", "positionY"));
+      areas.emplace_back(positionIn(entry, "positionX", "positionY"), QSizeF());
     else if (entry.get("type", "") == "stickyNote")
-      add(positionIn(entry, "x", "y"));
+      areas.emplace_back(positionIn(entry, "x", "y"), QSizeF());
   for (const auto& [name, group] : mCopied.get_child("groups"))
   {
     const Node& look = group.get_child("ui generic");
-    add(positionIn(look, "positionX", "positionY") + positionIn(look, "width", "height") / 2);
+    const QPointF corner = positionIn(look, "positionX", "positionY");
+    areas.emplace_back(corner, corner + positionIn(look, "width", "height"));
   }
-  return sum / std::max(count, 1);
+  return areas;
+}
+
+std::vector<QPointF> Paste::listPresent() const
+{
+  std::vector<QPointF> places;
+  for (const auto& [name, element] : group()->getElements())
+    if (const gui::Element* const item = scene()->getGraphicsItemFor(element))
+      places.push_back(item->scenePos());
+  for (const gui::StickyNote* note : scene()->getStickyNotes())
+    places.push_back(note->scenePos());
+  return places;
+}
+
+/// To where users point, or beside what lies there already: of two copies at one place they would see the upper one.
+QPointF Paste::findDistance() const
+{
+  constexpr double OFFSET = 20;
+  const std::vector<QRectF> copied = listCopied();
+  const std::vector<QPointF> present = listPresent();
+  QPointF sum;
+  for (const QRectF& area : copied)
+    sum += area.center();
+  QPointF distance = mPosition - sum / std::max<double>(copied.size(), 1);
+  const auto covers = [&](const QRectF& area) {
+    return std::any_of(present.begin(), present.end(), [&](const QPointF& place) {
+      return (area.topLeft() + distance - place).manhattanLength() < OFFSET / 2;
+    });
+  };
+  while (std::any_of(copied.begin(), copied.end(), covers))
+    distance += QPointF(OFFSET, OFFSET);
+  return distance;
 }
 
 void Paste::paste(const std::string& classId, Node element, Node look)

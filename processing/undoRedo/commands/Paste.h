@@ -26,7 +26,11 @@ private:
   std::string pathOf(const std::string& copied) const;
   void pasteAll();
   void pasteElements();
-  QPointF findCenter() const;
+  /// Where the copied elements and notes lay in their scene
+  std::vector<QRectF> listCopied() const;
+  /// Where those lie that are there already
+  std::vector<QPointF> listPresent() const;
+  QPointF findDistance() const;
   /// By the names of their steps
   std::map<std::string, Node> findLooks() const;
   void pasteNotes();

@@ -1513,6 +1513,21 @@ TEST_F(SceneTest, pastesWhatWasCopied)
   EXPECT_EQ("", gui::copySelection(*scene())) << "This must not take the place of what was copied before.";
 }
 
+TEST_F(SceneTest, showsEachOfSeveralCopiesThatArePastedAtOnePlace) // as by pressing Ctrl+V again
+{
+  scene()->addStickyNote(0, 100, 120, 80, "check the gain", 12, Qt::cyan);
+  scene()->selectAll();
+  const std::string text = gui::copySelection(*scene());
+  for (int i = 0; i < 3; ++i)
+    undoRedo::push(std::make_unique<undoRedo::commands::Paste>(text, root(), QPointF(500, 300), scene()));
+  std::set<std::pair<double, double>> places;
+  for (const std::string name : {"sum", "sum 2", "sum 3", "sum 4"})
+    places.emplace(item(name)->pos().x(), item(name)->pos().y());
+  for (const gui::StickyNote* note : scene()->getStickyNotes())
+    places.emplace(note->pos().x(), note->pos().y());
+  EXPECT_EQ(8, places.size());
+}
+
 TEST_F(SceneTest, showsTheConnectorsOfACopyInTheSameOrder) // by which users wire it
 {
   root()->create("lirka.processing.Group", "inner");
