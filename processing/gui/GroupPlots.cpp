@@ -96,7 +96,12 @@ ConfigurationNode Group::describePlotsOf(const Element& item) const
 {
   ConfigurationNode windows;
   if (const auto* const connectable = dynamic_cast<const Connectable*>(&item))
+  {
     writePlotsOf(*connectable, windows, false);
+    for (const QDockWidget* window : connectable->getChildWidgets())
+      if (const auto* const plots = dynamic_cast<const PlotWidget*>(window->widget()))
+        setShown(windows.find(plots->getWidgetLabel())->second, window->isVisible());
+  }
   for (const QGraphicsItem* child : item.childItems())
     if (const auto* const inner = dynamic_cast<const Element*>(child))
       for (const auto& window : describePlotsOf(*inner))
@@ -107,7 +112,11 @@ ConfigurationNode Group::describePlotsOf(const Element& item) const
 void Group::reopenPlots(const ConfigurationNode& windows)
 {
   for (const auto& [label, stored] : windows)
+  {
     togglePlots(false, label, stored);
+    if (!isShown(stored))
+      togglePlots(true, label, stored);
+  }
 }
 
 /// A window keeps its label, by which plot groups know it.

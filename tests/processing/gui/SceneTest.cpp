@@ -971,6 +971,19 @@ TEST_F(SceneTest, keepsPlotsOfElementsThatMoveIntoGroups)
   EXPECT_FALSE(window->isVisible());
 }
 
+TEST_F(SceneTest, bringsPlotsBackWithTheirElementsAsTheyWere)
+{
+  item("source")->plotAll();
+  item("source")->plotAll();
+  item("source")->getChildWidgets().at(0)->hide();
+  scene()->deleteElements({item("source")}, true);
+  stack.undo();
+  std::vector<bool> areVisible;
+  for (const QDockWidget* window : item("source")->getChildWidgets())
+    areVisible.push_back(window->isVisible());
+  EXPECT_EQ((std::vector<bool>{false, true}), areVisible);
+}
+
 TEST_F(SceneTest, writesPlotsInTheOrderOfTheirElements)
 {
   std::vector<std::string> names;
