@@ -582,6 +582,7 @@ void Reader::readScripts(const ConfigurationNode& node)
         script->postConstructor();
         if (const auto configuration = entry.second.find("configuration"); configuration != entry.second.not_found())
           script->readConfiguration(configuration->second);
+        script->resetChangedStates(false);
         mGroup.addScript(script);
       });
 }

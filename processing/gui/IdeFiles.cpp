@@ -10,6 +10,7 @@
 #include "auxiliaries/jsonFile.h"
 #include "auxiliaries/xmlFile.h"
 #include "devices/RobotManager.h"
+#include "processing/CppScript.h"
 #include "processing/Step.h"
 #include "processing/auxiliaries/gui/Configurable.h"
 #include "processing/exceptions.h"
@@ -65,6 +66,8 @@ Ide::GroupItemPtr Ide::makeRootItem()
     // These keep the architecture, and with it the cameras and ports that the next one may need.
     mSimulationCaller.reset();
     mBackupSaveThread.reset();
+    for (const CppScriptPtr& script : mGroup->getGroup()->getScripts())
+      script->requestStop();
     mGroup->getGroup()->stopTriggers(true);
     lirka::dev::robotManager()->removeRobotsOfArchitecture();
     lirka::aux::globalClock()->stop();

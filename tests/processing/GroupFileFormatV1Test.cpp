@@ -97,6 +97,7 @@ TEST(GroupFileFormatV1, givesBackTheSameArchitecture)
   for (const char* part : {"adds both", "group.sum[OUTPUT].sum", "second", "slow thread"})
     EXPECT_NE(std::string::npos, text.find(part)) << part;
   const GroupPtr reread = read(text);
+  EXPECT_FALSE(reread->getOrderedScripts().back()->getParameter("text")->isChanged());
   EXPECT_EQ(text, write(reread));
 
   // It works too, not only looks the same.

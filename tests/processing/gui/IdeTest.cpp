@@ -16,6 +16,7 @@
 #include "devices/RobotManager.h"
 #include "devices/sensors/visual/PictureGrabber.h"
 #include "processing/Arguments.h"
+#include "processing/CppScript.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/Group.h"
 #include "processing/LoopedTrigger.h"
@@ -529,6 +530,40 @@ TEST_F(IdeTest, letsGoOfTheFormerArchitecture)
   window.loadFile(file);
   EXPECT_TRUE(former.expired()) << "Its cameras and ports would stay open.";
   EXPECT_EQ(0, lirka::aux::globalClock()->getTime().value()) << "Signals over time would begin somewhere.";
+}
+
+namespace
+{
+/// Works on its architecture until it is told to stop.
+class Busy : public CppScript
+{
+public:
+  ~Busy() override { finish(); }
+  std::promise<void> hasBegun;
+
+private:
+  void run() override
+  {
+    const GroupPtr group = getGroup();
+    hasBegun.set_value();
+    while (!stopRequested())
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+};
+[[maybe_unused]] const bool isBusyDeclared = declareScript<Busy>();
+}
+
+TEST_F(IdeTest, endsTheScriptsOfTheFormerArchitecture) // which nobody could stop any more
+{
+  const boost::weak_ptr<const Group> former = root();
+  {
+    const auto script = boost::make_shared<Busy>();
+    scene()->getRootGroup()->getGroup()->addScript(script);
+    script->callRun();
+    script->hasBegun.get_future().wait();
+  }
+  window.loadFile(file);
+  EXPECT_TRUE(waitWithEvents([&] { return former.expired(); }));
 }
 
 TEST_F(IdeTest, leavesTheRobotsOfTheFormerArchitectureBehind)
