@@ -42,6 +42,7 @@ View::View(QWidget* parent) : QGraphicsView(parent)
   QPixmapCache::setCacheLimit(std::max(QPixmapCache::cacheLimit(), PICTURES));
   setResizeAnchor(AnchorViewCenter);
   setAcceptDrops(true);
+  viewport()->setMouseTracking(true); // which the toolkit does only once there are items
   buildZoomBar();
   mScrollTimer.setInterval(100);
   connect(&mScrollTimer, &QTimer::timeout, this, &View::scrollAtEdge);

@@ -440,6 +440,16 @@ TEST_F(SceneTest, keepsItsMiddleWhenUsersZoomInTheBarBelow)
   }
 }
 
+TEST_F(SceneTest, addsToAnEmptyArchitectureWhereTheMouseIs)
+{
+  gui::View empty;
+  empty.show();
+  const QPointF place = empty.mapToScene(70, 50);
+  mouse(QEvent::MouseMove, place, Qt::NoButton, &empty);
+  empty.getScene()->addStickyNote();
+  EXPECT_EQ(place, empty.getScene()->items().back()->pos());
+}
+
 TEST_F(SceneTest, leavesTheButtonsOfTheBarInPlaceWhileTheMouseMovesAndUsersZoom)
 {
   const auto buttons = view.findChildren<QPushButton*>();
