@@ -37,6 +37,8 @@ template<class Call> void callRecorder(const Call& call)
 OwnedData::~OwnedData()
 {
   callRecorder([this](aux::Recorder& recorder) {
+    if (!mIsShared && mData && mData->getOwner()) // Another slot has it by now.
+      return;
     const aux::ConstDataPtr own = mIsShared ? mOwnObject : mData;
     while (own && recorder.isRegistered(own)) // perhaps also as the input of others
       recorder.unregisterData(own);

@@ -222,10 +222,12 @@ TEST(NeuralField, showsItsActivationAsOutputOnDemand)
   recorder->registerData(activation, unit::Time::from_value(0.5),
                          field->getBufferSlot("activation")->getDataPath().toString());
   quietField("1").as<NeuralField>()->setActivationIsOutput(true); // of the same name, as one that comes from a file
+  proc::DataSlotPtr former = field->getBufferSlot("activation");  // which windows know for a while longer
   for (const bool isOutput : {true, true, false})
   {
     field.as<NeuralField>()->setActivationIsOutput(isOutput);
     const unsigned int role = isOutput ? proc::DataRole::OUTPUT : proc::DataRole::BUFFER;
+    former = field->getSlot(role, "activation");
     ASSERT_TRUE(field->hasSlot(role, "activation"));
     EXPECT_FALSE(field->hasSlot(proc::DataRole::OUTPUT + proc::DataRole::BUFFER - role, "activation"));
     EXPECT_EQ(field->getData(role, "activation"), activation);
