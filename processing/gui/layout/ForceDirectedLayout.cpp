@@ -4,25 +4,16 @@
 #include "processing/ExternalData.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Scene.h"
+#include "processing/gui/layout/ForceSimulation.h"
 #include "processing/gui/layout/moveApart.h"
 
-#include <boost/graph/adjacency_list.hpp>
-#include <boost/graph/fruchterman_reingold.hpp>
-#include <boost/graph/random_layout.hpp>
-#include <boost/graph/topology.hpp>
-#include <boost/random/linear_congruential.hpp>
 #include <cmath>
 
 namespace lirka::proc::gui::layout
 {
 namespace
 {
-using Graph = boost::adjacency_list<boost::listS, boost::vecS, boost::undirectedS,
-                                    boost::property<boost::vertex_name_t, std::string>>;
-using Topology = boost::rectangle_topology<boost::minstd_rand>;
-using Positions = std::vector<Topology::point_type>;
-
-/// Only elements with connections get a vertex.
+/// Only elements with connections are points of it.
 class ConnectionGraph
 {
 public:
@@ -36,22 +27,26 @@ public:
             if (const ExternalDataPtr target = connection->lockTarget(); target && target->getParent() != name)
               addEdge(target->getParent(), name);
   }
-  const Graph& get() const { return mGraph; }
+  const std::vector<std::string>& getNames() const { return mNames; }
+  const std::vector<ForceSimulation::Edge>& getEdges() const { return mEdges; }
 
 private:
   void addEdge(const std::string& target, const std::string& source)
   {
-    const size_t end = getVertex(target);
-    boost::add_edge(getVertex(source), end, mGraph);
+    const size_t end = getPoint(target);
+    mEdges.push_back({getPoint(source), end});
   }
-  size_t getVertex(const std::string& name)
+  size_t getPoint(const std::string& name)
   {
-    const auto known = mVertices.find(name);
-    return known != mVertices.end() ? known->second : mVertices[name] = boost::add_vertex(name, mGraph);
+    const auto [entry, isNew] = mPoints.try_emplace(name, mNames.size());
+    if (isNew)
+      mNames.push_back(name);
+    return entry->second;
   }
 
-  Graph mGraph;
-  std::map<std::string, size_t> mVertices;
+  std::vector<std::string> mNames;
+  std::vector<ForceSimulation::Edge> mEdges;
+  std::map<std::string, size_t> mPoints;
 };
 }
 
@@ -78,26 +73,18 @@ void ForceDirectedLayout::arrange()
 {
   LIRKA_ASSERT(this->mpGroup != nullptr);
   const ConnectionGraph connections(*mpGroup->getGroup());
-  const Graph& graph = connections.get();
-  if (boost::num_vertices(graph) == 0)
+  const std::vector<std::string>& names = connections.getNames();
+  if (names.empty())
     return;
-  constexpr double WISHED_DISTANCE = 100;
   const double size = std::ceil(std::sqrt(mpGroup->getGroup()->getElements().size()));
-  boost::minstd_rand random;
-  const Topology area(random, -125 * size, -60 * size, 125 * size, 60 * size);
-  Positions positions(boost::num_vertices(graph));
-  const auto positionMap = boost::make_iterator_property_map(positions.begin(), boost::get(boost::vertex_index, graph));
-  boost::random_graph_layout(graph, positionMap, area);
-  const auto attract = [&](const Graph::edge_descriptor&, double k, double distance, const Graph&) {
-    return mAttractionForceFactor * std::pow(distance - WISHED_DISTANCE, 2) / k;
-  };
-  boost::fruchterman_reingold_force_directed_layout(graph, positionMap, area, boost::attractive_force(attract));
+  ForceSimulation simulation(names.size(), {-125 * size, -60 * size, 250 * size, 120 * size}, mAttractionForceFactor);
+  const std::vector<QPointF>& places = simulation.run(connections.getEdges());
   std::vector<gui::Element*> items;
-  for (size_t i = 0; i < positions.size(); ++i)
-    if (gui::Element* const item = mpGroup->getScene()->getGraphicsItemFor(
-          mpGroup->getGroup()->getElement(GroupPath(boost::get(boost::vertex_name, graph, i)))))
+  for (size_t i = 0; i < names.size(); ++i)
+    if (gui::Element* const item =
+          mpGroup->getScene()->getGraphicsItemFor(mpGroup->getGroup()->getElement(GroupPath(names[i]))))
     {
-      item->setPos(positions[i][0], positions[i][1]);
+      item->setPos(places[i]);
       items.push_back(item);
     }
   moveGroupsApart(items);
