@@ -45,8 +45,10 @@ void ParameterLink::connectEnd(End& end, const ParameterPtr& parameter, void (Pa
   disconnectEnd(end);
   end.parameter = parameter;
   parameter->setLinked(true);
-  end.valueConnection = connect(parameter.get(), &Parameter::valueChanged, this, valueChanged);
-  end.propertyConnection = connect(parameter.get(), &Parameter::propertyChanged, this, propertiesChanged);
+  const End& other = &end == &mSource ? mTarget : mSource;
+  end.connections = {connect(parameter.get(), &Parameter::valueChanged, this, valueChanged),
+                     connect(parameter.get(), &Parameter::propertyChanged, this, propertiesChanged),
+                     connect(parameter.get(), &Parameter::changedFlagChanged, this, [&] { takeBackMark(end, other); })};
   callSourceChanged();
 }
 
@@ -55,8 +57,14 @@ void ParameterLink::disconnectEnd(End& end)
   if (!end.parameter)
     return;
   end.parameter->setLinked(false);
-  disconnect(end.valueConnection);
-  disconnect(end.propertyConnection);
+  for (const QMetaObject::Connection& connection : end.connections)
+    disconnect(connection);
+}
+
+void ParameterLink::takeBackMark(const End& from, const End& to)
+{
+  if (to.parameter && !from.parameter->isChanged())
+    to.parameter->setChangedFlag(false);
 }
 
 void ParameterLink::sourcePropertiesChanged()

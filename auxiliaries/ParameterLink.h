@@ -47,14 +47,15 @@ private:
   struct End
   {
     ParameterPtr parameter;
-    QMetaObject::Connection valueConnection;
-    QMetaObject::Connection propertyConnection;
+    std::vector<QMetaObject::Connection> connections;
   };
 
   void connectEnd(End& end, const ParameterPtr& parameter, void (ParameterLink::*valueChanged)(),
                   void (ParameterLink::*propertiesChanged)());
   static void disconnectEnd(End& end);
   void applyProperties(const ConstParameterPtr& from, const ParameterPtr& to);
+  /// An experiment takes its changes back, and what they are to one end they are to the other.
+  static void takeBackMark(const End& from, const End& to);
   void push(const End& from, bool (ParameterLink::*change)(), bool (ParameterLink::*changeBack)());
 
   End mSource;

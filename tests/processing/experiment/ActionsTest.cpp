@@ -1,4 +1,5 @@
 #include "auxiliaries/CallOnScopeExit.h"
+#include "auxiliaries/DirectParameterLink.h"
 #include "auxiliaries/FileParameter.h"
 #include "auxiliaries/VectorParameter.h"
 #include "auxiliaries/currentArchitectureFile.h"
@@ -46,10 +47,13 @@ protected:
 
 TEST_F(ActionsTest, setAParameterForTheTrialOnly)
 {
-  const proc::StepPtr step = addValue(group, "value");
-  const auto sizes = step->getParameterAs<aux::UIntVectorParameter>("sizes");
+  const auto sizes = addValue(group, "value")->getParameterAs<aux::UIntVectorParameter>("sizes");
   sizes->setValue(0, 7);
-  step->resetChangedStates(false); // as when users have saved it
+  const auto follower = addValue(group, "value that follows")->getParameterAs<aux::UIntVectorParameter>("sizes");
+  aux::DirectParameterLink link;
+  link.setLinkedParameters(sizes, follower);
+  for (const char* saved : {"value", "value that follows"})
+    group->getElement(saved)->resetChangedStates(false);
   std::vector<unsigned int> during, inBackup;
   experiment.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter":
     {"element path": "value", "parameter path": "sizes", "PropertyParameter": ["3"]}})");
@@ -63,7 +67,9 @@ TEST_F(ActionsTest, setAParameterForTheTrialOnly)
   EXPECT_EQ((std::vector<unsigned int>{3, 3}), during);
   EXPECT_EQ((std::vector<unsigned int>{7, 7}), inBackup);
   EXPECT_EQ((std::vector<unsigned int>{7}), sizes->getValue());
+  QCoreApplication::processEvents(); // in which the link follows
   EXPECT_FALSE(sizes->isChanged());
+  EXPECT_FALSE(follower->isChanged());
   sizes->setValue(0, 8);
   run(1);
   EXPECT_EQ((std::vector<unsigned int>{8}), sizes->getValue());
