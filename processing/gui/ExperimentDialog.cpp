@@ -3,6 +3,7 @@
 #include "auxiliaries/DirectoryParameter.h"
 #include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/Path.h"
+#include "auxiliaries/currentArchitectureFile.h"
 #include "auxiliaries/jsonFile.h"
 #include "auxiliaries/stringFunctions.h"
 #include "devices/RobotManager.h"
@@ -103,7 +104,7 @@ void ExperimentDialog::createExperiment(const std::string& name, const std::stri
   experiment->setName(name);
   experiment->setFileName(fileName);
   setExperiment(experiment);
-  mSavedState = getState();
+  rememberSaved();
 }
 
 void ExperimentDialog::createNewExperiment()
@@ -162,7 +163,7 @@ void ExperimentDialog::loadFile(const QString& fileName)
     redraw();
     throw;
   }
-  mSavedState = getState();
+  rememberSaved();
   mKnownContent = known;
   fillForm();
   redraw();
@@ -173,7 +174,7 @@ bool ExperimentDialog::save()
   const QString fileName = QString::fromStdString(mExperiment->getFileName());
   if (!QDir::isAbsolutePath(fileName)) // The working directory follows the architectures that are opened.
     return saveAs();
-  if (!mKnownContent.mayReplace(this, fileName))
+  if (!mKnownContent.mayReplace(this, fileName) || !mayTakeNamesOfOthers(fileName))
     return false;
   saveFile(fileName);
   return true;
@@ -193,7 +194,7 @@ void ExperimentDialog::saveFile(const QString& fileName)
 {
   mExperiment->setFileName(fileName.toStdString());
   mExperiment->writeJson(fileName.toStdString());
-  mSavedState = getState();
+  rememberSaved();
   mKnownContent = KnownContent(fileName);
   lastDirectory()->setValue(fileName.toStdString(), true);
 }
@@ -204,6 +205,25 @@ aux::ConfigurationNode ExperimentDialog::getState() const
   aux::ConfigurationNode state;
   mExperiment->writeConfiguration(state);
   return state;
+}
+
+void ExperimentDialog::rememberSaved()
+{
+  mSavedState = getState();
+  mGroupOfFile = mExperiment->getGroup();
+  mArchitectureOfFile = aux::getCurrentArchitectureFileName();
+}
+
+bool ExperimentDialog::mayTakeNamesOfOthers(const QString& fileName)
+{
+  const std::string open = aux::getCurrentArchitectureFileName();
+  const bool isSame = mExperiment->getGroup() == mGroupOfFile.lock() || (!open.empty() && open == mArchitectureOfFile);
+  return isSame || getState() == mSavedState
+         || QMessageBox::question(this, "Replace experiment of another architecture?",
+                                  "Another architecture was open when you opened or saved the experiment:\n" + fileName
+                                    + "\nIt may name elements now as you have renamed them in the present one. Replace "
+                                      "it? \"Save as...\" keeps both.")
+              == QMessageBox::Yes;
 }
 
 bool ExperimentDialog::checkSave()

@@ -44,6 +44,10 @@ public Q_SLOTS:
 private:
   void connectForm();
   aux::ConfigurationNode getState() const;
+  void rememberSaved();
+  /// Asks before names of another architecture than its own get into the file: the experiment follows what users
+  /// rename.
+  bool mayTakeNamesOfOthers(const QString& fileName);
   void setExperiment(const experiment::ExperimentPtr& experiment);
   void createExperiment(const std::string& name, const std::string& fileName);
   void createNewExperiment();
@@ -63,7 +67,10 @@ private:
   Ide* const mIde;
   const std::unique_ptr<Ui::ExperimentDialog> mForm;
   experiment::ExperimentPtr mExperiment;
-  aux::ConfigurationNode mSavedState; // or the one in which the experiment was made
+  // When it was last read, saved or made
+  aux::ConfigurationNode mSavedState;
+  GroupWeakPtr mGroupOfFile;
+  std::string mArchitectureOfFile;
   KnownContent mKnownContent;
   bool mIsLookUpPostponed = false;
 };

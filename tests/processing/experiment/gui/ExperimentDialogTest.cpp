@@ -70,6 +70,15 @@ protected:
     return copy;
   }
 
+  void saveUnlessItAsks() const
+  {
+    QTimer::singleShot(0, [] {
+      if (auto* const question = qobject_cast<QMessageBox*>(QApplication::activeModalWidget()))
+        question->button(QMessageBox::No)->click();
+    });
+    click("save");
+  }
+
   const LogRecorder log;
   const QTemporaryDir folder;
   const aux::CommandLineParser parser;
@@ -155,12 +164,31 @@ TEST_F(ExperimentDialogTest, asksBeforeItReplacesWhatAColleagueHasSaved)
   dialog.loadFile(file);
   const std::string his = textOf(file.toStdString()) + "\n";
   std::ofstream(file.toStdString()) << his;
-  QTimer::singleShot(0, [] {
-    if (auto* const question = qobject_cast<QMessageBox*>(QApplication::activeModalWidget()))
-      question->button(QMessageBox::No)->click();
-  });
-  click("save");
+  saveUnlessItAsks();
   EXPECT_EQ(his, textOf(file.toStdString()));
+}
+
+TEST_F(ExperimentDialogTest, asksBeforeNamesOfAnotherArchitectureGetIntoItsFile)
+{
+  const QString architecture = copyOf("detection.json"), file = copyOf("detection-experiment.json");
+  window.loadFile(architecture);
+  dialog.loadFile(file);
+  dialog.saveFile(file);
+  const std::string own = textOf(file.toStdString());
+  window.newFile();
+  group()->create("lirka.processing.sources.GaussInput", "stimulus");
+  dialog.updateGroup();
+  group()->getElement(proc::GroupPath("stimulus"))->setName("cue");
+  saveUnlessItAsks();
+  EXPECT_EQ(own, textOf(file.toStdString()));
+
+  window.loadFile(architecture);
+  dialog.loadFile(file);
+  window.loadFile(architecture);
+  dialog.updateGroup();
+  group()->getElement(proc::GroupPath("stimulus"))->setName("cue");
+  saveUnlessItAsks();
+  EXPECT_NE(std::string::npos, textOf(file.toStdString()).find("cue")) << "It is the same one, opened again.";
 }
 
 TEST_F(ExperimentDialogTest, keepsWhatOtherRowsHoldWhenAnActionIsAdded)
