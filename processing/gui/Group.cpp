@@ -36,7 +36,6 @@ Group::Group(QMainWindow* mainWindow, Scene* scene, double width, double height,
     mUncollapsedWidth(new DoubleParameter(this, "uncollapsed width", width)),
     mUncollapsedHeight(new DoubleParameter(this, "uncollapsed height", height))
 {
-  setZValue(0.9); // below steps, whose lines would vanish behind a group that is dragged there
   setFlags(flags() | ItemIsMovable | ItemIsSelectable);
   setAcceptDrops(true);
   QTextOption breaksLongWords;

@@ -43,6 +43,9 @@ void Group::sizeChanged()
   updateTextBounds();
   updateIconBounds();
   updateConnectorPositions();
+  // Below steps, whose lines would vanish behind a group that is dragged there, and small ones before large ones. So
+  // none gets lost, and all lie upon each other as before when they are opened again.
+  setZValue(.8 + .1 / (1 + width() * height() * 1e-6));
   if (isCollapsed())
     return;
   mUncollapsedWidth->setValue(width());

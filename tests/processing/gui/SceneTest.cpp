@@ -625,6 +625,17 @@ TEST_F(SceneTest, leavesLockedGroupsWhereTheyAreWhenOthersMoveIntoAGroup)
   EXPECT_TRUE(item("locked"));
 }
 
+TEST_F(SceneTest, putsSmallGroupsInFrontOfLargeOnes)
+{
+  for (const char* name : {"small", "large"})
+    root()->create("lirka.processing.Group", name);
+  item("small")->setPos(100, 300);
+  item("large")->setPos(0, 250);
+  item("large")->setSize(800, 400);
+  EXPECT_EQ(item("small"), scene()->items(item("small")->sceneBoundingRect().center()).first())
+    << "Users would not find it any more.";
+}
+
 TEST_F(SceneTest, widensGroupsAroundWhatIsDroppedAtTheirBorder)
 {
   root()->create("lirka.processing.Group", "outer");
