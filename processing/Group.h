@@ -228,6 +228,9 @@ public:
   /// The values that the other file gives the group's custom parameters. Those that differ have been set here.
   aux::ConfigurationNode getLinkedDefaults() const;
   void setLinkedDefaults(const aux::ConfigurationNode& defaults) { mLinkedDefaults = defaults; }
+  /// What users have set for parameters that the other file does not have now. It may rename them again.
+  aux::ConfigurationNode getUnclaimedValues() const;
+  void setUnclaimedValues(const aux::ConfigurationNode& values) { mUnclaimedValues = values; }
   void readLinkedGroup(const std::string& groupName, const aux::Path& path);
   void readLinkedTemplate(const std::string& templateName);
   ElementPtr createLinkedGroup(const std::string& groupName, const std::string& fileName);
@@ -452,6 +455,8 @@ private:
   void settle(Errors& errors);
   void keepLastRead(const aux::ConfigurationNode& node);
   void readLinkedContent(const aux::Path& file);
+  /// Lets the paths in values that were read beside the link start at the architecture's present folder.
+  aux::ConfigurationNode seenFromHere(const aux::ConfigurationNode& values) const;
 
   mutable aux::LazySignal<void()> mSlotChangedSignal;
   mutable aux::LazySignal<void(TriggerPtr, TriggerablePtr, bool)> mTriggerConnectionChangedSignal;
@@ -489,6 +494,7 @@ private:
   std::string mLinkedGroupName;
   std::string mLinkedTemplateName;
   aux::ConfigurationNode mLinkedDefaults;
+  aux::ConfigurationNode mUnclaimedValues;
   std::atomic<bool> mHoldTriggerChainUpdates{false};
   boost::shared_ptr<TriggerStepper> mTriggerStepper;
   std::set<CppScriptPtr> mScripts;

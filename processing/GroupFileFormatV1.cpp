@@ -129,6 +129,7 @@ public:
   void readParameters(const ConfigurationNode& node);
   void warnOfOldTiming(const ConfigurationNode& node) const;
   void warnOfUnknownKeys(const ConfigurationNode& node) const;
+  void keepUnclaimedValues(const ConfigurationNode& node);
   void readLocalOverrides(ConfigurationNode node);
   void keepOverridesOfMissingDefinition(const ConfigurationNode& node);
   void readConnectors();
@@ -144,6 +145,7 @@ private:
   static const std::vector<Section>& sections();
   static bool isSection(const std::string& key);
   bool hasParameter(const std::string& name) const;
+  bool knows(const std::string& key) const;
 
   void readSteps(const ConfigurationNode& node);
   void readGroups(const ConfigurationNode& node);
@@ -211,11 +213,30 @@ void Reader::readSections(const ConfigurationNode& node)
   }
 }
 
+bool Reader::knows(const std::string& key) const
+{
+  return isSection(key) || KEYS_OF_GROUPS.count(key) || hasParameter(key);
+}
+
 void Reader::warnOfUnknownKeys(const ConfigurationNode& node) const
 {
   for (const auto& entry : node)
-    if (!isSection(entry.first) && !KEYS_OF_GROUPS.count(entry.first) && !hasParameter(entry.first))
+    if (!knows(entry.first))
       warn("The group \"" + mGroup.getName() + "\" does not know \"" + entry.first + "\". It is ignored.");
+}
+
+void Reader::keepUnclaimedValues(const ConfigurationNode& node)
+{
+  ConfigurationNode values;
+  for (const auto& entry : node)
+    if (!knows(entry.first))
+    {
+      values.push_back(entry);
+      const std::string& text = entry.second.data();
+      warn("The linked file has no parameter \"" + entry.first + "\" for the group \"" + mGroup.getName()
+           + "\". What was set here" + (text.empty() ? "" : ", " + text + ",") + " is kept until it is back.");
+    }
+  mGroup.setUnclaimedValues(values);
 }
 
 void Reader::readParameters(const ConfigurationNode& node)
@@ -277,7 +298,7 @@ void Reader::readLocalOverrides(ConfigurationNode node)
       link.targetElement->callReset();
   for (const char* linking : {"linked file", "linked group name", "linked group template"})
     node.erase(linking);
-  warnOfUnknownKeys(node); // The definition may have renamed a parameter that has a value here.
+  keepUnclaimedValues(node);
   if (!hasDefinition)
     readConnectors();
 }
@@ -743,5 +764,7 @@ void GroupFileFormatV1::write(ConstGroupPtr group, ConfigurationNode& node)
   ConfigurationNode parameters; // one of which may be called like a section
   group->Connectable::writeConfiguration(parameters);
   node.insert(node.end(), parameters.begin(), parameters.end());
+  const ConfigurationNode unclaimed = group->getUnclaimedValues();
+  node.insert(node.end(), unclaimed.begin(), unclaimed.end());
 }
 }

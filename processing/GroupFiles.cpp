@@ -222,12 +222,15 @@ aux::Path Group::getLinkedFileToWrite() const
   return isSeenAsBefore || isOfProgram || !mFoundLinkedFile.exists() ? mLinkedFile : mFoundLinkedFile;
 }
 
-aux::ConfigurationNode Group::getLinkedDefaults() const
+aux::ConfigurationNode Group::seenFromHere(const aux::ConfigurationNode& values) const
 {
-  aux::ConfigurationNode defaults = mLinkedDefaults;
-  aux::startPathsAt(defaults, aux::getCurrentArchitectureDirectory(), mFolderOfLink); // as those of the values
-  return defaults;
+  aux::ConfigurationNode seen = values;
+  aux::startPathsAt(seen, aux::getCurrentArchitectureDirectory(), mFolderOfLink);
+  return seen;
 }
+
+aux::ConfigurationNode Group::getLinkedDefaults() const { return seenFromHere(mLinkedDefaults); }
+aux::ConfigurationNode Group::getUnclaimedValues() const { return seenFromHere(mUnclaimedValues); }
 
 void Group::readLinkedGroup(const std::string& groupName, const aux::Path& path)
 {

@@ -4,6 +4,7 @@
 #include "auxiliaries/partOf.h"
 #include "processing/Group.h"
 #include "processing/exceptions.h"
+#include "processing/keepParameterLinks.h"
 
 namespace lirka::proc::gui
 {
@@ -114,6 +115,14 @@ private:
                      [&](const ConfigurationNode& listener) { return mNames.count(listener.data()) > 0; });
   }
 
+  /// Whether the element is there, but not its parameter, such as one that the file of a linked group calls otherwise
+  /// now.
+  bool lacksParameter(const std::string& path, const std::string& parameter) const
+  {
+    return !path.empty() && mGroup.nameExists(GroupPath(path))
+           && !findParameter(mGroup.getElement(GroupPath(path)), parameter);
+  }
+
   /// Links of parameters were written without the ends that nobody could find, also in groups whose file is missing.
   void completeLinks()
   {
@@ -135,9 +144,13 @@ private:
     for (const std::string end : {"source", "target"})
     {
       const std::string element = end + " element", parameter = end + " parameter";
-      if (link.count(element) == 0 && link.get(parameter, "") == "(not set)")
-        lacksEnd |= isMissing(read.get(element, ""));
-      else if (link.get(element, "") != read.get(element, "") || link.get(parameter, "") != read.get(parameter, ""))
+      const std::string path = read.get(element, ""), name = read.get(parameter, "");
+      const bool isSet = link.get(parameter, "") != "(not set)", isSameElement = link.get(element, "") == path;
+      if (!isSet && isSameElement && lacksParameter(path, name))
+        lacksEnd = true;
+      else if (!isSet && link.count(element) == 0)
+        lacksEnd |= isMissing(path);
+      else if (!isSameElement || link.get(parameter, "") != name)
         return false;
     }
     return lacksEnd && link.get("type", "") == read.get("type", "");
@@ -153,7 +166,7 @@ private:
     }
   }
 
-  const proc::Group& mGroup;
+  proc::Group& mGroup;
   const ConfigurationNode& mRead;
   ConfigurationNode& mNode;
   std::set<std::string> mNames;

@@ -492,10 +492,16 @@ TEST(GroupFileFormatV1, keepsLinksToGroupsOfOtherFiles)
   const GroupPtr changed = createGroup();
   const LogRecorder log;
   EXPECT_NE(std::string::npos, errorsOf(changed, text).find("external input")) << "the connection is lost";
-  EXPECT_EQ("The group \"group\" does not know \"speed\". It is ignored.\n"
+  EXPECT_EQ("The linked file has no parameter \"speed\" for the group \"group\". What was set here, 2.5, is kept until "
+            "it is back.\n"
             "\"group\" has no parameter \"speed\", which a parameter link names.",
             aux::join(log.warnings(), "\n"));
   EXPECT_NO_THROW(changed->getElementAs<Group>("group")->pruneUnusedConnectors());
+  const std::string meanwhile = write(changed);
+  definition->getParameter("tempo")->setName("speed");
+  library->writeJson(file);
+  EXPECT_EQ(2.5, read(meanwhile)->getElement("group")->getParameterAs<aux::DoubleParameter>("speed")->getValue())
+    << "A colleague's new name must not cost the value.";
 
   std::remove(file.c_str());
   const GroupPtr without = createGroup();

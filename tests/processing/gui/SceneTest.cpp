@@ -2435,13 +2435,15 @@ TEST_F(SceneTest, keepsPlotsOfStepsWhoseLinkedGroupCallsThemOtherwiseForATime)
             }));
 }
 
-TEST_F(SceneTest, savesLinksThatUsersHaveBegun)
+TEST_F(SceneTest, savesLinksThatUsersHaveBegunAndThoseThatWaitForAParameter)
 {
   std::istringstream text(R"({"meta": {"format": "1"}, "name": "root",
     "steps": {"lirka.processing.sources.GaussInput": {"name": "cue"},
               "lirka.processing.steps.LinearFunction": {"name": "line"}},
     "parameter links": {"": {"type": "lirka.aux.DirectParameterLink", "source element": "cue", "target element": "line",
-      "source parameter": "amplitude", "target parameter": "slope"}}})");
+      "source parameter": "amplitude", "target parameter": "slope"},
+      "": {"type": "lirka.aux.DirectParameterLink", "source element": "cue", "target element": "line",
+      "source parameter": "amplitude", "target parameter": "renamed by a colleague"}}})");
   lirka::aux::ConfigurationNode file;
   read_json(text, file);
   root()->readConfiguration(file);
@@ -2451,9 +2453,10 @@ TEST_F(SceneTest, savesLinksThatUsersHaveBegun)
   begun->setSource(cue->getParameter("amplitude"));
   root()->addParameterLink(cue, ElementPtr(), begun);
   const lirka::aux::ConfigurationNode links = rootItem->describeArchitecture().get_child("parameter links");
-  ASSERT_EQ(2, links.size());
-  EXPECT_EQ("slope", links.front().second.get("target parameter", ""));
-  EXPECT_EQ("(not set)", links.back().second.get("target parameter", ""));
+  std::vector<std::string> targets;
+  for (const auto& [key, link] : links)
+    targets.push_back(link.get("target parameter", ""));
+  EXPECT_EQ((std::vector<std::string>{"slope", "renamed by a colleague", "(not set)"}), targets);
 }
 
 TEST_F(SceneTest, keepsWhatJoinsStepsWhoseClassesAreMissingWithOthers)
