@@ -1,5 +1,6 @@
 #include "processing/gui/Group.h"
 
+#include "auxiliaries/Log.h"
 #include "processing/ExternalData.h"
 #include "processing/OwnedData.h"
 #include "processing/Trigger.h"
@@ -14,6 +15,7 @@
 #include "processing/gui/TriggerItem.h"
 #include "processing/gui/View.h"
 #include "processing/gui/describeItems.h"
+#include "processing/gui/missingSteps.h"
 #include "processing/sinks/GroupSink.h"
 #include "processing/sources/GroupSource.h"
 
@@ -313,6 +315,19 @@ std::function<void()> Group::keepWindows(std::list<MovedElement>& moved) const
   };
 }
 
+namespace
+{
+bool staysWithMissingStep(proc::Element& element)
+{
+  const bool stays = isJoinedToMissingStep(*element.getGroup(), element.getName());
+  if (stays)
+    lirka::aux::Singleton<lirka::aux::Log>::getInstance()->warning(
+      "Element " + element.getName() + " is connected to a step whose class is missing and stays in its group.",
+      "lirka::proc::gui::Group::addElements()");
+  return stays;
+}
+}
+
 void Group::addElements(const std::list<QGraphicsItem*>& items)
 {
   std::list<MovedElement> moved;
@@ -323,7 +338,7 @@ void Group::addElements(const std::list<QGraphicsItem*>& items)
     if (!element && !dynamic_cast<Connection*>(item))
       LIRKA_THROW(lirka::aux::UnhandledTypeException,
                   "lirka::proc::gui::Group::addElements cannot handle this type of QGraphicsItem.");
-    if (!element)
+    if (!element || staysWithMissingStep(*element->getElement()))
       continue;
     collectMoved(element, moved);
     elements.push_back(element->getElement());

@@ -18,6 +18,13 @@ const char* const MISSING = "missing steps";
 const char* const MISSING_SCRIPTS = "missing scripts";
 const char* const STORED_DATA = "stored data"; // which elements read beside their parameters
 
+/// The element of a group to which one end of a connection belongs.
+std::string ownerOf(const ConfigurationNode& connection, const std::string& end)
+{
+  const std::string path = connection.get(end, "");
+  return path.substr(0, path.find('.'));
+}
+
 /// Puts the steps of one group back among its other elements.
 class Returner
 {
@@ -46,13 +53,6 @@ public:
   }
 
 private:
-  /// The element of this group to which one end of an entry belongs.
-  static std::string ownerOf(const ConfigurationNode& entry, const std::string& end)
-  {
-    const std::string path = entry.get(end, "");
-    return path.substr(0, path.find('.'));
-  }
-
   bool isThere(const std::string& name) const { return mNames.count(name) || mGroup.contains(name); }
 
   /// Whether nobody could find an element that files still name.
@@ -253,6 +253,12 @@ bool isMissingStep(proc::Group& group, const std::string& path)
   });
 }
 
+bool joins(proc::Group& group, const ConfigurationNode& connection, const std::string& name)
+{
+  const std::string source = ownerOf(connection, "source"), target = ownerOf(connection, "target");
+  return (source == name && isMissingStep(group, target)) || (target == name && isMissingStep(group, source));
+}
+
 /// The root lists what is recorded of all steps.
 void addRecords(proc::Group& root, ConfigurationNode& node)
 {
@@ -260,6 +266,14 @@ void addRecords(proc::Group& root, ConfigurationNode& node)
     if (isMissingStep(root, record.first.substr(0, record.first.find('['))))
       retrievePart(node, "records").push_back(record);
 }
+}
+
+bool isJoinedToMissingStep(proc::Group& group, const std::string& name)
+{
+  const ConfigurationNode& connections = partOf(group.getLastReadConfiguration(), "connections");
+  return !getMissingSteps(group).empty() // as mostly, while thousands of elements may be moved
+         && std::any_of(connections.begin(), connections.end(),
+                        [&](const auto& connection) { return joins(group, connection.second, name); });
 }
 
 void addMissingSteps(proc::Group& group, ConfigurationNode& node)

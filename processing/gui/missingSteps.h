@@ -17,6 +17,9 @@ void keepDataOfMissingSteps(proc::Group& group, const boost::property_tree::ptre
 /// Those of one group, by the ids of their classes.
 boost::property_tree::ptree& getMissingSteps(proc::Group& group);
 
+/// Whether a connection joins one of them with the element of that name. Nobody could lead it into another group.
+bool isJoinedToMissingStep(proc::Group& group, const std::string& name);
+
 /// Adds them to what is written of the group, with their places, connections and triggers.
 void addMissingSteps(proc::Group& group, boost::property_tree::ptree& node);
 

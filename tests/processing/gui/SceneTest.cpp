@@ -2488,6 +2488,25 @@ TEST_F(SceneTest, keepsWhatJoinsStepsWhoseClassesAreMissingWithOthers)
   EXPECT_EQ("part.lost[OUTPUT].out", written.get_child("records").front().first);
 }
 
+TEST_F(SceneTest, leavesElementsWithTheMissingStepsThatTheyAreConnectedTo)
+{
+  std::istringstream text(R"({"meta": {"format": "1"}, "name": "root", "steps": {"plugin.Absent": {"name": "lost"}},
+    "groups": {"inner": {"name": "inner"}},
+    "connections": {"": {"source": "lost.out", "target": "sum.terms"}}})");
+  lirka::aux::ConfigurationNode file;
+  read_json(text, file);
+  EXPECT_THROW(root()->readConfiguration(file), ArchitectureLoadingException);
+  gui::keepMissingSteps(*root());
+  item("inner")->setPos(0, 250);
+  scene()->select({item("sum"), item("source")});
+  drag(item("sum")->sceneBoundingRect().center(), item("inner")->mapToScene(200, 100));
+  EXPECT_TRUE(item("inner.source"));
+  EXPECT_TRUE(item("sum")) << "Its connection cannot follow it.";
+  const lirka::aux::ConfigurationNode written = rootItem->describeArchitecture();
+  ASSERT_EQ(1, written.count("connections"));
+  EXPECT_EQ("lost.out", written.get_child("connections").front().second.get("source", ""));
+}
+
 TEST_F(SceneTest, keepsStepsWhoseClassesAreMissing)
 {
   const QTemporaryDir folder;
