@@ -154,14 +154,22 @@ void PlotWidget::add(const ConstDataPtr& data, const QString& title, const PlotD
   while (mPlots.count(cell))
     cell = cell.second + 1 < COLUMNS ? std::pair(cell.first, cell.second + 1) : std::pair(cell.first + 1, 0);
   auto* const plot = new LabeledPlot(data, title, entry);
-  if (const auto settings = mSettingsOfEnded.find(entry); plot->getPlot() && settings != mSettingsOfEnded.end())
-    plot->getPlot()->readConfiguration(mSettingsOfEnded.extract(settings).mapped());
+  restoreSettings(*plot, title, entry);
   connect(plot, &LabeledPlot::dataDiffer, this, [=] { separate(plot); });
   mPlots[cell] = plot;
   mGrid->addWidget(plot, cell.first, cell.second);
   plot->stackUnder(mSizeGrip);
   mGrid->setRowStretch(cell.first, 1);
   mGrid->setColumnStretch(cell.second, 1);
+}
+
+void PlotWidget::restoreSettings(const LabeledPlot& plot, const QString& title, const PlotDataPtr& entry)
+{
+  auto& ended = mSettingsOfEnded[entry];
+  if (ended.empty() || !plot.getPlot())
+    return;
+  const auto own = ended.find(title);
+  plot.getPlot()->readConfiguration(ended.extract(own == ended.end() ? ended.begin() : own).mapped());
 }
 
 std::vector<lirka::aux::ConstDataPtr> PlotWidget::getDataOf(const PlotDataPtr& entry) const
@@ -188,11 +196,12 @@ void PlotWidget::remove(const ConstDataPtr& data, const PlotDataPtr& entry)
   LabeledPlot* const plot = findPlotOf(entry, data);
   if (!plot)
     return;
+  const QString title = plot->getShown().front().title;
   plot->remove(data);
   if (!plot->isEmpty())
     return;
   if (plot->getPlot())
-    plot->getPlot()->writeConfiguration(mSettingsOfEnded[entry] = {});
+    plot->getPlot()->writeConfiguration(mSettingsOfEnded[entry][title] = {});
   end(plot);
 }
 

@@ -47,6 +47,7 @@ private:
   std::vector<ConstDataPtr> getDataOf(const PlotDataPtr& entry) const;
   /// Null when there is none.
   LabeledPlot* findPlotOf(const PlotDataPtr& entry, const ConstDataPtr& data) const;
+  void restoreSettings(const LabeledPlot& plot, const QString& title, const PlotDataPtr& entry);
   void end(LabeledPlot* plot);
   void separate(LabeledPlot* plot);
   /// Without the gaps that ended ones leave, as the window will be when it opens again.
@@ -58,7 +59,8 @@ private:
   QGridLayout* const mGrid;
   QWidget* const mSizeGrip;
   std::map<std::pair<int, int>, LabeledPlot*> mPlots; // by row and column
-  std::map<PlotDataPtr, lirka::aux::ConfigurationNode> mSettingsOfEnded; // for the next data, as after rewiring
+  /// For the next data, as after rewiring. By title, since an input may get several.
+  std::map<PlotDataPtr, std::map<QString, lirka::aux::ConfigurationNode>> mSettingsOfEnded;
   std::string mLabel;
   Relay mRelay;
 };

@@ -234,6 +234,23 @@ TEST_F(PlotWidgetTest, keepsItsSettingsWhenWhatItShowsIsRewired)
     EXPECT_FALSE(isSmooth(plotsIn(*window).at(0)));
 }
 
+TEST_F(PlotWidgetTest, keepsTheSettingsOfEachInputThatIsRewired)
+{
+  root()->create("lirka.processing.sources.GaussInput", "other");
+  const auto connectBoth = [this] {
+    for (const char* step : {"source", "other"})
+      root()->connectSlots(std::string(step) + ".Gauss input", "sum.terms");
+  };
+  connectBoth();
+  const gui::PlotWidget window(item("sum")->getConnectable(), {boost::make_shared<PlotData>(DataRole::INPUT, "terms")});
+  makeSharp(plotsIn(window).at(1));
+  for (const char* step : {"other", "source"})
+    root()->disconnectSlots(std::string(step) + ".Gauss input", "sum.terms");
+  connectBoth();
+  EXPECT_TRUE(isSmooth(plotsIn(window).at(0)));
+  EXPECT_FALSE(isSmooth(plotsIn(window).at(1)));
+}
+
 TEST_F(PlotWidgetTest, findsTheConnectorOfAGroupUnderItsNewName)
 {
   const auto group = boost::make_shared<Group>();
