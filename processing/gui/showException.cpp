@@ -65,6 +65,10 @@ std::string remarkOnCurrentException()
   {
     return "None of them is the plug-in.";
   }
+  catch (const lirka::aux::UnknownTypeException&)
+  {
+    return "The plug-in that brings it may not be loaded: see \"Tools\" > \"Manage plugins...\".";
+  }
   catch (const lirka::aux::MalformedConfigurationTreeException&)
   {
     return ""; // It says what the file lacks, such as one with an architecture that is opened as an experiment.

@@ -331,6 +331,12 @@ TEST_F(IdeTest, callsNoBugWhatFilesOrUsersGotWrong)
   EXPECT_FALSE(missing.contains("bug")) << "This is what the tool for recordings tells its first users.";
   const QString noExperiment = remarkOn([&] { gui::ExperimentDialog(&window).loadFile(file); });
   EXPECT_FALSE(noExperiment.contains("bug")) << noExperiment.toStdString();
+  const QString foreign = folder.path() + "/foreign.json";
+  QFile::copy(QString(getenv("LIRKA_SOURCE_DIR")) + "/examples/detection-experiment.json", foreign);
+  exchange(foreign, "lirka.proc.experiment.condition", "missing.condition");
+  const QString noCondition = remarkOn([&] { gui::ExperimentDialog(&window).loadFile(foreign); });
+  EXPECT_TRUE(noCondition.contains("missing.condition") && noCondition.contains("Manage plugins"))
+    << noCondition.toStdString();
   const QString snapshot = remarkOn([] { lirka::dev::sensors::visual::PictureGrabber().saveSnapshot(0); });
   EXPECT_FALSE(snapshot.contains("bug")) << snapshot.toStdString();
   const std::string library = folder.filePath("libbroken.so").toStdString();
