@@ -15,6 +15,7 @@
 #include "processing/OwnedData.h"
 #include "processing/exceptions.h"
 #include "processing/matrices.h"
+#include "processing/replacedMemory.h"
 
 #include <opencv2/core/utils/fp_control_utils.hpp>
 
@@ -372,7 +373,7 @@ void Step::changeData(const boost::function<void()>& change)
   if (getSlotLock().isReadByThisThread())
     return change();
   const ReadLocker locker(*this);
-  change();
+  changeMemory(*this, change);
   announceChangedOutputs();
 }
 

@@ -2,16 +2,16 @@
 
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/NamedConfigurable.h"
-#include "processing/Connectable.h"
-#include "processing/DataRole.h"
+#include "processing/DataPath.h"
+#include "processing/Step.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/Settings.h"
 #include "processing/gui/StepItem.h"
 #include "processing/gui/describeItems.h"
 #include "processing/keepParameterLinks.h"
+#include "processing/replacedMemory.h"
 
-#include <QReadLocker>
 #include <QWriteLocker>
 
 namespace lirka::proc::undoRedo::commands
@@ -115,20 +115,16 @@ void ParameterCommand::redoAction()
   if (!parameter)
     return setObsolete(true);
   const ElementPtr element = owner->getElement();
-  mForgotten = memoryOf(*element);
   mBefore = ParameterSnapshot(*element);
-  apply(*parameter);
-  restore(*element, mAfter);
+  const Memory replaced = memoryReplacedBy([&] {
+    apply(*parameter);
+    restore(*element, mAfter);
+  });
+  mForgotten.clear();
+  for (const auto& [slot, matrix] : replaced)
+    mForgotten.emplace(slot->getDataPath().toString(), matrix);
   mReached = valueOf(*parameter);
   mBefore.forgetUnchanged(*element);
-  // While steps compute, they replace their matrices themselves.
-  const bool isComputing = scene()->getRootGroup()->getGroup()->isAnyTriggerRunning();
-  const auto isLeft = [isComputing](const cv::Mat& before, const cv::Mat& after) {
-    return isComputing ? before.size == after.size : before.data == after.data;
-  };
-  for (const auto& [slot, matrix] : memoryOf(*element))
-    if (const auto before = mForgotten.find(slot); before != mForgotten.end() && isLeft(before->second, matrix))
-      mForgotten.erase(before);
   mOwnerPath = element->getFullPath();
   if (!isNew())
     select(*owner);
@@ -146,7 +142,7 @@ void ParameterCommand::undoAction()
   restore(*element, mBefore);
   mReached = valueOf(*parameter);
   mAfter.forgetUnchanged(*element);
-  restoreMemory(*element);
+  restoreMemory();
   mOwnerPath = element->getFullPath();
   select(*owner);
 }
@@ -159,36 +155,27 @@ void ParameterCommand::restore(proc::Element& element, const ParameterSnapshot& 
 
 namespace
 {
-template<class Visit> void visitMemory(const proc::Element& element, const Visit& visit)
+/// Null when there is none any more.
+boost::shared_ptr<lirka::aux::MatData> findMatrix(const GroupPtr& root, const DataPath& path)
 {
-  const auto* const connectable = dynamic_cast<const Connectable*>(&element);
-  for (const unsigned int role : {DataRole::OUTPUT, DataRole::BUFFER})
-    if (connectable && connectable->hasSlotForRole(role))
-      for (const auto& [name, slot] : connectable->getDataSlots(role))
-        if (const auto data = boost::dynamic_pointer_cast<lirka::aux::MatData>(slot->getData());
-            data && slot->isSerializable())
-          visit(std::pair(role, name), *data);
+  const GroupPath& element = path.getPathToElement();
+  const auto step = root->nameExists(element) ? root->getElementAs<Step>(element) : nullptr;
+  return step && step->hasSlot(path.getDataRole(), path.getDataName())
+           ? boost::dynamic_pointer_cast<lirka::aux::MatData>(
+             step->getSlot(path.getDataRole(), path.getDataName())->getData())
+           : nullptr;
 }
 }
 
-ParameterCommand::Memory ParameterCommand::memoryOf(const proc::Element& element)
+void ParameterCommand::restoreMemory() const
 {
-  Memory memory;
-  visitMemory(element, [&](const auto& slot, const lirka::aux::MatData& data) {
-    const QReadLocker locker(&data.getLock());
-    memory[slot] = data.getData(); // Steps write into no matrix that others hold.
-  });
-  return memory;
-}
-
-void ParameterCommand::restoreMemory(const proc::Element& element) const
-{
-  visitMemory(element, [this](const auto& slot, lirka::aux::MatData& data) {
-    const auto forgotten = mForgotten.find(slot);
-    const QWriteLocker locker(&data.getLock());
-    if (forgotten != mForgotten.end() && forgotten->second.size == data.getData().size)
-      data.setData(forgotten->second);
-  });
+  for (const auto& [path, matrix] : mForgotten)
+    if (const auto data = findMatrix(scene()->getRootGroup()->getGroup(), DataPath(path)))
+    {
+      const QWriteLocker locker(&data->getLock());
+      if (data->getData().size == matrix.size)
+        data->setData(matrix);
+    }
 }
 
 void ParameterCommand::select(gui::Element& owner) const

@@ -16,7 +16,7 @@ class Element;
 namespace lirka::proc::undoRedo::commands
 {
 /// Base of edits of one parameter of an element. Taking one back also puts back what other parameters of the element
-/// became by it: a field with other dimensions, say, has other sizes. So does what the element had learned, if the edit
+/// became by it: a field with other dimensions, say, has other sizes. So does what steps had learned, if the edit
 /// replaced that.
 class ParameterCommand : public UndoCommand
 {
@@ -39,9 +39,6 @@ protected:
   std::vector<std::string> listOwner() const;
 
 private:
-  /// The matrices that files store with an element, by role and slot.
-  using Memory = std::map<std::pair<unsigned int, std::string>, cv::Mat>;
-
   /// Those of a step alone, since its parameters cut no others.
   lirka::aux::ConfigurationNode describeLines() const override;
   void redoAction() override;
@@ -52,8 +49,7 @@ private:
   /// Null when there is none any more, as without an owner.
   lirka::aux::ParameterPtr findParameterOf(const gui::Element* owner) const;
   void restore(proc::Element& element, const ParameterSnapshot& snapshot) const;
-  static Memory memoryOf(const proc::Element& element);
-  void restoreMemory(const proc::Element& element) const;
+  void restoreMemory() const;
   void select(gui::Element& owner) const;
 
   const std::string mInitialOwnerPath;
@@ -62,6 +58,6 @@ private:
   ParameterSnapshot mBefore;              // without the edit
   ParameterSnapshot mAfter;               // where undoing changed it
   lirka::aux::ConfigurationNode mReached; // by the parameter itself, when it was last set
-  Memory mForgotten;
+  std::map<std::string, cv::Mat> mForgotten; // by data path: what steps had learned
 };
 }

@@ -735,21 +735,35 @@ TEST_F(FollowerUndoTest, bringsAValueBackWhoseLinkHasAnotherEquationByNow)
   EXPECT_EQ(5, amplitude->getValue());
 }
 
+/// Of the step itself, or of another one whose parameter follows by a link
 TEST_F(FollowerUndoTest, bringsBackLearnedWeightsThatAnEditReplaced)
 {
-  root()->create("lirka.dynamics.HebbianConnection", "learner");
-  const auto learner = root()->getElementAs<Step>(GroupPath("learner"));
-  learner->getParameterAs<lirka::aux::UIntParameter>("source dimension")->setValue(0);
-  const auto weights =
-    boost::dynamic_pointer_cast<lirka::aux::MatData>(learner->getDataSlots(DataRole::BUFFER).at("weights")->getData());
-  const cv::Mat learned(50, 50, CV_32F, cv::Scalar(0.7));
-  weights->setData(learned);
-  const auto isManual = learner->getParameterAs<lirka::aux::BoolParameter>("manual weights");
   using Flag = lirka::aux::ParameterTemplate<bool>;
-  undoRedo::push(std::make_unique<ChangeParameterValue<bool, Flag>>(*isManual, false, true, scene()));
-  EXPECT_NE(0, cv::norm(learned, weights->getData()));
-  stack.undo();
-  EXPECT_EQ(0, cv::norm(learned, weights->getData()));
+  for (const std::string name : {"learner", "follower"})
+  {
+    root()->create("lirka.dynamics.HebbianConnection", name);
+    root()->getElement(GroupPath(name))->getParameterAs<lirka::aux::UIntParameter>("source dimension")->setValue(0);
+  }
+  const ElementPtr learner = root()->getElement(GroupPath("learner"));
+  link(root(), learner, root()->getElement(GroupPath("follower")), "manual weights");
+  const auto weightsOf = [&](const std::string& name) {
+    const auto slots = root()->getElementAs<Step>(GroupPath(name))->getDataSlots(DataRole::BUFFER);
+    return boost::dynamic_pointer_cast<lirka::aux::MatData>(slots.at("weights")->getData());
+  };
+  const cv::Mat learned(50, 50, CV_32F, cv::Scalar(0.7));
+  for (const bool isRunning : {false, true})
+    for (const std::string name : {"learner", "follower"})
+    {
+      if (isRunning)
+        root()->startTriggers(true);
+      weightsOf(name)->setData(learned);
+      undoRedo::push(std::make_unique<ChangeParameterValue<bool, Flag>>(
+        *learner->getParameterAs<Flag>("manual weights"), false, true, scene()));
+      EXPECT_NE(0, cv::norm(learned, weightsOf(name)->getData()));
+      stack.undo();
+      EXPECT_EQ(0, cv::norm(learned, weightsOf(name)->getData())) << name << (isRunning ? ", running" : "");
+    }
+  root()->stopTriggers(true);
 }
 
 TEST_F(FollowerUndoTest, linksParametersAgainInAGroupThatHasComeBack)
