@@ -244,7 +244,8 @@ public:
   void removeParameterLink(boost::shared_ptr<aux::ParameterLink> link);
   const std::list<ParameterLinkInfo>& getParameterLinks() const { return mParameterLinks; }
   std::list<ParameterLinkInfo>& getParameterLinks() { return mParameterLinks; }
-  aux::ParameterPtr addCustomParameter(const std::string& kind, const std::string& name);
+  /// Before the one that is at this place by now
+  aux::ParameterPtr addCustomParameter(const std::string& kind, const std::string& name, size_t place = -1);
   void removeCustomParameter(const std::string& name);
   std::vector<aux::ParameterPtr> getCustomParameters() const;
   void addScript(CppScriptPtr script);

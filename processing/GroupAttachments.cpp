@@ -86,13 +86,15 @@ void Group::passOnParameterLinks(const GroupPtr& receiver)
   }
 }
 
-aux::ParameterPtr Group::addCustomParameter(const std::string& kind, const std::string& name)
+aux::ParameterPtr Group::addCustomParameter(const std::string& kind, const std::string& name, size_t place)
 {
   const aux::ParameterPtr parameter =
     aux::Singleton<aux::FactoryManager<aux::ParameterPtr>>::getInstance()->allocate(kind);
   parameter->setName(getUniqueParameterName(name));
   parameter->setOwner(this);
-  mCustomParameters.push_back(parameter);
+  const auto next = mCustomParameters.begin() + std::min(place, mCustomParameters.size());
+  for (auto later = mCustomParameters.insert(next, parameter) + 1; later != mCustomParameters.end(); ++later)
+    (*later)->setOwner(this); // so that they stand behind it among all parameters, too
   mCustomParameterAddedSignal(parameter);
   return parameter;
 }

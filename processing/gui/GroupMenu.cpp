@@ -46,7 +46,7 @@ void Group::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)
   menu
     .addAction("edit parameters ...",
                [this] {
-                 GroupParameterDesigner designer(mGroup, getMainWindow());
+                 GroupParameterDesigner designer(*this, getMainWindow());
                  designer.exec();
                  if (designer.isWindowModified())
                    emitChangedEventToScene(false);

@@ -1,8 +1,10 @@
 #include "processing/gui/GroupParameterDesigner.h"
 
 #include "auxiliaries/ParameterDeclaration.h"
-#include "processing/Group.h"
+#include "processing/gui/Group.h"
 #include "processing/gui/showException.h"
+#include "processing/undoRedo/UndoStack.h"
+#include "processing/undoRedo/commands/ChangeGroupParameter.h"
 
 #include <QComboBox>
 #include <QPushButton>
@@ -12,6 +14,7 @@
 namespace lirka::proc::gui
 {
 using lirka::aux::ParameterPtr;
+using undoRedo::commands::ChangeGroupParameter;
 
 namespace
 {
@@ -21,33 +24,15 @@ struct Row : QTreeWidgetItem
   void showName() { setText(0, QString::fromStdString(parameter->getName())); }
   const ParameterPtr parameter;
 };
-
-void renameParameter(QTreeWidgetItem* item)
-{
-  Row& row = *static_cast<Row*>(item);
-  const std::string name = row.text(0).toStdString();
-  if (name == row.parameter->getName())
-    return;
-  try
-  {
-    row.parameter->setName(name);
-    row.treeWidget()->window()->setWindowModified(true);
-  }
-  catch (const lirka::aux::ExceptionBase&) // The group refuses it.
-  {
-    row.showName();
-    showCurrentException();
-  }
-}
 }
 
-GroupParameterDesigner::GroupParameterDesigner(const GroupPtr& group, QWidget* parent)
+GroupParameterDesigner::GroupParameterDesigner(const Group& group, QWidget* parent)
   : QDialog(parent),
     mGroup(group),
     mpTypeSelector(new QComboBox),
     mpParameterDisplay(new QTreeWidget)
 {
-  setWindowTitle("Parameters of " + QString::fromStdString(group->getName()) + "[*]");
+  setWindowTitle("Parameters of " + QString::fromStdString(group.getGroup()->getName()) + "[*]");
   resize(537, 443);
   auto* const addButton = new QPushButton("add");
   auto* const deleteButton = new QPushButton("delete selected");
@@ -65,21 +50,21 @@ GroupParameterDesigner::GroupParameterDesigner(const GroupPtr& group, QWidget* p
   mpParameterDisplay->setAlternatingRowColors(true);
   mpParameterDisplay->setSelectionMode(QAbstractItemView::ExtendedSelection);
   fillParameterTypeBox();
-  for (const ParameterPtr& parameter : group->getCustomParameters())
+  for (const ParameterPtr& parameter : group.getGroup()->getCustomParameters())
     addParameterToList(parameter);
 
-  connect(addButton, &QPushButton::clicked, this,
-          [this] { mGroup->addCustomParameter(mpTypeSelector->currentText().toStdString(), "new parameter"); });
+  connect(addButton, &QPushButton::clicked, this, &GroupParameterDesigner::addClicked);
   connect(deleteButton, &QPushButton::clicked, this, &GroupParameterDesigner::deleteClicked);
-  connect(mpParameterDisplay, &QTreeWidget::itemChanged, this, &renameParameter);
-  mRelay.keep(group->connectToCustomParameterAddedSignal(mRelay.each([this](const ParameterPtr& parameter) {
+  connect(mpParameterDisplay, &QTreeWidget::itemChanged, this, &GroupParameterDesigner::rename);
+  mRelay.keep(group.getGroup()->connectToCustomParameterAddedSignal(mRelay.each([this](const ParameterPtr& parameter) {
     addParameterToList(parameter);
     setWindowModified(true);
   })));
-  mRelay.keep(group->connectToCustomParameterRemovedSignal(mRelay.each([this](const ParameterPtr& parameter) {
-    removeParameterFromList(parameter);
-    setWindowModified(true);
-  })));
+  mRelay.keep(
+    group.getGroup()->connectToCustomParameterRemovedSignal(mRelay.each([this](const ParameterPtr& parameter) {
+      removeParameterFromList(parameter);
+      setWindowModified(true);
+    })));
 }
 
 void GroupParameterDesigner::fillParameterTypeBox()
@@ -90,10 +75,38 @@ void GroupParameterDesigner::fillParameterTypeBox()
       mpTypeSelector->addItem(QString::fromStdString(declaration->getClassName()));
 }
 
+void GroupParameterDesigner::addClicked()
+{
+  push(std::make_unique<ChangeGroupParameter>(mGroup, "", mGroup.getGroup()->getUniqueParameterName("new parameter"),
+                                              mpTypeSelector->currentText().toStdString()));
+}
+
 void GroupParameterDesigner::deleteClicked()
 {
-  for (const QTreeWidgetItem* item : mpParameterDisplay->selectedItems())
-    mGroup->removeCustomParameter(static_cast<const Row*>(item)->parameter->getName());
+  const QList<QTreeWidgetItem*> chosen = mpParameterDisplay->selectedItems();
+  if (chosen.isEmpty())
+    return;
+  const undoRedo::Macro macro("Deleted parameters");
+  for (const QTreeWidgetItem* item : chosen)
+    push(std::make_unique<ChangeGroupParameter>(mGroup, static_cast<const Row*>(item)->parameter->getName(), ""));
+}
+
+void GroupParameterDesigner::rename(QTreeWidgetItem* item)
+{
+  Row& row = *static_cast<Row*>(item);
+  const std::string name = row.text(0).toStdString();
+  if (name == row.parameter->getName())
+    return;
+  try
+  {
+    push(std::make_unique<ChangeGroupParameter>(mGroup, row.parameter->getName(), name));
+    setWindowModified(true);
+  }
+  catch (const lirka::aux::ExceptionBase&) // The group refuses it.
+  {
+    row.showName();
+    showCurrentException();
+  }
 }
 
 void GroupParameterDesigner::addParameterToList(const ParameterPtr& parameter)

@@ -431,7 +431,7 @@ TEST_F(ToolsTest, scriptsAreDeletedBesideOthersOfTheSameName)
 
 TEST_F(ToolsTest, groupsGetParametersOfTheirOwn)
 {
-  gui::GroupParameterDesigner designer(root, nullptr);
+  gui::GroupParameterDesigner designer(*rootItem, nullptr);
   auto& tree = *designer.findChild<QTreeWidget*>();
   EXPECT_FALSE(designer.isWindowModified());
   for (int i = 0; i < 3; ++i)

@@ -26,6 +26,7 @@
 #include "processing/gui/copySelection.h"
 #include "processing/gui/describeItems.h"
 #include "processing/undoRedo/commands/ChangeConnectors.h"
+#include "processing/undoRedo/commands/ChangeGroupParameter.h"
 #include "processing/undoRedo/commands/ChangeLook.h"
 #include "processing/undoRedo/commands/ChangeObjectListParameterValue.h"
 #include "processing/undoRedo/commands/ChangeObjectParameterValue.h"
@@ -345,6 +346,17 @@ public:
     else
       push([=](Group& changed) { changed.removeConnector(former, isInput); });
   }
+  void changeGroupParameters()
+  {
+    const gui::Group* const group = oneOf(items<gui::Group>());
+    if (!group)
+      return;
+    const auto parameter = oneOf(group->getGroup()->getCustomParameters());
+    const std::string former = parameter && random(3) ? parameter->getName() : "";
+    const std::string name = former.empty() || random(2) ? group->getGroup()->getUniqueParameterName("own") : "";
+    static const std::vector<std::string> kinds = {"lirka.aux.DoubleParameter", "lirka.aux.BoolParameter"};
+    undoRedo::push(std::make_unique<ChangeGroupParameter>(*group, former, name, oneOf(kinds)));
+  }
   void resize()
   {
     if (const gui::Group* const item = oneOf(items<gui::Group>()); item && item->canResize())
@@ -507,6 +519,7 @@ TEST_P(UndoTest, bringsBackEveryStateOfAnArchitecture)
                                    &UndoTest::changeParameter,
                                    &UndoTest::changeParameter,
                                    &UndoTest::changeConnectors,
+                                   &UndoTest::changeGroupParameters,
                                    &UndoTest::resize,
                                    &UndoTest::removeNote};
   std::vector<std::string> states = {state()};
@@ -959,6 +972,43 @@ TEST_F(FollowerUndoTest, leavesWhatOtherStepsHaveGathered)
   scene()->deleteElements({item("other")}, true);
   stack.undo();
   EXPECT_EQ(before, highest());
+}
+
+TEST_F(FollowerUndoTest, bringsBackTheParametersOfAGroupWithAllThatFollowsThem)
+{
+  using Amplitude = lirka::aux::DoubleParameter;
+  root()->create("lirka.processing.Group", "group");
+  const auto group = root()->getElementAs<Group>(GroupPath("group"));
+  group->create("lirka.processing.sources.GaussInput", "cue");
+  const auto* const item = dynamic_cast<const gui::Group*>(this->item("group"));
+  const auto change = [&](const std::string& from, const std::string& to) {
+    undoRedo::push(std::make_unique<ChangeGroupParameter>(*item, from, to, "lirka.aux.DoubleParameter"));
+  };
+  for (const char* name : {"strength", "other"})
+    change("", name);
+  link(group, group, group->getElement(GroupPath("cue")), "strength", "amplitude");
+  const auto strength = group->getParameterAs<Amplitude>("strength");
+  undoRedo::push(std::make_unique<ChangeParameterValue<double, Amplitude>>(*strength, 0, 3, scene()));
+  change("strength", "force");
+  change("force", "");
+  const auto names = [&] {
+    std::string text;
+    for (const lirka::aux::ParameterPtr& parameter : group->getCustomParameters())
+      text += parameter->getName() + " ";
+    return text;
+  };
+  const auto amplitude = group->getElement(GroupPath("cue"))->getParameterAs<Amplitude>("amplitude");
+  stack.undo();
+  EXPECT_EQ("force other ", names());
+  group->getParameterAs<Amplitude>("force")->setValue(4);
+  EXPECT_EQ(4, amplitude->getValue());
+  stack.undo();
+  stack.undo();
+  EXPECT_EQ("strength other ", names());
+  EXPECT_EQ(0, amplitude->getValue()) << "the change from before the new name";
+  while (stack.canUndo())
+    stack.undo();
+  EXPECT_EQ("", names());
 }
 
 using TextUndoTest = SceneFixture;
