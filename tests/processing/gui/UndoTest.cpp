@@ -399,7 +399,7 @@ public:
     text << std::count_if(shown.begin(), shown.end(), isLeft) << " remain of rings\n"; // whichever they are
     for (const auto& [name, item] : shown)
       text << name << (item->isToBeHidden() || item->isVisibleTo(item->parentItem()) ? " at " : " hidden at ")
-           << std::to_string(item->scenePos().x()) << " " << std::to_string(item->scenePos().y()) << ", "
+           << test::describePlace(item->scenePos().x()) << " " << test::describePlace(item->scenePos().y()) << ", "
            << item->width() << " x " << item->height() << "\n";
     return text.str();
   }

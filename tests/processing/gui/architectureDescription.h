@@ -4,18 +4,22 @@
 #include "processing/Trigger.h"
 #include "processing/gui/Group.h"
 
+#include <cmath>
 #include <set>
 #include <sstream>
 
 namespace lirka::proc::test
 {
+/// Places are added up when borders move, and may end a little beside 0.
+inline std::string describePlace(double place) { return std::to_string(std::round(place * 1000) / 1000 + 0.0); }
+
 /// One line for each value, with the way to it.
 inline void describe(const lirka::aux::ConfigurationNode& node, const std::string& path, std::ostream& text)
 {
   constexpr const char* UNDEFINED = "4294967295"; // as the dimensions of any input that is mapped to nothing
-  const bool isPlace = path.find("/position") != std::string::npos; // which is added up when borders move
+  const bool isPlace = path.find("/position") != std::string::npos;
   if (!node.data().empty() && node.data() != UNDEFINED)
-    text << path << " = " << (isPlace ? std::to_string(node.get_value<double>()) : node.data()) << "\n";
+    text << path << " = " << (isPlace ? describePlace(node.get_value<double>()) : node.data()) << "\n";
   size_t place = 0;
   for (const auto& [key, child] : node)
   {
