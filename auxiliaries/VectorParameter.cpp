@@ -221,6 +221,18 @@ template<class T> void VectorParameter<T>::resetSingleValueConst()
   emitPropertyChangedSignal();
 }
 
+template<class T> void VectorParameter<T>::setConstantFrom(size_t index)
+{
+  const bool isNew = mState.change([&](State& state) {
+    std::vector<bool> areConstant(state.values.size(), false);
+    std::fill(areConstant.begin() + std::min(index, areConstant.size()), areConstant.end(), true);
+    areConstant.swap(state.areConstant);
+    return areConstant != state.areConstant;
+  });
+  if (isNew)
+    emitPropertyChangedSignal();
+}
+
 template<class T> void VectorParameter<T>::follow(const std::map<size_t, T>& values)
 {
   bool isNew = false;

@@ -56,6 +56,8 @@ public:
   bool isSingleValueConst(size_t index) const;
   void setSingleValueConst(size_t index);
   void resetSingleValueConst();
+  /// Marks these entries constant, and no others.
+  void setConstantFrom(size_t index);
   /// Sets entries that follow from something else, by index, and marks these and no others constant. Passes over those
   /// that do not exist.
   void follow(const std::map<size_t, T>& values);

@@ -34,8 +34,8 @@ RateToSpaceCode::RateToSpaceCode()
 {
   declareInput("input");
   updateSizes();
-  onChangeOf({mOutputSizes}, &RateToSpaceCode::updateSizes);
-  triggerOnChangeOf({mAmplitude, mLowerLimits, mUpperLimits, mSigma, mCyclic});
+  onChangeOf({mOutputSizes, mLowerLimits, mUpperLimits, mSigma}, &RateToSpaceCode::updateSizes);
+  triggerOnChangeOf({mAmplitude, mCyclic});
 }
 
 void RateToSpaceCode::compute(const proc::Arguments&)
@@ -69,16 +69,30 @@ proc::DataSlot::VALIDITY RateToSpaceCode::determineInputValidity(proc::ConstData
   return proc::DataSlot::VALIDITY_ERROR;
 }
 
+namespace
+{
+/// A single number comes also from steps that are not connected yet. It must not cost the user the settings of the
+/// other dimensions, which nobody can change meanwhile.
+template<class T> void fitTo(size_t rates, aux::VectorParameter<T>& parameter)
+{
+  if (rates > 1)
+    parameter.resizeWithDefault(rates);
+  parameter.setConstantFrom(rates);
+}
+}
+
 void RateToSpaceCode::updateSizes()
 {
-  // An input that cannot be used must not cost the user the settings of the other dimensions.
-  if (const size_t rates = countRates(proc::snapshotOf(getInput("input"))))
+  const size_t rates = countRates(proc::snapshotOf(getInput("input")));
+  if (rates > 0) // else the input cannot be used
   {
-    mOutputSizes->resizeWithDefault(rates);
+    fitTo(rates, *mOutputSizes);
     for (const auto& parameter : {mSigma, mLowerLimits, mUpperLimits})
-      parameter->resizeWithDefault(rates);
+      fitTo(rates, *parameter);
   }
-  const std::vector<unsigned int> sizes = mOutputSizes->getValue();
+  std::vector<unsigned int> sizes = mOutputSizes->getValue();
+  if (rates == 1 && !sizes.empty())
+    sizes.resize(1);
   const cv::Mat zeros = proc::zerosOfShape(sizes.size(), sizes);
   changeData([&] {
     if (mOutput->getData().size != zeros.size)

@@ -17,7 +17,7 @@ private:
   double findCenter(double rate, size_t dimension) const;
   void inputConnectionChanged(const std::string&) override { updateSizes(); }
   proc::DataSlot::VALIDITY determineInputValidity(proc::ConstDataSlotPtr, aux::ConstDataPtr data) const override;
-  /// Gives the parameters an entry for each number, and the output its shape.
+  /// Gives the parameters an entry for each number, and the output its shape. A single number leaves those of others.
   void updateSizes();
 
   const aux::MatDataPtr mOutput;

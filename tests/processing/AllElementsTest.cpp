@@ -369,7 +369,7 @@ TEST_P(AllElementsTest, bearAllInputs)
 /// Steps that are not connected yet often show one, and users save groups as they are then.
 TEST_P(AllElementsTest, keepTheirSettingsWhileInputsAreSingleNumbers)
 {
-  for (const std::vector<int>& sizes : {std::vector<int>{50, 50}, {3, 4, 5}})
+  for (const std::vector<int>& sizes : {std::vector<int>{50, 50}, {3, 4, 5}, {3, 1}})
   {
     Specimen specimen(GetParam());
     const auto fileAfter = [&](const cv::Mat& matrix) {
@@ -379,7 +379,7 @@ TEST_P(AllElementsTest, keepTheirSettingsWhileInputsAreSingleNumbers)
       return specimen.file();
     };
     const std::string file = fileAfter(cv::Mat(sizes, CV_32F, cv::Scalar(1)));
-    EXPECT_EQ("", findDifference(file, fileAfter(cv::Mat::ones(1, 1, CV_32F)))) << sizes.size() << " dimensions";
+    EXPECT_EQ("", findDifference(file, fileAfter(cv::Mat::ones(1, 1, CV_32F)))) << cv::Mat(sizes).t();
   }
 }
 

@@ -71,6 +71,11 @@ TEST(RateToSpaceCode, hasAsManySettingsAsRates)
   EXPECT_EQ((std::vector<double>{1, 7, 1}), code.vector<double>("upper limits")->getValue());
   EXPECT_EQ(3, code.output("output").dims);
   EXPECT_EQ(std::vector<std::string>{"step.output"}, announced);
+  code.input("input", cv::Mat::zeros(1, 1, CV_32F)); // as steps show it that are not connected yet
+  EXPECT_EQ(cv::Size(1, 50), code.output("output").size());
+  const auto limits = code.vector<double>("upper limits");
+  EXPECT_EQ((std::vector<double>{1, 7, 1}), limits->getValue());
+  EXPECT_TRUE(!limits->isSingleValueConst(0) && limits->isSingleValueConst(1)) << "Only the first one counts.";
 }
 
 TEST(RateToSpaceCode, ignoresOtherInputs)
