@@ -152,10 +152,13 @@ void UndoCommand::runRewiring(void (UndoCommand::*action)(), Connections& before
   });
   if (root && !after.hasDefaultThread && root->contains(DEFAULT_THREAD))
     removeDefaultThread(*root, listRewired());
-  if (isRewiring)
-    dropPresent(before.lines, *scene());
   if (!after.lines.empty())
     gui::restoreLines(*scene(), after.lines);
+  if (isRewiring)
+  {
+    gui::restoreLines(*scene(), before.lines); // for those that have been cut meanwhile
+    dropPresent(before.lines, *scene());
+  }
   restoreDeactivated();
   afterRewiring();
 }

@@ -853,6 +853,19 @@ TEST_F(FollowerUndoTest, drawsNoLineTwiceWhenAStepLeavesTheConnectorOfItsOtherLi
   EXPECT_EQ("", test::differences(before, test::describe(*rootItem)));
 }
 
+TEST_F(FollowerUndoTest, leavesTheDragNodesOfALineWhoseSourceComesBackFromItsConnector)
+{
+  const GroupPtr connector = scene()->createConnection(output(), input(), true);
+  gui::Connection* const line = rootItem->findLine(connector->getOutputSlot("output"), input()->getSlot());
+  line->addConnectionAnchor({30, 40}, true);
+  const std::string before = test::describe(*rootItem);
+  gui::GraphicsBase* const moved = item("source");
+  undoRedo::push(std::make_unique<MoveElement>(
+    std::vector<std::pair<gui::GraphicsBase*, QPointF>>{{moved, moved->pos()}}, connector, scene()));
+  stack.undo();
+  EXPECT_EQ("", test::differences(before, test::describe(*rootItem)));
+}
+
 TEST_F(FollowerUndoTest, bringsStepsOfSeveralGroupsBackToTheirOwnOnes)
 {
   root()->create("lirka.processing.Group", "group");
