@@ -93,25 +93,9 @@ void GroupWidget::hideEvent(QHideEvent* event)
     mView->getScene()->selectNone();
 }
 
-namespace
-{
-/// So that nobody deletes or copies what was selected elsewhere before.
-void deselectWhenUsersSelectIn(const Scene* scene, Scene* other)
-{
-  QObject::connect(scene, &Scene::selectionChanged, other, [scene, other] {
-    if (scene->selectedItems().isEmpty())
-      return;
-    const QSignalBlocker blocker(other); // which has nothing else to show instead
-    other->selectNone();
-  });
-}
-}
-
 void GroupWidget::passOn(Scene* architecture)
 {
   Scene* const scene = mView->getScene();
-  deselectWhenUsersSelectIn(scene, architecture);
-  deselectWhenUsersSelectIn(architecture, scene);
   connect(scene, &Scene::sceneChanged, architecture, &Scene::sceneChanged);
   connect(scene, &Scene::elementSelected, architecture, &Scene::elementSelected);
   connect(scene, &Scene::collectionSelected, architecture, &Scene::collectionSelected);

@@ -34,6 +34,7 @@ Scene::Scene(View* view, QObject* parent, QMainWindow* mainWindow)
     mSnapsToGrid(lirka::aux::Singleton<Settings>::getInstance()->snapToGrid())
 {
   connect(this, &QGraphicsScene::selectionChanged, this, &Scene::itemSelected);
+  connect(this, &Scene::usersSelectedIn, this, &Scene::deselectFor);
   resetBackgroundColor();
   // By default the toolkit cuts a large scene into tens of thousands of areas, and enters a long line in each that it
   // crosses, again whenever it moves.
@@ -44,6 +45,12 @@ Scene::~Scene()
 {
   disconnect(this, &QGraphicsScene::selectionChanged, this, &Scene::itemSelected);
   clear(); // while the maps live that items leave
+}
+
+void Scene::setMainScene(Scene* scene)
+{
+  mMainScene = scene;
+  connect(getMainScene(), &Scene::usersSelectedIn, this, &Scene::deselectFor);
 }
 
 void Scene::reset()
@@ -426,6 +433,8 @@ void Scene::place(const ElementPtr& element, const QPointF& position)
 void Scene::itemSelected()
 {
   const Items selected = selectedItems();
+  if (!selected.isEmpty())
+    Q_EMIT getMainScene()->usersSelectedIn(this);
   for (QGraphicsItem* item : selected)
     if (auto* const base = dynamic_cast<GraphicsBase*>(item))
       base->updateResizeHandles(selected.size() == 1);
@@ -433,6 +442,15 @@ void Scene::itemSelected()
   Q_EMIT elementSelected(dynamic_cast<Element*>(only));
   if (const auto* const collection = dynamic_cast<const CouplingCollection*>(only))
     Q_EMIT collectionSelected(collection);
+}
+
+/// So that nobody deletes or copies what was selected elsewhere before.
+void Scene::deselectFor(const Scene* other)
+{
+  if (other == this)
+    return;
+  const QSignalBlocker blocker(this); // It has nothing else to show instead.
+  selectNone();
 }
 
 void Scene::selectAll() { select(items()); }

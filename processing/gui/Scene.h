@@ -55,7 +55,7 @@ public:
   void setGroup(const GroupItemPtr& root) { mRootGroup = root; }
   /// For a scene that shows one group of an architecture. All edits work on the scene of the architecture, which
   /// outlives this one.
-  void setMainScene(Scene* scene) { mMainScene = scene; }
+  void setMainScene(Scene* scene);
   Scene* getMainScene() { return mMainScene ? mMainScene->getMainScene() : this; }
 
   // Items. An item is known from these calls until its own destructor removes it.
@@ -140,6 +140,8 @@ Q_SIGNALS:
   void elementSelected(Element* element);
   /// Follows the signal above.
   void collectionSelected(const CouplingCollection* collection);
+  /// The scene of the architecture tells it also for those of its containers.
+  void usersSelectedIn(const Scene* scene);
 
 public Q_SLOTS:
   void itemSelected();
@@ -172,6 +174,7 @@ private:
   QString toolTipAt(const QPointF& scenePosition) const;
   void enter(const proc::Element* element, Element* item);
   void leave(const proc::Element* element);
+  void deselectFor(const Scene* other);
   std::set<CouplingCollection*> listCollections() const;
   void endBrokenCollections();
   Items withHidden(const Items& items) const;

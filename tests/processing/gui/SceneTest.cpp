@@ -2050,9 +2050,15 @@ TEST_F(SceneTest, editsAGroupInItsContainerAsInTheArchitecture)
   EXPECT_EQ(QPointF(84, 140), item("inner.other")->pos()) << "Only this place is saved.";
   dynamic_cast<gui::Connectable&>(*twin).createDockWidget("", new QWidget);
   EXPECT_EQ(1, item("inner.other")->getChildWidgets().size()) << "It stays when the container closes.";
-  item("sum")->setSelected(true);
-  twin->setSelected(true);
-  EXPECT_TRUE(scene()->selectedItems().isEmpty()) << "Users edit what they have selected last.";
+  const gui::Scene* const second = openContainer("inner")->getGroupWidget()->getGroup()->getScene();
+  for (gui::Element* const former : {scene()->getElementByFullPath("sum"), second->getElementByFullPath("inner.other")})
+  {
+    former->setSelected(true);
+    twin->setSelected(true);
+    EXPECT_FALSE(former->isSelected()) << "Users edit what they have selected last.";
+    EXPECT_TRUE(twin->isSelected());
+    shown->selectNone();
+  }
   shown->deleteElements({twin}, true);
   EXPECT_EQ(nullptr, item("inner.other"));
   delete container;
