@@ -9,6 +9,7 @@
 #include <QDropEvent>
 #include <QListWidget>
 #include <QPushButton>
+#include <QScrollBar>
 
 namespace lirka::proc::experiment::gui
 {
@@ -50,6 +51,7 @@ ActionListParameter::ActionListParameter(QWidget* parent) : Parameter(parent), m
   auto* const add = new QPushButton("Add Action");
   layout->addWidget(add, 0, Qt::AlignHCenter);
   connect(add, &QPushButton::clicked, this, &ActionListParameter::addAction);
+  connect(mList->horizontalScrollBar(), &QScrollBar::rangeChanged, this, &ActionListParameter::updateHeights);
 }
 
 void ActionListParameter::updateList()
@@ -121,7 +123,8 @@ QWidget* ActionListParameter::makeRow(size_t index)
 
 void ActionListParameter::updateHeights()
 {
-  int height = 3;
+  const QScrollBar* const scrollBar = mList->horizontalScrollBar();
+  int height = 3 + (scrollBar->maximum() > 0 ? scrollBar->sizeHint().height() : 0); // which would hide the last values
   for (int i = 0; i < mList->count(); ++i)
     if (const QWidget* row = mList->itemWidget(mList->item(i)))
     {

@@ -21,6 +21,7 @@
 #include <QListWidget>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QScrollBar>
 #include <QSpinBox>
 #include <QTimer>
 
@@ -226,6 +227,20 @@ TEST_F(ExperimentDialogTest, writesNothingIntoItsNameWhenAnActionIsChosenByKeys)
   }
   EXPECT_EQ("SetParameterValue", boxWith("EndTrial")->currentText().toStdString());
   EXPECT_EQ("", find<QLineEdit>("nameEdit")->text().toStdString());
+}
+
+TEST_F(ExperimentDialogTest, hidesNoPartOfAnActionBehindAScrollBar)
+{
+  dialog.show();
+  click("+");
+  click("Add Action");
+  choose("SetParameterValue");
+  const auto* const list = dialog.findChild<QListWidget*>();
+  EXPECT_TRUE(waitWithEvents([&] {
+    return list->horizontalScrollBar()->isVisible()
+           && list->viewport()->height() >= list->visualItemRect(list->item(0)).height();
+  }))
+    << list->viewport()->height();
 }
 
 TEST_F(ExperimentDialogTest, findsElementsThatComeLater)
