@@ -238,33 +238,64 @@ ConfigurationNode& getMissingSteps(proc::Group& group)
 
 namespace
 {
-bool isMissingStep(proc::Group& group, const std::string& path)
+struct Place
+{
+  proc::Group& group;
+  std::string name;
+};
+
+/// Where an element stands that files name, or would stand.
+Place findPlace(proc::Group& group, const std::string& path)
 {
   const size_t dot = path.find('.');
   const std::string name = path.substr(0, dot);
-  if (dot != std::string::npos)
-  {
-    const GroupPtr inner = group.contains(name) ? group.getElementAs<proc::Group>(GroupPath(name)) : GroupPtr();
-    return inner && isMissingStep(*inner, path.substr(dot + 1));
-  }
-  const ConfigurationNode& steps = getMissingSteps(group);
-  return !group.contains(name) && std::any_of(steps.begin(), steps.end(), [&](const auto& step) {
-    return step.second.get("name", "") == name;
+  const bool hasGroup = dot != std::string::npos && group.contains(name);
+  const GroupPtr inner = hasGroup ? group.getElementAs<proc::Group>(GroupPath(name)) : GroupPtr();
+  return inner ? findPlace(*inner, path.substr(dot + 1)) : Place{group, name};
+}
+
+bool isMissingStep(const Place& place)
+{
+  const ConfigurationNode& steps = getMissingSteps(place.group);
+  return !place.group.contains(place.name) && std::any_of(steps.begin(), steps.end(), [&](const auto& step) {
+    return step.second.get("name", "") == place.name;
   });
 }
 
 bool joins(proc::Group& group, const ConfigurationNode& connection, const std::string& name)
 {
   const std::string source = ownerOf(connection, "source"), target = ownerOf(connection, "target");
-  return (source == name && isMissingStep(group, target)) || (target == name && isMissingStep(group, source));
+  return (source == name && isMissingStep({group, target})) || (target == name && isMissingStep({group, source}));
+}
+
+/// Whether the file of a linked group lacks the element now, or is missing as a whole.
+bool isMissingInLink(const Place& place)
+{
+  return !place.group.contains(place.name) && place.group.isDefinedElsewhere();
+}
+
+/// Whether users have chosen other data beside it since the file was read, as after an element has got a new name.
+bool isReplaced(const std::string& record, const ConfigurationNode& present, const ConfigurationNode& read)
+{
+  const std::string group = record.substr(0, record.rfind('.', record.find('[')) + 1);
+  return std::any_of(present.begin(), present.end(), [&](const auto& other) {
+    return other.first.compare(0, group.size(), group) == 0 && read.count(other.first) == 0;
+  });
 }
 
 /// The root lists what is recorded of all steps.
 void addRecords(proc::Group& root, ConfigurationNode& node)
 {
-  for (const auto& record : partOf(root.getLastReadConfiguration(), "records"))
-    if (isMissingStep(root, record.first.substr(0, record.first.find('['))))
+  ConfigurationNode& read = retrievePart(root.getLastReadConfiguration(), "records");
+  const ConfigurationNode present = partOf(node, "records"), former = read;
+  for (const auto& record : former)
+  {
+    const Place place = findPlace(root, record.first.substr(0, record.first.find('[')));
+    if (isMissingInLink(place) && isReplaced(record.first, present, former))
+      read.erase(record.first);
+    else if (isMissingStep(place) || isMissingInLink(place))
       retrievePart(node, "records").push_back(record);
+  }
 }
 }
 

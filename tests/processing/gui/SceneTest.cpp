@@ -2,6 +2,7 @@
 
 #include "auxiliaries/DirectParameterLink.h"
 #include "auxiliaries/EnumParameter.h"
+#include "auxiliaries/Recorder.h"
 #include "auxiliaries/currentArchitectureFile.h"
 #include "processing/ExternalData.h"
 #include "processing/GroupDeclaration.h"
@@ -2353,6 +2354,7 @@ TEST_F(SceneTest, keepsWhatBelongsToGroupsWhoseFilesAreMissing)
   const lirka::aux::Path file((folder.path() + "/model.json").toStdString());
   std::ofstream(file.toString()) << R"({"meta": {"format": "1"}, "name": "root",
     "groups": {"model": {"name": "model", "linked file": "/absent.json", "linked group name": "memory"}},
+    "records": {"model.field[OUTPUT].activation": "0.3 s"},
     "parameter links": {"": {"type": "lirka.aux.DirectParameterLink", "target element": "model.field",
       "source parameter": "time factor", "target parameter": "resting level"}}})";
   std::ofstream(file.toString() + ".data") << R"({"model": {"field": {"BUFFER": {"weights": "what it has learned"}}}})";
@@ -2361,11 +2363,37 @@ TEST_F(SceneTest, keepsWhatBelongsToGroupsWhoseFilesAreMissing)
     EXPECT_THROW(rootItem->readJson(file), ArchitectureLoadingException);
     std::ostringstream text;
     write_json(text, rootItem->describeArchitecture());
-    for (const char* part : {"what it has learned", "model.field", "resting level"})
+    for (const char* part :
+         {"what it has learned", "\"model.field\"", "resting level", "model.field[OUTPUT].activation"})
       ASSERT_NE(std::string::npos, text.str().find(part)) << part;
     std::ofstream(file.toString()) << text.str();
     QFile::remove(QString::fromStdString(file.toString() + ".data"));
   }
+}
+
+TEST_F(SceneTest, keepsRecordingsOfStepsThatALinkedGroupCallsOtherwiseUntilUsersChooseOthers)
+{
+  const QTemporaryDir folder;
+  const std::string parts = folder.filePath("parts.json").toStdString();
+  const lirka::aux::Path file(folder.filePath("model.json").toStdString());
+  std::ofstream(parts) << R"({"meta": {"format": "1"}, "groups": {"memory":
+    {"name": "memory", "steps": {"lirka.processing.steps.Sum": {"name": "new"}}}}})";
+  std::ofstream(file.toString()) << R"({"meta": {"format": "1"}, "name": "root", "groups": {"model": {"name": "model",
+    "linked group name": "memory", "linked file": ")"
+                                 << parts << R"("}}, "records": {"model.old[OUTPUT].sum": "0.3 s"}})";
+  EXPECT_THROW(rootItem->readJson(file), ArchitectureLoadingException);
+  const auto countRecords = [&](const char* name) {
+    const lirka::aux::ConfigurationNode written = rootItem->describeArchitecture();
+    const auto records = written.find("records");
+    return records == written.not_found() ? 0 : records->second.count(name);
+  };
+  EXPECT_EQ(1, countRecords("model.old[OUTPUT].sum")) << "A colleague's new name must not end it unnoticed.";
+  const auto recorder = lirka::aux::Singleton<lirka::aux::Recorder>::getInstance();
+  const auto sum = root()->getElementAs<Step>(GroupPath("model.new"))->getOutput("sum");
+  recorder->registerData(sum, lirka::unit::Time::from_value(.3), "model.new[OUTPUT].sum");
+  EXPECT_EQ(1, countRecords("model.new[OUTPUT].sum"));
+  recorder->unregisterData(sum);
+  EXPECT_EQ(0, countRecords("model.old[OUTPUT].sum"));
 }
 
 TEST_F(SceneTest, keepsWhatStepsHadLearnedWhoseLinkedGroupCallsThemOtherwiseNow)
