@@ -178,6 +178,9 @@ void PluginManagerDialog::loadSelectedPlugins()
   for (const std::string& name : getSelectedPlugins())
     if (const PluginProxyPtr plugin = PluginProxy::getPlugin(name); !plugin->isDeclared())
       plugin->declare();
+    else // Who has just built it anew would go on with the former one.
+      QToolTip::showText(QCursor::pos(),
+                         "It is loaded already. A new build is loaded once you start the program again.");
 }
 
 void PluginManagerDialog::openInfoDialog()

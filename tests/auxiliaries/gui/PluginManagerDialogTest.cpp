@@ -13,6 +13,7 @@
 #include <QPushButton>
 #include <QTableWidget>
 #include <QTemporaryDir>
+#include <QToolTip>
 #include <gtest/gtest.h>
 
 using namespace lirka::aux;
@@ -74,6 +75,9 @@ TEST_F(PluginManagerDialogTest, loadsPluginsAndChoosesThoseOfEveryStart)
   button("mpLoadSelectedPluginsBtn").click();
   EXPECT_TRUE(cell<QCheckBox>(0, 1).isChecked());
   EXPECT_FALSE(cell<QCheckBox>(1, 1).isChecked());
+  EXPECT_EQ("", QToolTip::text());
+  button("mpLoadSelectedPluginsBtn").click();
+  EXPECT_NE("", QToolTip::text()) << "Users would believe that this loads what they have built since.";
 
   settings().removePlugin("first");
   EXPECT_EQ("second", text(0, 2));
