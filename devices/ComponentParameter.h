@@ -20,6 +20,8 @@ public:
   /// Null without a slot.
   ComponentPtr getValue() const;
   bool hasComponentSlot() const { return getSlot() != nullptr; }
+  /// Also while the component is not known here.
+  bool isNamed() const { return !mRobotName.empty(); }
   /// Throws NoComponentSelectedException without a slot.
   std::string getStringRepresentation() const;
   /// A null pointer or an empty path selects nothing.

@@ -23,6 +23,7 @@
 #include "processing/exceptions.h"
 #include "processing/sinks/GroupSink.h"
 #include "processing/sources/GroupSource.h"
+#include "processing/steps/RobotStep.h"
 
 #include <boost/property_tree/ptree.hpp>
 
@@ -116,6 +117,20 @@ bool isListOf(const std::string& owner, const ConfigurationNode::value_type& ent
   if (!text.empty())
     warn("The entry \"" + entry.first + "\" of " + owner + " is ignored: \"" + text + "\" is no list.");
   return text.empty();
+}
+
+/// Robot steps cannot know their slots while their robot is missing.
+void expectSlot(Group& group, const GroupPath& element, unsigned int role, const std::string& slot)
+{
+  if (const auto step = group.nameExists(element) ? group.getElementAs<steps::RobotStep>(element) : nullptr)
+    step->expectSlot(role, slot);
+}
+
+void expectSlot(Group& group, const std::string& path, unsigned int role)
+{
+  std::string element, slot;
+  aux::splitFirst(path, ".", element, slot);
+  expectSlot(group, GroupPath(element), role, slot);
 }
 
 /// Reads the parts of one group.
@@ -401,6 +416,8 @@ void Reader::readDataConnections(const ConfigurationNode& node)
       DataConnectionPtr& first = made[{source, target}];
       if (first && first->getTarget()->isCollection()) // A sum may get the same data several times.
         return mGroup.connectSlots(first->getSource(), first->getTarget());
+      expectSlot(mGroup, source, DataRole::OUTPUT);
+      expectSlot(mGroup, target, DataRole::INPUT);
       mGroup.connectSlots(source, target);
       first = mGroup.getDataConnections().back();
     });
@@ -510,6 +527,7 @@ void Reader::readRecord(const std::string& name, const unit::Time& interval)
   const std::string suffix = "Your configuration file might be corrupted.";
   const auto connectable =
     mGroup.nameExists(path.getPathToElement()) ? mGroup.getElementAs<Connectable>(path.getPathToElement()) : nullptr;
+  expectSlot(mGroup, path.getPathToElement(), path.getDataRole(), path.getDataName());
   if (!connectable)
     mErrors.push_back("Recorder: Could not find element \"" + element + "\" to record its data. " + suffix);
   else if (!connectable->hasSlot(path.getDataRole(), path.getDataName(), true))

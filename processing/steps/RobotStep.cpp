@@ -2,6 +2,7 @@
 
 #include "auxiliaries/MatData.h"
 #include "devices/Component.h"
+#include "processing/DataRole.h"
 
 namespace lirka::proc::steps
 {
@@ -50,6 +51,16 @@ try
 catch (const aux::ExceptionBase&)
 {
   return false;
+}
+
+void RobotStep::expectSlot(unsigned int role, const std::string& name)
+{
+  if (hasSlot(role, name) || hasComponent() || !mComponent->isNamed())
+    return;
+  if (role == DataRole::OUTPUT)
+    mOutputs[name] = declareMatrixOutput(name);
+  else if (role == DataRole::INPUT)
+    declareInput(name, false);
 }
 
 void RobotStep::setOutputs(const NamedMatrices& outputs)

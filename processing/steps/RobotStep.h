@@ -15,6 +15,10 @@ public:
   /// Null while none is chosen.
   dev::ComponentPtr getComponent() const;
 
+  /// Called when a file names a slot. While the robot is missing, the step has it all the same, so that its connections
+  /// last until the robot is back.
+  void expectSlot(unsigned int role, const std::string& name);
+
 protected:
   using NamedMatrices = std::vector<std::pair<std::string, cv::Mat>>;
 

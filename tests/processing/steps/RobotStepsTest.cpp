@@ -170,6 +170,32 @@ TEST(RobotSteps, keepTheirConnectionsWhileTheKindOfComponentStaysTheSame)
   EXPECT_FALSE(place->hasSlot(proc::DataRole::OUTPUT, "Cartesian position"));
 }
 
+TEST(RobotSteps, keepTheirConnectionsWhileTheFileIsOpenedWithoutTheRobot)
+{
+  const RobotSet::Slots slots{{"arm", "'test.Arm': {}"}};
+  aux::ConfigurationNode file;
+  {
+    const RobotSet robot(slots);
+    const proc::GroupPtr group = createGroup();
+    for (const std::string step : {"ForwardKinematics", "Component"})
+    {
+      group->create(STEPS + step, step);
+      stepOf(group, step)->getParameterAs<dev::ComponentParameter>("component")->setValue("r.arm");
+    }
+    addSum(group, "sum");
+    group->connectSlots("ForwardKinematics.Cartesian position", "sum.terms");
+    group->connectSlots("ForwardKinematics.Cartesian velocity", "Component.Joint Velocities");
+    group->writeConfiguration(file);
+  }
+  const proc::GroupPtr group = createGroup();
+  EXPECT_NO_THROW(group->readConfiguration(file));
+  EXPECT_EQ(2u, group->getDataConnections().size());
+  const RobotSet robot(slots);
+  EXPECT_EQ(2u, group->getDataConnections().size());
+  const auto place = boost::dynamic_pointer_cast<const aux::MatData>(stepOf(group, "sum")->getInput("terms"));
+  EXPECT_TRUE(place && !place->isEmpty()) << "The robot is back.";
+}
+
 TEST(RobotSteps, computeWhileTheirComponentChanges)
 {
   const RobotSet robot{{"arm", "'test.Arm': {}"}, {"base", VEHICLE}};
