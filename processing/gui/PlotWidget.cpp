@@ -37,6 +37,17 @@ QString titleOf(const DataSlot& slot, const lirka::aux::Data& data)
   return input && input->isCollection() && source ? text + " (" + QString::fromStdString(source->getName()) + ")"
                                                   : text;
 }
+
+/// In the order in which plots of it open
+std::vector<lirka::aux::ConstDataPtr> dataIn(const DataSlot& slot)
+{
+  const auto* const input = dynamic_cast<const ExternalData*>(&slot);
+  std::vector<lirka::aux::ConstDataPtr> all;
+  for (unsigned int i = 0, count = input ? input->getDataCount() : 1; i < count; ++i)
+    if (const lirka::aux::ConstDataPtr data = input ? input->getData(i) : slot.getData())
+      all.push_back(data);
+  return all;
+}
 }
 
 PlotWidget::PlotWidget(const ConnectablePtr& connectable, const std::vector<PlotDataPtr>& plotData)
@@ -110,12 +121,10 @@ try
   const unsigned int role = entry->getParameterAs<lirka::aux::EnumParameter>("id")->getValue();
   const DataSlotPtr slot =
     mConnectable->getSlot(role, entry->getParameterAs<lirka::aux::StringParameter>("name")->getValue());
-  const auto input = boost::dynamic_pointer_cast<ExternalData>(slot);
-  if (!input && !slot->getData())
+  if (role != DataRole::INPUT && !slot->getData())
     return false;
-  for (unsigned int i = 0, count = input ? input->getDataCount() : 1; i < count; ++i)
-    if (const auto data = input ? input->getData(i) : slot->getData())
-      add(data, titleOf(*slot, *data), entry);
+  for (const ConstDataPtr& data : dataIn(*slot))
+    add(data, titleOf(*slot, *data), entry);
   follow(slot, entry);
   return true;
 }
@@ -263,9 +272,10 @@ std::vector<const LabeledPlot*> PlotWidget::listAsOpened() const
 {
   std::vector<const LabeledPlot*> plots;
   for (const PlotDataPtr& entry : mPlotData)
-    for (const ConstDataPtr& data : getDataOf(entry))
-      if (const LabeledPlot* const plot = findPlotOf(entry, data); !lirka::aux::contains(plots, plot))
-        plots.push_back(plot);
+    if (const DataSlotPtr slot = findSlotOf(entry))
+      for (const ConstDataPtr& data : dataIn(*slot))
+        if (const LabeledPlot* const plot = findPlotOf(entry, data); plot && !lirka::aux::contains(plots, plot))
+          plots.push_back(plot);
   return plots;
 }
 

@@ -215,6 +215,25 @@ TEST_F(PlotWidgetTest, keepsTheSettingsOfOtherPlotsThanThatOfAnInputThatEnds)
   EXPECT_FALSE(isSmooth(plotsIn(opened).at(0)));
 }
 
+TEST_F(PlotWidgetTest, opensEachInputWithItsOwnSettingsAlsoWhereALaterOneHasTakenTheFirstPlace)
+{
+  for (const std::string name : {"second", "third"})
+    root()->create("lirka.processing.sources.GaussInput", name);
+  root()->connectSlots("source.Gauss input", "sum.terms");
+  root()->connectSlots("second.Gauss input", "sum.terms");
+  const gui::PlotWidget window(item("sum")->getConnectable(), {boost::make_shared<PlotData>(DataRole::INPUT, "terms")});
+  makeSharp(plotsIn(window).at(1));
+  root()->disconnectSlots("source.Gauss input", "sum.terms");
+  root()->connectSlots("third.Gauss input", "sum.terms");
+  lirka::aux::ConfigurationNode file;
+  window.writeConfiguration(file);
+  gui::PlotWidget::createAndShowFromConfiguration(file, item("sum"), "");
+  const auto& opened = dynamic_cast<const gui::PlotWidget&>(*item("sum")->getChildWidgets().at(0)->widget());
+  ASSERT_EQ(2, plotsIn(opened).size());
+  for (const gui::LabeledPlot* plot : plotsIn(opened))
+    EXPECT_EQ(plot->shows(dataOf("third")), isSmooth(plot));
+}
+
 TEST_F(PlotWidgetTest, keepsItsSettingsWhenWhatItShowsIsRewired)
 {
   const auto group = boost::make_shared<Group>();
