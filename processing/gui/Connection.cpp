@@ -479,8 +479,8 @@ void Connection::disconnectUnderlying()
   {
     const auto output = boost::dynamic_pointer_cast<OwnedData>(sourceItem->getSlot());
     const auto input = boost::dynamic_pointer_cast<ExternalData>(targetItem->getSlot());
-    if (output && input)
-      proc::Group::disconnectAcrossGroups(output, input);
+    if (output && input) // Other lines may lead there through groups.
+      output->getParentPtr()->getGroup()->disconnectSlots(ConstOwnedDataPtr(output), ConstExternalDataPtr(input));
     return;
   }
   const auto* const trigger = dynamic_cast<const TriggerItem*>(mSource);

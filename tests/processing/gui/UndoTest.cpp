@@ -1024,6 +1024,21 @@ TEST_F(FollowerUndoTest, bringsBackTheParametersOfAGroupWithAllThatFollowsThem)
   EXPECT_EQ("", names());
 }
 
+TEST_F(FollowerUndoTest, leavesOtherWaysBetweenTheEndsOfADeletedLine)
+{
+  root()->create("lirka.processing.Group", "part");
+  const auto part = root()->getElementAs<Group>(GroupPath("part"));
+  part->addConnector("in", true);
+  part->addConnector("out", false);
+  part->connectSlots("in.output", "out.input");
+  for (const auto& [from, to] : {std::pair("source.Gauss input", "part.in"), {"part.out", "sum.terms"}})
+    root()->connectSlots(from, to);
+  const std::string before = test::describe(*rootItem);
+  root()->connectSlots("source.Gauss input", "sum.terms");
+  scene()->deleteElements({output()->findLineTo(input())}, true);
+  EXPECT_EQ("", test::differences(before, test::describe(*rootItem)));
+}
+
 using TextUndoTest = SceneFixture;
 
 TEST_F(TextUndoTest, bringsBackATextThatNoUserMayEnter)

@@ -11,7 +11,7 @@
 namespace lirka::proc::test
 {
 /// Places are added up when borders move, and may end a little beside 0.
-inline std::string describePlace(double place) { return std::to_string(std::round(place * 1000) / 1000 + 0.0); }
+inline std::string describePlace(double place) { return std::to_string(std::round(place * 1e6) / 1e6 + 0.0); }
 
 /// One line for each value, with the way to it.
 inline void describe(const lirka::aux::ConfigurationNode& node, const std::string& path, std::ostream& text)
