@@ -17,6 +17,8 @@
 #include "processing/gui/StepItem.h"
 #include "processing/gui/TriggerItem.h"
 #include "processing/gui/View.h"
+#include "processing/gui/describeItems.h"
+#include "processing/undoRedo/commands/ChangeLine.h"
 #include "processing/undoRedo/commands/CreateDeleteConnection.h"
 
 #include <QMenu>
@@ -394,21 +396,53 @@ void Connection::tellLook() const
     Q_EMIT scene->lineChanged(this);
 }
 
-void Connection::takeLookOf(const Connection& other)
+Connection::Look Connection::getLook() const
 {
+  Look look{{}, mIsActivated};
+  for (const ConnectionAnchor* anchor : mAnchors)
+    look.nodes.push_back(anchor->posMiddle());
+  return look;
+}
+
+void Connection::setLook(const Look& look)
+{
+  if (look == getLook()) // A node may be handling the event that has changed it.
+    return;
   for (const ConnectionAnchor* anchor : std::exchange(mAnchors, {}))
     delete anchor;
-  for (const ConnectionAnchor* anchor : other.mAnchors)
-    mAnchors.push_back(new ConnectionAnchor(anchor->posMiddle().x(), anchor->posMiddle().y(), ANCHOR_RADIUS, this));
-  setActivated(other.mIsActivated);
+  for (const QPointF& node : look.nodes)
+    mAnchors.push_back(new ConnectionAnchor(node.x(), node.y(), ANCHOR_RADIUS, this));
+  setActivated(look.isActivated);
   updateGraphics();
   tellLook();
+}
+
+void Connection::changeLook(const QString& text, const Look& former, const Look& present)
+{
+  if (former == present)
+    return;
+  if (describeEnds(*this).empty())
+    setLook(present);
+  else
+    undoRedo::push(std::make_unique<undoRedo::commands::ChangeLine>(*this, text, former, present));
+}
+
+void Connection::edit(const QString& text, const std::function<void()>& change)
+{
+  const Look former = getLook();
+  change();
+  changeLook(text, former, getLook());
 }
 
 void Connection::mouseDoubleClickEvent(QGraphicsSceneMouseEvent* event)
 {
   if (event->button() == Qt::LeftButton)
-    addConnectionAnchor(event->scenePos(), false);
+    addNodeAt(event->scenePos());
+}
+
+void Connection::addNodeAt(const QPointF& scenePosition)
+{
+  edit("Added drag node", [&] { addConnectionAnchor(scenePosition, false); });
 }
 
 // Menu
@@ -421,16 +455,18 @@ void Connection::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)
   if (anchor != mAnchors.rend())
   {
     if (menu.addAction("delete"); menu.exec(event->screenPos()))
-      deleteAnchor(*anchor);
+      edit("Deleted drag node", [&] { deleteAnchor(*anchor); });
     return;
   }
   setSelected(true);
   menu.addAction("jump to source", [this] { jumpTo(mSource); });
   menu.addAction("jump to target", [this] { jumpTo(mTarget); });
   menu.addSeparator();
-  menu.addAction(mIsActivated ? "deactivate" : "activate", [this] { setActivated(!mIsActivated); });
+  menu.addAction(mIsActivated ? "deactivate" : "activate", [this] {
+    changeLook(mIsActivated ? "Deactivated line" : "Activated line", getLook(), {getLook().nodes, !mIsActivated});
+  });
   menu.addSeparator();
-  menu.addAction("add drag node", [this, event] { addConnectionAnchor(event->scenePos(), false); });
+  menu.addAction("add drag node", [this, event] { addNodeAt(event->scenePos()); });
   QAction* const remove = menu.addAction("delete");
   remove->setEnabled(isDeleteable());
   if (menu.exec(event->screenPos()) == remove)

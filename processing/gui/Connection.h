@@ -4,6 +4,7 @@
 #include "processing/gui/classes.h"
 
 #include <QGraphicsPathItem>
+#include <functional>
 #include <list>
 
 namespace lirka::proc::gui
@@ -51,8 +52,19 @@ public:
   void deleteAnchor(ConnectionAnchor* anchor);
   /// After users have changed the way, which files keep.
   void anchorsChanged();
-  /// Takes the drag nodes of another line, and is active only when that is.
-  void takeLookOf(const Connection& other);
+  struct Look
+  {
+    bool operator==(const Look& other) const { return nodes == other.nodes && isActivated == other.isActivated; }
+
+    std::vector<QPointF> nodes; // their centres in the line's coordinates
+    bool isActivated = true;
+  };
+  Look getLook() const;
+  void setLook(const Look& look);
+  /// Gives the line another look, which it may have already, as an edit that can be undone.
+  void changeLook(const QString& text, const Look& former, const Look& present);
+  /// The same for a change of its drag nodes.
+  void edit(const QString& text, const std::function<void()>& change);
   const std::vector<ConnectionAnchor*>& getConnectionAnchorPoints() const { return mAnchors; }
   /// How far the source lies off the grid.
   QPointF gridOffset() const;
@@ -85,6 +97,7 @@ private:
   void updateTargetData();
   void tellLook() const;
   ConnectionAnchor* insertAnchor(size_t place, const QPointF& center);
+  void addNodeAt(const QPointF& scenePosition);
   void jumpTo(GraphicsBase* end) const;
 
   GraphicsBase* mSource = nullptr;

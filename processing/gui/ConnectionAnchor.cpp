@@ -63,7 +63,7 @@ void ConnectionAnchor::keyPressEvent(QKeyEvent* event)
   if (event->key() != Qt::Key_Delete && event->key() != Qt::Key_Backspace)
     return QGraphicsEllipseItem::keyPressEvent(event);
   event->accept(); // else the scene deletes what else is selected
-  mConnection->deleteAnchor(this);
+  mConnection->edit("Deleted drag node", [this] { mConnection->deleteAnchor(this); });
 }
 
 void ConnectionAnchor::mousePressEvent(QGraphicsSceneMouseEvent* event)
@@ -78,13 +78,17 @@ void ConnectionAnchor::mousePressEvent(QGraphicsSceneMouseEvent* event)
 void ConnectionAnchor::mouseMoveEvent(QGraphicsSceneMouseEvent* event)
 {
   if (!mDragStart)
+  {
     mDragStart = pos();
+    mFormerLook = mConnection->getLook();
+  }
   move(*mDragStart + event->scenePos() - event->buttonDownScenePos(Qt::LeftButton));
 }
 
 void ConnectionAnchor::mouseReleaseEvent(QGraphicsSceneMouseEvent* event)
 {
   QGraphicsEllipseItem::mouseReleaseEvent(event);
-  mDragStart.reset();
+  if (std::exchange(mDragStart, std::nullopt))
+    mConnection->changeLook("Moved drag node", mFormerLook, mConnection->getLook());
 }
 }

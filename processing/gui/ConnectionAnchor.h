@@ -1,12 +1,12 @@
 #pragma once
 
+#include "processing/gui/Connection.h"
+
 #include <QGraphicsEllipseItem>
 #include <optional>
 
 namespace lirka::proc::gui
 {
-class Connection;
-
 /// A drag node: a point through which users lead a line. It stays in its place of the scene when the source moves.
 class ConnectionAnchor : public QGraphicsEllipseItem
 {
@@ -32,5 +32,6 @@ private:
   Connection* const mConnection;
   std::optional<QPointF> mScenePosition;
   std::optional<QPointF> mDragStart;
+  Connection::Look mFormerLook; // when the drag began
 };
 }

@@ -56,7 +56,7 @@ GroupWidget::GroupWidget(Group* group, QWidget* parent) : GroupWidget(parent)
   for (QGraphicsItem* item : mView->getScene()->items())
     if (auto* const line = dynamic_cast<Connection*>(item))
       if (const Connection* const twin = findTwin(*line, *group->getScene()))
-        line->takeLookOf(*twin);
+        line->setLook(twin->getLook());
   passOn(group->getScene());
   followBorder();
 }
@@ -141,7 +141,7 @@ void GroupWidget::follow(const Scene* leading, const Scene* following)
     if (!twin)
       return;
     const QScopedValueRollback<bool> isFollowing(mIsFollowing, true);
-    twin->takeLookOf(*line);
+    twin->setLook(line->getLook());
   });
 }
 }

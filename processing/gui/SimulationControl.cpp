@@ -13,6 +13,8 @@
 #include "processing/gui/TriggerControlWidget.h"
 #include "processing/gui/sharedIcon.h"
 #include "processing/gui/toggleSimulation.h"
+#include "processing/undoRedo/UndoStack.h"
+#include "processing/undoRedo/commands/AddElement.h"
 
 #include <QHeaderView>
 #include <QLabel>
@@ -240,8 +242,13 @@ void SimulationControl::timerEvent(QTimerEvent*)
 
 void SimulationControl::createClicked()
 {
-  const GroupPtr root = mGroup->getGroup();
-  root->add(boost::make_shared<LoopedTrigger>(), root->getUniqueIdentifier("new thread"));
+  const auto add = [](const GroupPtr& root) {
+    const auto thread = boost::make_shared<LoopedTrigger>();
+    root->add(thread, root->getUniqueIdentifier("new thread"));
+    return thread;
+  };
+  undoRedo::push(std::make_unique<undoRedo::commands::AddElement>("Created thread", add, mGroup->getGroup(),
+                                                                  mGroup->getScene(), QPointF()));
   mGroup->getScene()->emitSceneChanged();
 }
 

@@ -101,16 +101,27 @@ ConfigurationNode describeAll(const Lines& lines)
 }
 }
 
+ConfigurationNode describeEnds(const Connection& line)
+{
+  const auto* const source = dynamic_cast<const DataSlotItem*>(line.getSource());
+  const auto* const target = dynamic_cast<const DataSlotItem*>(line.getTarget());
+  const bool isBetweenSlots = source && target && line.isSourceTargetSlotNameValid();
+  return isBetweenSlots ? describeEnds(*source->getSlot(), *target->getSlot()) : ConfigurationNode();
+}
+
+Connection* findLine(const Scene& scene, const ConfigurationNode& ends)
+{
+  return scene.findLine(ends.get("group", ""), ends.get<std::string>("source slot"),
+                        ends.get<std::string>("target slot"));
+}
+
 ConfigurationNode describe(const Connection& line)
 {
   if (line.getConnectionAnchorPoints().empty()) // as most lines, of which there may be thousands
     return {};
-  const auto* const source = dynamic_cast<const DataSlotItem*>(line.getSource());
-  const auto* const target = dynamic_cast<const DataSlotItem*>(line.getTarget());
-  if (!source || !target || !line.isSourceTargetSlotNameValid())
-    return {};
-  ConfigurationNode node = describeEnds(*source->getSlot(), *target->getSlot());
-  node.add_child("anchors", describeAnchors(line));
+  ConfigurationNode node = describeEnds(line);
+  if (!node.empty())
+    node.add_child("anchors", describeAnchors(line));
   return node;
 }
 
@@ -161,15 +172,6 @@ void removeNote(Scene& scene, const ConfigurationNode& described)
   StickyNote* const note = findNote(scene, described);
   if (note && note->getText() == described.get<std::string>("text")) // else users have written on it since
     scene.removeStickyNote(note);
-}
-
-namespace
-{
-Connection* findLine(const Scene& scene, const ConfigurationNode& described)
-{
-  return scene.findLine(described.get("group", ""), described.get<std::string>("source slot"),
-                        described.get<std::string>("target slot"));
-}
 }
 
 void restoreLines(Scene& scene, const ConfigurationNode& stored)

@@ -11,6 +11,10 @@ class QPointF;
 namespace lirka::proc::gui
 {
 boost::property_tree::ptree describe(const StickyNote& note);
+/// Of a line between data slots. Empty for other lines.
+boost::property_tree::ptree describeEnds(const Connection& line);
+/// Null when no line has these ends by now.
+Connection* findLine(const Scene& scene, const boost::property_tree::ptree& ends);
 /// The drag nodes of a line between data slots. Empty for other lines, and without any.
 boost::property_tree::ptree describe(const Connection& line);
 /// The same for all lines that the scene holds.

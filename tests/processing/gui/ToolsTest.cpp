@@ -212,6 +212,8 @@ TEST_F(ToolsTest, threadsAreAddedAndDeletedWhereverTheyAre)
   EXPECT_TRUE(inner->getElements().empty());
   stack.undo();
   EXPECT_EQ("default thread, inner, nested thread, new thread, new thread 2", rows(tree, 1));
+  stack.undo();
+  EXPECT_EQ("default thread, inner, nested thread, new thread", rows(tree, 1));
 }
 
 TEST_F(ToolsTest, typingTheStrengthOfABoostLeavesTheViewWhereItIs)

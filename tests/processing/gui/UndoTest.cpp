@@ -17,6 +17,7 @@
 #include "processing/Step.h"
 #include "processing/exceptions.h"
 #include "processing/gui/Connection.h"
+#include "processing/gui/ConnectionAnchor.h"
 #include "processing/gui/CouplingCollection.h"
 #include "processing/gui/GroupContainerItem.h"
 #include "processing/gui/GroupWidget.h"
@@ -373,6 +374,20 @@ public:
           dynamic_cast<gui::Group&>(changed).setCollapsed(isNew != former);
         }));
   }
+  /// Along drag nodes
+  void bend()
+  {
+    gui::Connection* const line = oneOf(items<gui::Connection>());
+    if (!line || gui::describeEnds(*line).empty())
+      return;
+    const std::vector<gui::ConnectionAnchor*> nodes = line->getConnectionAnchorPoints();
+    line->edit("", [&] {
+      if (nodes.empty() || random(2))
+        line->addConnectionAnchor(QPointF(random(500), random(500)), true);
+      else
+        line->deleteAnchor(oneOf(nodes));
+    });
+  }
   void removeNote()
   {
     if (const gui::StickyNote* const note = oneOf(scene()->getStickyNotes()))
@@ -521,6 +536,7 @@ TEST_P(UndoTest, bringsBackEveryStateOfAnArchitecture)
                                    &UndoTest::changeConnectors,
                                    &UndoTest::changeGroupParameters,
                                    &UndoTest::resize,
+                                   &UndoTest::bend,
                                    &UndoTest::removeNote};
   std::vector<std::string> states = {state()};
   for (int i = 0; i < 60; ++i)
@@ -1022,6 +1038,26 @@ TEST_F(FollowerUndoTest, bringsBackTheParametersOfAGroupWithAllThatFollowsThem)
   while (stack.canUndo())
     stack.undo();
   EXPECT_EQ("", names());
+}
+
+TEST_F(FollowerUndoTest, activatesLinesAgainAndLeadsThemAsBefore)
+{
+  root()->create("lirka.processing.sources.GaussInput", "other");
+  for (const std::string source : {"source", "other"})
+    root()->connectSlots(source + ".Gauss input", "sum.terms");
+  const auto sum = [this] {
+    const auto output = root()->getElementAs<Step>(GroupPath("sum"))->getOutput("sum");
+    return cv::sum(boost::dynamic_pointer_cast<const lirka::aux::MatData>(output)->getData())[0];
+  };
+  gui::Connection& line = *this->output()->getConnections().front();
+  const double whole = sum();
+  line.changeLook("", line.getLook(), {{QPointF(50, 50)}, false});
+  EXPECT_NE(whole, sum());
+  stack.undo();
+  EXPECT_EQ(whole, sum());
+  EXPECT_TRUE(line.isActivated() && line.getConnectionAnchorPoints().empty());
+  stack.redo();
+  EXPECT_FALSE(line.isActivated() || line.getConnectionAnchorPoints().empty());
 }
 
 TEST_F(FollowerUndoTest, leavesOtherWaysBetweenTheEndsOfADeletedLine)

@@ -18,8 +18,13 @@ inline void describe(const lirka::aux::ConfigurationNode& node, const std::strin
 {
   constexpr const char* UNDEFINED = "4294967295"; // as the dimensions of any input that is mapped to nothing
   const bool isPlace = path.find("/position") != std::string::npos;
+  const bool isOfDragNode = path.find("/anchors/") != std::string::npos; // of which files keep whole numbers
   if (!node.data().empty() && node.data() != UNDEFINED)
-    text << path << " = " << (isPlace ? describePlace(node.get_value<double>()) : node.data()) << "\n";
+    text << path << " = "
+         << (isPlace        ? describePlace(node.get_value<double>())
+             : isOfDragNode ? "about there"
+                            : node.data())
+         << "\n";
   size_t place = 0;
   for (const auto& [key, child] : node)
   {
