@@ -116,13 +116,10 @@ void ParameterCommand::redoAction()
     return setObsolete(true);
   const ElementPtr element = owner->getElement();
   mBefore = ParameterSnapshot(*element);
-  const Memory replaced = memoryReplacedBy([&] {
+  exchangeMemory([&] {
     apply(*parameter);
     restore(*element, mAfter);
   });
-  mForgotten.clear();
-  for (const auto& [slot, matrix] : replaced)
-    mForgotten.emplace(slot->getDataPath().toString(), matrix);
   mReached = valueOf(*parameter);
   mBefore.forgetUnchanged(*element);
   mOwnerPath = element->getFullPath();
@@ -138,11 +135,12 @@ void ParameterCommand::undoAction()
     return setObsolete(true);
   const ElementPtr element = owner->getElement();
   mAfter = ParameterSnapshot(*element);
-  revert(*parameter);
-  restore(*element, mBefore);
+  exchangeMemory([&] {
+    revert(*parameter);
+    restore(*element, mBefore);
+  });
   mReached = valueOf(*parameter);
   mAfter.forgetUnchanged(*element);
-  restoreMemory();
   mOwnerPath = element->getFullPath();
   select(*owner);
 }
@@ -167,15 +165,22 @@ boost::shared_ptr<lirka::aux::MatData> findMatrix(const GroupPtr& root, const Da
 }
 }
 
-void ParameterCommand::restoreMemory() const
+/// What steps had learned before and after the edit takes turns.
+void ParameterCommand::exchangeMemory(const std::function<void()>& edit)
 {
+  std::map<std::string, cv::Mat> former;
+  for (const auto& [slot, matrix] : memoryReplacedBy(edit))
+    former.emplace(slot->getDataPath().toString(), matrix);
   for (const auto& [path, matrix] : mForgotten)
     if (const auto data = findMatrix(scene()->getRootGroup()->getGroup(), DataPath(path)))
     {
       const QWriteLocker locker(&data->getLock());
-      if (data->getData().size == matrix.size)
-        data->setData(matrix);
+      if (data->getData().size != matrix.size)
+        continue;
+      former.emplace(path, data->getData());
+      data->setData(matrix);
     }
+  mForgotten.swap(former);
 }
 
 void ParameterCommand::select(gui::Element& owner) const

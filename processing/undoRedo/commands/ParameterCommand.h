@@ -49,7 +49,7 @@ private:
   /// Null when there is none any more, as without an owner.
   lirka::aux::ParameterPtr findParameterOf(const gui::Element* owner) const;
   void restore(proc::Element& element, const ParameterSnapshot& snapshot) const;
-  void restoreMemory() const;
+  void exchangeMemory(const std::function<void()>& edit);
   void select(gui::Element& owner) const;
 
   const std::string mInitialOwnerPath;
@@ -58,6 +58,6 @@ private:
   ParameterSnapshot mBefore;              // without the edit
   ParameterSnapshot mAfter;               // where undoing changed it
   lirka::aux::ConfigurationNode mReached; // by the parameter itself, when it was last set
-  std::map<std::string, cv::Mat> mForgotten; // by data path: what steps had learned
+  std::map<std::string, cv::Mat> mForgotten; // by data path, when the edit was last made or undone
 };
 }

@@ -779,7 +779,7 @@ TEST_F(FollowerUndoTest, bringsBackLearnedWeightsThatAnEditReplaced)
     const auto slots = root()->getElementAs<Step>(GroupPath(name))->getDataSlots(DataRole::BUFFER);
     return boost::dynamic_pointer_cast<lirka::aux::MatData>(slots.at("weights")->getData());
   };
-  const cv::Mat learned(50, 50, CV_32F, cv::Scalar(0.7));
+  const cv::Mat learned(50, 50, CV_32F, cv::Scalar(0.7)), learnedSince(50, 50, CV_32F, cv::Scalar(0.9));
   for (const bool isRunning : {false, true})
     for (const std::string name : {"learner", "follower"})
     {
@@ -789,8 +789,12 @@ TEST_F(FollowerUndoTest, bringsBackLearnedWeightsThatAnEditReplaced)
       undoRedo::push(std::make_unique<ChangeParameterValue<bool, Flag>>(
         *learner->getParameterAs<Flag>("manual weights"), false, true, scene()));
       EXPECT_NE(0, cv::norm(learned, weightsOf(name)->getData()));
+      weightsOf(name)->setData(learnedSince);
       stack.undo();
       EXPECT_EQ(0, cv::norm(learned, weightsOf(name)->getData())) << name << (isRunning ? ", running" : "");
+      stack.redo();
+      EXPECT_EQ(0, cv::norm(learnedSince, weightsOf(name)->getData())) << name << (isRunning ? ", running" : "");
+      stack.undo();
     }
   root()->stopTriggers(true);
 }
