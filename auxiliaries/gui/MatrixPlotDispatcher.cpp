@@ -130,14 +130,19 @@ catch (const InvalidPlotData& problem)
   exchangeWidget(createButton(problem.getMessage()));
 }
 
-/// Users set up a plot once, not anew whenever its data was empty for a moment. Plots of other kinds have other
-/// settings.
+/// Users set up a plot once, not anew whenever its data was empty or of another kind for a moment, as while they
+/// exchange a line. Plots of other kinds have other settings.
 void MatrixPlotDispatcher::restoreSettings(const ConfigurationNode& settings)
 {
   ConfigurationNode present;
   writeConfiguration(present);
   if (!getPlot() || (!present.empty() && settings.count(present.front().first) > 0))
-    readConfiguration(settings);
+    return readConfiguration(settings);
+  if (!settings.empty())
+    mSettingsOfKinds[settings.front().first] = settings;
+  if (const auto own = mSettingsOfKinds.find(present.empty() ? "" : present.front().first);
+      own != mSettingsOfKinds.end())
+    readConfiguration(own->second);
 }
 
 bool MatrixPlotDispatcher::plotAgain()

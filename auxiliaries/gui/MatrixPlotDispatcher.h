@@ -5,6 +5,7 @@
 #include "auxiliaries/gui/PlotDispatcher.h"
 
 #include <QBasicTimer>
+#include <map>
 #include <optional>
 #include <vector>
 
@@ -50,6 +51,7 @@ private:
   ConstMatDataPtr mData;
   std::string mTitle;
   std::optional<LatestValue<std::optional<unsigned int>>> mDimensionality;
+  std::map<std::string, ConfigurationNode> mSettingsOfKinds;  // of plots that were shown before, by their first entry
   std::vector<std::pair<ConstDataPtr, std::string>> mLeftOut; // with their titles
   QBasicTimer mWaiting;                                       // for data that it can plot
 };

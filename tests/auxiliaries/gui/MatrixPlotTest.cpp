@@ -190,7 +190,7 @@ TEST(MatrixPlotTest, keepsTheColoursOfItsLines)
   EXPECT_EQ("output", nameOf(2));
 }
 
-TEST(MatrixPlotTest, keepsSettingsWhileItsDataIsEmpty)
+TEST(MatrixPlotTest, keepsSettingsWhileItsDataIsEmptyOrAPicture)
 {
   const MatDataPtr data = dataOf({});
   const auto plot = create("MatDataPlot");
@@ -207,6 +207,12 @@ TEST(MatrixPlotTest, keepsSettingsWhileItsDataIsEmpty)
   data->setData(cv::Mat1f::ones(10, 1));
   const QWidget& inner = *widgetIn(*plot);
   Q_EMIT static_cast<QPushButton*>(widgetIn(inner))->pressed();
+  LinePlotTester::expectSoon("QCLinePlot", [&] { return contentOf(inner); });
+  EXPECT_EQ("false", isAutoscaling());
+  plot->show();
+  data->setData(cv::Mat1f::ones(10, 10));
+  LinePlotTester::expectSoon("ImagePlot", [&] { return contentOf(inner); });
+  data->setData(cv::Mat1f::ones(10, 1));
   LinePlotTester::expectSoon("QCLinePlot", [&] { return contentOf(inner); });
   EXPECT_EQ("false", isAutoscaling());
 }
