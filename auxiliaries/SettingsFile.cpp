@@ -4,6 +4,7 @@
 #include "auxiliaries/Configurable.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/Path.h"
+#include "auxiliaries/contains.h"
 #include "auxiliaries/jsonFile.h"
 #include "auxiliaries/systemFunctions.h"
 
@@ -27,6 +28,42 @@ ConfigurationNode treeOf(const Configurable& settings)
 
 bool isObject(const ConfigurationNode& node) { return !node.empty() && !node.front().first.empty(); }
 
+/// An empty one is written as an empty text.
+bool isList(const ConfigurationNode& node) { return !isObject(node) && node.data().empty(); }
+
+/// Others may have changed the same list, such as that of recent files. What was added or moved here goes to its end.
+void applyListChanges(const ConfigurationNode& before, const ConfigurationNode& now, ConfigurationNode& stored)
+{
+  ConfigurationNode kept;
+  ConfigurationNode added;
+  auto rest = before.begin();
+  for (const auto& entry : now)
+  {
+    const auto former = std::find(rest, before.end(), entry);
+    (former == before.end() ? added : kept).push_back(entry);
+    if (former != before.end())
+      rest = std::next(former);
+  }
+  ConfigurationNode merged;
+  for (const auto& entry : stored)
+    if (!contains(added, entry) && (contains(kept, entry) || !contains(before, entry)))
+      merged.push_back(entry);
+  merged.insert(merged.end(), added.begin(), added.end());
+  stored.swap(merged);
+}
+
+void applyChanges(const ConfigurationNode& before, const ConfigurationNode& now, ConfigurationNode& stored);
+
+void applyChange(const ConfigurationNode& before, const ConfigurationNode& now, ConfigurationNode& stored)
+{
+  if (isObject(now) && isObject(stored))
+    applyChanges(before, now, stored);
+  else if (stored != before && isList(before) && isList(now) && isList(stored))
+    applyListChanges(before, now, stored);
+  else
+    stored = now;
+}
+
 /// Brings what has changed between two states of the settings into what is stored.
 void applyChanges(const ConfigurationNode& before, const ConfigurationNode& now, ConfigurationNode& stored)
 {
@@ -41,10 +78,8 @@ void applyChanges(const ConfigurationNode& before, const ConfigurationNode& now,
     const auto entry = stored.find(key);
     if (entry == stored.not_found())
       stored.push_back({key, value});
-    else if (isObject(value) && isObject(entry->second))
-      applyChanges(former == before.not_found() ? ConfigurationNode() : former->second, value, entry->second);
     else
-      entry->second = value;
+      applyChange(former == before.not_found() ? ConfigurationNode() : former->second, value, entry->second);
   }
 }
 

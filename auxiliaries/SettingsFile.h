@@ -10,8 +10,8 @@ class Configurable;
 /// The file in the user's data directory that keeps an object's configuration between runs.
 ///
 /// Several programs share such a file, and people edit it. So a program writes only what it has changed itself into
-/// what the file holds by then. A file that is no JSON text is renamed to "<name>.broken" before another one takes its
-/// place.
+/// what the file holds by then, also into lists. A file that is no JSON text is renamed to "<name>.broken" before
+/// another one takes its place.
 class SettingsFile
 {
 public:

@@ -109,6 +109,40 @@ TEST_F(SettingsFileTest, writesOnlyWhatChangedHereIntoWhatOthersWroteMeanwhile)
   }
 }
 
+TEST_F(SettingsFileTest, keepsWhatOthersAddedToTheSameListOrRemovedFromIt)
+{
+  struct RecentFiles : Configurable
+  {
+    boost::intrusive_ptr<VectorParameter<std::string>> list{new VectorParameter<std::string>(this, "list", {})};
+  };
+  using Files = std::vector<std::string>;
+  struct Case
+  {
+    Files before, here, others, expected;
+  };
+  for (const Case& files : std::vector<Case>{{{}, {"a"}, {"b"}, {"b", "a"}},
+                                             {{"a", "b"}, {"b", "a"}, {"a", "b", "c"}, {"b", "c", "a"}},
+                                             {{"a", "b"}, {"b"}, {"a", "b", "c"}, {"b", "c"}},
+                                             {{"a", "b"}, {"a", "b", "c"}, {"b", "c"}, {"b", "c"}},
+                                             {{"a", "b"}, {"c", "a", "b"}, {"a", "b"}, {"c", "a", "b"}}})
+  {
+    RecentFiles settings;
+    const auto store = [&](const Files& list) {
+      settings.list->setValue(list);
+      SettingsFile("preferences").write(settings);
+    };
+    boost::filesystem::remove(file.path());
+    store(files.before);
+    file.read(settings);
+    boost::filesystem::remove(file.path());
+    store(files.others);
+    settings.list->setValue(files.here);
+    file.write(settings);
+    file.read(settings);
+    EXPECT_EQ(files.expected, settings.list->getValue());
+  }
+}
+
 TEST_F(SettingsFileTest, keepsTheChangesOfManyProgramsThatSaveAtOnce)
 {
   struct ManyEntries : Configurable
