@@ -67,7 +67,7 @@ std::string Group::getNewConnectorName(bool isInput) const
 {
   const std::string base = isInput ? "input" : "output";
   std::string name = base;
-  for (unsigned int i = 2; hasConnector(name); ++i)
+  for (unsigned int i = 2; contains(name); ++i)
     name = base + " " + std::to_string(i);
   return name;
 }

@@ -163,6 +163,8 @@ TEST_F(GroupConnectors, refuseNamesThatWouldLoseThem)
   EXPECT_EQ("input", group->getNewConnectorName(true));
   group->addConnector("input", true);
   EXPECT_EQ("input 2", group->getNewConnectorName(true));
+  group->create("lirka.processing.steps.Sum", "input 2");
+  EXPECT_EQ("input 3", group->getNewConnectorName(true)) << "A step has the name already.";
 }
 
 TEST_F(GroupConnectors, areReusedOrPrunedOnceNothingNeedsThem)
