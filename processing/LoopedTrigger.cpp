@@ -28,6 +28,7 @@ LoopedTrigger::LoopedTrigger(unit::Time stepSize, const std::string& name)
           &LoopedTrigger::stepSizeManagementChanged);
   const auto clock = aux::globalClock();
   processSimulationModeChange(clock->getLoopMode());
+  processSimulationStepSizeChanged(clock->getSimulationStepSize());
   mClockConnections.emplace_back(clock->connectToDefaultCPUStepSizeChangedSignal(
     [this](const unit::Time& size) { processDefaultStepSizeChange(size); }));
   mClockConnections.emplace_back(

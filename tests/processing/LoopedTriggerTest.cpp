@@ -353,13 +353,17 @@ TEST(LoopedTrigger, keepsAStepSizeOfItsOwn)
   clock->setLoopMode(aux::LoopMode::FakeDT);
 }
 
-TEST(LoopedTrigger, beginsWithTheDefaultStepSizeThatItFollows)
+TEST(LoopedTrigger, beginsWithTheStepSizesThatItFollows)
 {
   const auto clock = aux::globalClock();
   const unit::Time before = clock->getDefaultCPUStepSize();
+  const unit::Time simulatedBefore = clock->getSimulationStepSize();
   clock->setDefaultCPUStepSize(unit::Time::from_value(0.005));
+  clock->setSimulationStepSize(unit::Time::from_value(0.01));
   const auto root = boost::make_shared<Group>();
   root->create("lirka.processing.LoopedTrigger", "added later");
   EXPECT_DOUBLE_EQ(0.005, root->getElementAs<LoopedTrigger>("added later")->getStepSize().value());
+  EXPECT_DOUBLE_EQ(0.01, root->getElementAs<LoopedTrigger>("added later")->getFakeStepSize().value());
   clock->setDefaultCPUStepSize(before);
+  clock->setSimulationStepSize(simulatedBefore);
 }
