@@ -155,6 +155,7 @@ void ExperimentDialog::loadFile(const QString& fileName)
       LIRKA_THROW(aux::MalformedConfigurationTreeException,
                   "The file \"" + fileName.toStdString() + "\" holds no experiment: it has no \"ActionSequences\".");
     mExperiment->readConfiguration(content);
+    mNameInFile = mExperiment->getFileName();
     mExperiment->setFileName(fileName.toStdString());
   }
   catch (...)
@@ -192,8 +193,15 @@ bool ExperimentDialog::saveAs()
 
 void ExperimentDialog::saveFile(const QString& fileName)
 {
-  mExperiment->setFileName(fileName.toStdString());
-  mExperiment->writeJson(fileName.toStdString());
+  const std::string name = fileName.toStdString();
+  const bool isInPlace = name == mExperiment->getFileName();
+  if (!isInPlace || QFile::exists(QString::fromStdString(mNameInFile)))
+    mNameInFile = name;
+  mExperiment->setFileName(name);
+  aux::ConfigurationNode content;
+  mExperiment->writeConfiguration(content);
+  content.put("filename", mNameInFile);
+  aux::writeJsonFile(name, content);
   rememberSaved();
   mKnownContent = KnownContent(fileName);
   lastDirectory()->setValue(fileName.toStdString(), true);

@@ -71,6 +71,7 @@ private:
   aux::ConfigurationNode mSavedState;
   GroupWeakPtr mGroupOfFile;
   std::string mArchitectureOfFile;
+  std::string mNameInFile; // That of a colleague stays, since each one who shares the file has it elsewhere.
   KnownContent mKnownContent;
   bool mIsLookUpPostponed = false;
 };

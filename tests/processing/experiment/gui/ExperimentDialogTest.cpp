@@ -169,6 +169,19 @@ TEST_F(ExperimentDialogTest, asksBeforeItReplacesWhatAColleagueHasSaved)
   EXPECT_EQ(his, textOf(file.toStdString()));
 }
 
+TEST_F(ExperimentDialogTest, leavesAnUnchangedFileOfAColleagueAsItIs)
+{
+  const QString file = copyOf("detection-experiment.json");
+  dialog.loadFile(file);
+  dialog.saveFile(file);
+  std::string his = textOf(file.toStdString());
+  his.replace(his.find("\"filename\": \"") + 13, 0, "\\/his\\/folder");
+  std::ofstream(file.toStdString()) << his;
+  dialog.loadFile(file);
+  dialog.saveFile(file);
+  EXPECT_EQ(his, textOf(file.toStdString()));
+}
+
 TEST_F(ExperimentDialogTest, asksBeforeNamesOfAnotherArchitectureGetIntoItsFile)
 {
   const QString architecture = copyOf("detection.json"), file = copyOf("detection-experiment.json");
