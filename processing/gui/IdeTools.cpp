@@ -9,6 +9,7 @@
 #include "processing/gui/SimulationControl.h"
 #include "processing/undoRedo/UndoStack.h"
 
+#include <QAbstractButton>
 #include <QDockWidget>
 #include <QMenu>
 #include <QProcess>
@@ -77,7 +78,6 @@ void Ide::showTool(OpenableDialog& tool)
   {
     tool.dock = new QDockWidget(tool.name, this);
     tool.dock->setAllowedAreas(Qt::NoDockWidgetArea);
-    tool.dock->setFeatures(QDockWidget::DockWidgetClosable | QDockWidget::DockWidgetMovable);
     tool.dock->setWidget(tool.create());
     tool.dock->setFloating(true);
     if (tool.setGroup)
@@ -87,6 +87,9 @@ void Ide::showTool(OpenableDialog& tool)
     lirka::aux::Singleton<Settings>::getInstance()
       ->getNamedDockSettings(tool.settingsName)
       ->restoreDockWidget(tool.dock);
+    // The button does nothing. Without the feature behind it, Qt would not lay out this window after the tool has
+    // moved.
+    tool.dock->findChild<QAbstractButton*>("qt_dockwidget_floatbutton")->hide();
   }
   tool.dock->show();
   tool.dock->raise();

@@ -58,6 +58,7 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QMessageBox>
+#include <QMouseEvent>
 #include <QPixmapCache>
 #include <QPlainTextEdit>
 #include <QPushButton>
@@ -385,6 +386,31 @@ TEST_F(IdeTest, opensToolsInTheMiddleOfTheWindow)
     EXPECT_LT(distance.manhattanLength(), 10) << tool << " lies at " << distance.x() << ", " << distance.y();
     EXPECT_FALSE((*dock)->findChild<QAbstractButton*>("qt_dockwidget_floatbutton")->isVisible()) << "It does nothing.";
   }
+}
+
+TEST_F(IdeTest, laysItselfOutAfterUsersHaveMovedATool)
+{
+  trigger("Boost control...");
+  const auto docks = window.findChildren<QDockWidget*>();
+  QDockWidget* const tool =
+    *std::find_if(docks.begin(), docks.end(), [](auto* dock) { return dock->windowTitle() == "Boost control"; });
+  const QPointF title(60, 8);
+  const auto send = [&](QEvent::Type type, const QPointF& distance, Qt::MouseButton button) {
+    const bool isUp = type == QEvent::MouseButtonRelease;
+    const QPointF place = title + distance;
+    QMouseEvent event(type, place, tool->mapToGlobal(place.toPoint()), button, isUp ? Qt::NoButton : Qt::LeftButton,
+                      Qt::NoModifier);
+    QApplication::sendEvent(tool, &event);
+  };
+  const QPoint before = tool->pos();
+  send(QEvent::MouseButtonPress, {}, Qt::LeftButton);
+  for (int step = 0; step < 3; ++step)
+    send(QEvent::MouseMove, {40, 30}, Qt::NoButton);
+  send(QEvent::MouseButtonRelease, {}, Qt::LeftButton);
+  ASSERT_NE(before, tool->pos());
+  const int height = window.centralWidget()->height();
+  window.findChild<QDockWidget*>("mpItemsWidget")->close();
+  EXPECT_TRUE(waitWithEvents([&] { return window.centralWidget()->height() > height; }));
 }
 
 TEST(Ide, opensAClosedToolWhereItWasBefore)
