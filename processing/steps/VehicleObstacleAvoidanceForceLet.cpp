@@ -54,7 +54,7 @@ namespace
    ":/steps/vehicle_obstacle_avoidance_forcelet.svg",
    "Implements an obstacle avoidance force-let for the heading direction of a vehicle on a 2D surface. Formula: lambda "
    "* (phi - psi_obs) * exp(-0.5 (phi - psi_obs)^2 / sigma^2). lambda = beta_1 * exp(-d_i / beta_2). sigma = "
-   "arctan(tan(Delta_theta) + R / (R + d)). For details see 'the journal article from the year 2000 on target "
+   "arctan(tan(Delta_theta / 2) + R / (R + d)). For details see 'the journal article from the year 2000 on target "
    "representation on an autonomous vehicle with low-level sensors'."});
 }
 }
