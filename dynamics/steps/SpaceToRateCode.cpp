@@ -57,8 +57,11 @@ double SpaceToRateCode::findCenterOfMass(const cv::Mat& activation, double mass)
   const cv::Mat positions = aux::math::evenlySpacedColumn(CV_32F, activation.rows, getLowerLimit(), getUpperLimit());
   if (!mUseCyclicMean->getValue())
     return activation.dot(positions) / mass;
-  const double radians = 2 * M_PI / getUpperLimit();
-  return aux::math::cyclicMean(positions * radians, activation, 0) / radians;
+  // Limits on one side of 0 lie in a turn that begins there, so that 1 to 360 are degrees.
+  const double part = getLowerLimit() / getUpperLimit();
+  const double start = part >= 0 && part <= 1 ? 0 : getLowerLimit();
+  const double radians = 2 * M_PI / (getUpperLimit() - start);
+  return start + aux::math::cyclicMean((positions - start) * radians, activation, 0) / radians;
 }
 
 void SpaceToRateCode::reset() { proc::writable(*mOutput).setTo(0); }

@@ -57,10 +57,21 @@ TEST(SpaceToRateCode, approachesTheCenterOfMass)
 
 TEST(SpaceToRateCode, canCloseTheIntervalToACircle)
 {
-  SpaceToRateCode code;
-  code.set("use cyclic mean", "true").set("jump to fixed point", "true");
-  code.input("input", activationAt({1, 9})).advance(0.01);
-  EXPECT_LT(std::min(code.rate(), 10 - code.rate()), 0.1);
+  const struct
+  {
+    std::string lower, upper;
+    std::initializer_list<int> places;
+    double rate;
+  } rows[] = {{"0", "10", {1, 9}, 0}, {"0", "10", {8}, 8},   {"-5", "5", {1, 9}, 5}, {"-5", "5", {2}, -3},
+              {"-5", "5", {7, 9}, 3}, {"-10", "0", {4}, -6}, {"5", "-5", {2}, 3},    {"1", "11", {9}, 10}};
+  for (const auto& row : rows)
+  {
+    SpaceToRateCode code;
+    code.set("use cyclic mean", "true").set("jump to fixed point", "true");
+    code.set("lowerLimit", row.lower).set("upperLimit", row.upper);
+    code.input("input", activationAt(row.places)).advance(0.01);
+    EXPECT_NEAR(0, std::remainder(code.rate() - row.rate, 10), 0.1) << &row - rows << ": " << code.rate();
+  }
 }
 
 TEST(SpaceToRateCode, tellsOnRequestThatThereIsNoPeak)
