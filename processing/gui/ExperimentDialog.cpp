@@ -201,6 +201,7 @@ void ExperimentDialog::saveFile(const QString& fileName)
   aux::ConfigurationNode content;
   mExperiment->writeConfiguration(content);
   content.put("filename", mNameInFile);
+  aux::Path(name).createDirectories(); // A colleague may have moved the folder meanwhile.
   aux::writeJsonFile(name, content);
   rememberSaved();
   mKnownContent = KnownContent(fileName);

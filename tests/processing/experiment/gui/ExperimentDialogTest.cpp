@@ -182,6 +182,16 @@ TEST_F(ExperimentDialogTest, leavesAnUnchangedFileOfAColleagueAsItIs)
   EXPECT_EQ(his, textOf(file.toStdString()));
 }
 
+TEST_F(ExperimentDialogTest, savesAgainWhereItsFolderHasGone)
+{
+  const QString file = folder.filePath("study/experiment.json");
+  QDir(folder.path()).mkdir("study");
+  dialog.saveFile(file);
+  QDir(folder.filePath("study")).removeRecursively();
+  EXPECT_NO_THROW(dialog.saveFile(file));
+  EXPECT_TRUE(QFile::exists(file));
+}
+
 TEST_F(ExperimentDialogTest, asksBeforeNamesOfAnotherArchitectureGetIntoItsFile)
 {
   const QString architecture = copyOf("detection.json"), file = copyOf("detection-experiment.json");
