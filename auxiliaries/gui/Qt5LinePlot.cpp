@@ -194,7 +194,10 @@ void Qt5LinePlot::addLine(const ConstMatDataPtr& data)
   line->setUseOpenGL(hasOpenGL());
   add(line);
   mSeries.push_back({data, line, nullptr});
-  connect(mpChart->legend()->markers(line).front(), &QLegendMarker::clicked, this, [=] { toggle(*find(data)); });
+  connect(mpChart->legend()->markers(line).front(), &QLegendMarker::clicked, this, [=] {
+    toggle(*find(data));
+    storeHiddenLines(); // for when the line comes back, as after rewiring
+  });
 }
 
 void Qt5LinePlot::add(QXYSeries* series)
@@ -244,12 +247,17 @@ void Qt5LinePlot::readConfiguration(const ConfigurationNode& node)
 
 void Qt5LinePlot::writeConfiguration(ConfigurationNode& node) const
 {
+  storeHiddenLines();
+  MultiPlotInterface::writeConfiguration(node);
+}
+
+void Qt5LinePlot::storeHiddenLines() const
+{
   std::vector<std::string> hidden;
   for (const PlotSeriesData& line : mSeries)
     if (!line.series->isVisible())
       hidden.push_back(line.series->name().toStdString());
   mHiddenLines->setValue(hidden);
-  MultiPlotInterface::writeConfiguration(node);
 }
 
 void Qt5LinePlot::timerEvent(QTimerEvent*)

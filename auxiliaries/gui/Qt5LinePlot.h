@@ -86,6 +86,7 @@ private:
   void showLegend();
   void toggle(const PlotSeriesData& line);
   void showAsStored(const PlotSeriesData& line);
+  void storeHiddenLines() const;
   void fixYAxis(bool fix);
   void fixSamplingSize(bool fix);
 

@@ -294,6 +294,14 @@ TEST_F(Qt5LinePlotTest, storesWhatUsersChoose)
   EXPECT_TRUE(waitWithEvents([&] { return chart().axes().front()->isGridLineVisible(); }));
   EXPECT_FALSE(chart().legend()->isVisible());
   EXPECT_EQ(600, plot->getSamplingSize());
+
+  for (const bool isVisible : {true, false})
+  {
+    chart().legend()->markers(series()[1]).front()->clicked();
+    plot->detach(other);
+    show({other});
+    EXPECT_EQ(isVisible, series()[1]->isVisible()) << "as users saw it before they exchanged a connection";
+  }
 }
 
 TEST_F(Qt5LinePlotTest, makesWayForAnotherPlotWhenTheDataIsNoVector)
