@@ -21,16 +21,20 @@ install_missing_packages() {
   "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends "${missing[@]}"
 }
 
-# The list of packages changes rarely; asking for each takes longer than a build with nothing to do.
-build() { # build <preset> [<target>...]
+# Programs may be started from several terminals at once, and builds of the same files break each other.
+build() ( # build <preset> [<target>...]; in a shell of its own, which frees the lock as it ends
+  mkdir -p build
+  exec {lock}>build/.lock
+  flock --nonblock "$lock" || { echo "Waiting for another build." && flock "$lock"; }
+  # The list of packages changes rarely; asking for each takes longer than a build with nothing to do.
   local preset=$1 mark=build/.packages-$(sha256sum cmake/prepare.sh | cut -c1-16)
   shift
   if [ ! -e "$mark" ]; then
     install_missing_packages
-    mkdir -p build && touch "$mark"
+    touch "$mark"
   fi
   [ -e "build/$preset/build.ninja" ] || cmake --preset "$preset"
   local targets=()
   [ $# -eq 0 ] || targets=(--target "$@")
   cmake --build "build/$preset" "${targets[@]}"
-}
+)
