@@ -74,7 +74,8 @@ void libraryCalls(benchmark::State& state)
 
 void sizes(benchmark::internal::Benchmark* benchmark)
 {
-  benchmark->Args({2, 50})->Args({2, 200})->Args({3, 50})->Unit(benchmark::kMicrosecond);
+  benchmark->Args({1, 100})->Args({1, 5000})->Args({2, 50})->Args({2, 200})->Args({3, 50})->Unit(
+    benchmark::kMicrosecond);
 }
 BENCHMARK(libraryCalls)->Apply(sizes);
 BENCHMARK(eulerStep)->Apply(sizes);

@@ -159,7 +159,10 @@ cv::Mat convolveWith(const cv::Mat& matrix, const kernel::Snapshot& kernel, unsi
     return matrix * math::getMatrixEntry(kernel.matrix, 0, 0);
   // Kernels of one dimension act along a vector, whichever of the two is a row. Some are planes even then.
   const bool areVectors = dimensionality == 1 && kernel.dimensionality == 1 && kernelDimensionality == 1;
-  if (areVectors && (matrix.rows == 1) != (kernel.matrix.rows == 1))
+  // The library convolves a row up to sixty times as fast as the same column.
+  if (areVectors && matrix.cols == 1)
+    return convolveWith(matrix.t(), kernel, borderType, mode, alternateEvenCenter).t();
+  if (areVectors && kernel.matrix.cols == 1)
     return convolveWith(matrix, transpose(kernel), borderType, mode, alternateEvenCenter);
   return Filter(kernel, alternateEvenCenter).convolve(matrix, BorderType::toCvConstant(borderType), mode);
 }
