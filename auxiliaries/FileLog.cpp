@@ -9,12 +9,26 @@
 
 namespace lirka::aux
 {
+constexpr size_t MOST_WAITING = 1 << 24; // bytes: some 100,000 lines
+
 struct FileLog::File
 {
+  ~File() { catchUp(); }
+  bool catchUp();
+
   std::mutex mutex;
   GrowingFile file;
+  std::string waiting; // Results of a night are worth their memory until somebody makes room on the disk.
   bool hasFailed = false;
 };
+
+bool FileLog::File::catchUp()
+{
+  if (file.isOpen() && !waiting.empty() && !file.append(waiting))
+    return false;
+  waiting.clear();
+  return true;
+}
 
 namespace
 {
@@ -52,13 +66,15 @@ void FileLog::message(LOG_LEVEL level, const std::string& message, const std::st
     return;
   const std::string tag = mWritesLevels ? "[" + std::string(tagOf(level)) + "] " : "";
   std::unique_lock<std::mutex> locker(mFile->mutex);
-  if (!mFile->file.isOpen() || mFile->file.append(tag + (title.empty() ? "" : "(" + title + ") ") + message + "\n"))
+  if (mFile->waiting.size() < MOST_WAITING)
+    mFile->waiting += tag + (title.empty() ? "" : "(" + title + ") ") + message + "\n";
+  if (mFile->catchUp())
     return;
   const bool isReported = std::exchange(mFile->hasFailed, true);
   const std::string failure = mFile->file.describeFailure();
   locker.unlock(); // The report comes back here.
   if (!isReported)
-    Singleton<Log>::getInstance()->error("Messages are lost, since they cannot be written into " + failure,
+    Singleton<Log>::getInstance()->error("Messages wait for room, since they cannot be written into " + failure,
                                          __PRETTY_FUNCTION__);
 }
 }

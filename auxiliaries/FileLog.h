@@ -13,7 +13,8 @@ class FileLog : public LogInterface
 {
 public:
   /// Lines begin with the level of their message when writesLevels is set.
-  /// A file that cannot be opened or written is reported to the log once; the messages that it does not take are lost.
+  /// A file that cannot be opened or written is reported to the log once. Without it messages are lost; those for which
+  /// the disk has no room follow with the next one that finds some, or at the end.
   FileLog(const Path& file, bool writesLevels);
   FileLog(FileLog&& other);
   FileLog& operator=(FileLog&& other);

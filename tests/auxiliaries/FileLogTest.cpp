@@ -67,18 +67,24 @@ TEST_F(FileLogTest, reportsAFileThatCannotBeOpened)
   EXPECT_EQ(1, std::count(error.begin(), error.end(), '\n'));
 }
 
-TEST_F(FileLogTest, reportsAFullDiskOnceAndGoesOnWhenThereIsRoom)
+TEST_F(FileLogTest, reportsAFullDiskOnceAndCatchesUpWhenThereIsRoom)
 {
   const LogRecorder log;
-  FileLog fileLog(file, false);
-  fileLog.message(LEVEL_MESSAGE, "before", "");
   {
+    FileLog fileLog(file, false);
+    fileLog.message(LEVEL_MESSAGE, "before", "");
+    {
+      const FullDisk disk(10);
+      fileLog.message(LEVEL_MESSAGE, "1", "");
+      fileLog.message(LEVEL_MESSAGE, "meanwhile", "");
+      fileLog.message(LEVEL_MESSAGE, "2", "");
+    }
+    fileLog.message(LEVEL_MESSAGE, "after", "");
+    EXPECT_EQ((std::vector<std::string>{"before", "1", "meanwhile", "2", "after"}), lines());
     const FullDisk disk(10);
-    fileLog.message(LEVEL_MESSAGE, "lost", "");
-    fileLog.message(LEVEL_MESSAGE, "lost as well", "");
+    fileLog.message(LEVEL_MESSAGE, "last", "");
   }
-  fileLog.message(LEVEL_MESSAGE, "after", "");
-  EXPECT_EQ((std::vector<std::string>{"before", "after"}), lines());
+  EXPECT_EQ("last", lines().back());
   ASSERT_EQ(1u, log.errors().size());
   EXPECT_NE(std::string::npos, log.errors()[0].find(file.toString() + "\": File too large"));
 }
