@@ -130,22 +130,29 @@ def describe(path):
     return "draw(" + ", ".join(map(json.dumps, arguments)).replace("<", "\\u003c") + ");\n"
 
 
-def find_recorded(workspace):
-    """The files of trials lie deeper. Snapshots are no recordings: they hold one moment."""
-    recordings = os.path.join(glob.escape(workspace), "*", "*")
-    files = glob.glob(os.path.join(recordings, "*.csv")) + glob.glob(os.path.join(recordings, "*", "*.csv"))
-    return [file for file in files if "/Snapshots/" not in file[len(workspace):]]
+def is_recording(path):
+    """People keep tables of their own beside them."""
+    with open(path, errors="replace") as file:
+        return file.read(4) == "Mat,"
+
+
+def find_recorded(folder):
+    """In that of all recordings, of an architecture's or of a single one, whose trials lie deeper."""
+    depths = [os.path.join(glob.escape(folder), *["*"] * depth, "*.csv") for depth in range(4)]
+    files = [file for pattern in depths for file in glob.glob(pattern)]
+    # Snapshots are no recordings: they hold one moment.
+    return [file for file in files if "/Snapshots/" not in file[len(folder):] and is_recording(file)]
 
 
 def main():
-    workspace = os.path.abspath(sys.argv[1] if len(sys.argv) > 1 else ".")
-    files = find_recorded(workspace)
+    folder = os.path.abspath(sys.argv[1] if len(sys.argv) > 1 else ".")
+    files = find_recorded(folder)
     if not files:
-        sys.exit(f"There is no recording in {workspace}. Only those in the format CSV can be shown.")
-    folder = os.path.dirname(max(files, key=os.path.getmtime))
-    page = os.path.abspath(os.path.join(folder, "plots.html"))
+        sys.exit(f"There is no recording in {folder}. Only those in the format CSV can be shown.")
+    newest = os.path.dirname(max(files, key=os.path.getmtime))
+    page = os.path.join(newest, "plots.html")
     with open(page, "w") as file:
-        file.write(PAGE + "".join(describe(path) for path in sorted(glob.glob(glob.escape(folder) + "/*.csv"))) + "</script>")
+        file.write(PAGE + "".join(describe(path) for path in sorted(glob.glob(glob.escape(newest) + "/*.csv"))) + "</script>")
     try:
         subprocess.Popen(["xdg-open", page], stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
     except OSError:

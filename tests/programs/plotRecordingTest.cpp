@@ -50,6 +50,21 @@ TEST(PlotRecording, choosesTheNewestRecordingThoughThereAreSnapshots)
   EXPECT_NE(std::string::npos, answer.find("/model/experiment/Trial_0/plots.html")) << answer;
 }
 
+TEST(PlotRecording, findsWhatIsInTheFolderOfAnArchitectureOrOfARecording)
+{
+  const QTemporaryDir folder;
+  put(folder.path() + "/model/recording_1", QDateTime::currentDateTime());
+  QFile table(folder.path() + "/model/results.csv");
+  ASSERT_TRUE(table.open(QIODevice::WriteOnly));
+  table.write("amplitude,latency\n");
+  table.close();
+  for (const char* inner : {"/model", "/model/recording_1"})
+  {
+    const std::string answer = show(folder.path() + inner);
+    EXPECT_NE(std::string::npos, answer.find("/model/recording_1/plots.html")) << answer;
+  }
+}
+
 TEST(PlotRecording, doesNotKeepWholeFilms)
 {
   const QTemporaryDir folder;
