@@ -2,7 +2,9 @@
 
 #include "auxiliaries/DirectoryParameter.h"
 #include "auxiliaries/GlobalClock.h"
+#include "auxiliaries/Log.h"
 #include "auxiliaries/Path.h"
+#include "auxiliaries/UnreadKeys.h"
 #include "auxiliaries/currentArchitectureFile.h"
 #include "auxiliaries/jsonFile.h"
 #include "auxiliaries/stringFunctions.h"
@@ -40,6 +42,15 @@ boost::intrusive_ptr<aux::DirectoryParameter> lastDirectory()
   return aux::Singleton<Settings>::getInstance()->getExperimentDialogDirectory();
 }
 QString pathOfLastDirectory() { return QString::fromStdString(lastDirectory()->getAbsolutePath()); }
+
+/// Misspelt names in a file that users have written would else leave its values out unseen.
+void readTellingOfUnreadKeys(experiment::Experiment& experiment, const aux::ConfigurationNode& content)
+{
+  const aux::UnreadKeys unread;
+  experiment.readConfiguration(content);
+  for (const std::string& text : unread.describe(experiment, experiment.getName(), {}))
+    aux::Singleton<aux::Log>::getInstance()->warning(text, "lirka::proc::gui::ExperimentDialog::loadFile");
+}
 }
 
 ExperimentDialog::ExperimentDialog(Ide* ide) : mIde(ide), mForm(new Ui::ExperimentDialog)
@@ -154,7 +165,7 @@ void ExperimentDialog::loadFile(const QString& fileName)
     if (content.count("ActionSequences") == 0) // as in an architecture, which saving would replace
       LIRKA_THROW(aux::MalformedConfigurationTreeException,
                   "The file \"" + fileName.toStdString() + "\" holds no experiment: it has no \"ActionSequences\".");
-    mExperiment->readConfiguration(content);
+    readTellingOfUnreadKeys(*mExperiment, content);
     mNameInFile = mExperiment->getFileName();
     mExperiment->setFileName(fileName.toStdString());
   }

@@ -326,6 +326,22 @@ TEST_F(ExperimentDialogTest, losesNothingToAFileThatItCannotRead)
   EXPECT_EQ(5000, dialog.getExperiment()->getTrialCount());
 }
 
+TEST_F(ExperimentDialogTest, namesWhatItDoesNotKnowInAFile)
+{
+  window.loadFile(copyOf("detection.json"));
+  dialog.loadFile(copyOf("detection-experiment.json"));
+  EXPECT_EQ(std::vector<std::string>(), log.warnings());
+  const QString misspelt = folder.filePath("misspelt.json");
+  std::ofstream(misspelt.toStdString()) << R"({"name": "sweep", "trials": "5", "ActionSequences":
+    {"lirka.proc.experiment.ActionSequence": {"Condition":
+    {"type": "lirka.proc.experiment.condition.AtTime", "time": "5 s"}}}})";
+  dialog.loadFile(misspelt);
+  const std::vector<std::string> warnings = log.warnings();
+  ASSERT_EQ(2, warnings.size());
+  EXPECT_NE(std::string::npos, (warnings[0] + warnings[1]).find("\"trials\"")) << warnings[0];
+  EXPECT_NE(std::string::npos, (warnings[0] + warnings[1]).find("\"time\"")) << warnings[1];
+}
+
 TEST_F(ExperimentDialogTest, showsNoTrialOfAnExperimentThatHasEnded)
 {
   proc::experiment::Experiment* const experiment = dialog.getExperiment().get();
