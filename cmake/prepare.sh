@@ -24,7 +24,7 @@ install_missing_packages() {
 # Programs may be started from several terminals at once, and builds of the same files break each other.
 build() ( # build <preset> [<target>...]; in a shell of its own, which frees the lock as it ends
   mkdir -p build
-  exec {lock}>build/.lock
+  exec {lock}>"build/.lock-$1"
   flock --nonblock "$lock" || { echo "Waiting for another build." && flock "$lock"; }
   # The list of packages changes rarely; asking for each takes longer than a build with nothing to do.
   local preset=$1 mark=build/.packages-$(sha256sum cmake/prepare.sh | cut -c1-16)
