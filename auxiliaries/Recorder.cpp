@@ -18,11 +18,11 @@ template class Singleton<Recorder>;
 namespace
 {
 // The error reaches the log too, since whoever starts a recording may be a button or an experiment.
-void createDirectories(const std::string& directory)
+bool createDirectories(const std::string& directory)
 {
   try
   {
-    boost::filesystem::create_directories(directory);
+    return boost::filesystem::create_directories(directory);
   }
   catch (const boost::filesystem::filesystem_error& error)
   {
@@ -320,8 +320,13 @@ void Recorder::createOutputDirectoryOnce()
     return;
   const std::string pattern =
     Singleton<Settings>::getInstance()->getRecorderOutputDirectory() + "/" + mProjectName + "/" + mSubfolder;
-  mOutputDirectory = replaceAll(pattern, "#T#", getTimeStamp());
-  createDirectories(mOutputDirectory);
+  const std::string ofThisSecond = replaceAll(pattern, "#T#", getTimeStamp());
+  std::string directory = ofThisSecond;
+  // Users start recordings in several editors at the same moment, to compare them.
+  for (int number = 2; !createDirectories(directory) && directory != mOutputDirectory && ofThisSecond != pattern;
+       ++number)
+    directory = ofThisSecond + "_" + std::to_string(number);
+  mOutputDirectory = directory;
   mHasDirectory = true;
 }
 

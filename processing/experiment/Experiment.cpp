@@ -8,6 +8,7 @@
 #include "auxiliaries/LoopFunctionInThread.h"
 #include "auxiliaries/ObjectListParameterTemplate.h"
 #include "auxiliaries/Recorder.h"
+#include "auxiliaries/Settings.h"
 #include "auxiliaries/describeCurrentException.h"
 #include "auxiliaries/lockedValue.h"
 #include "processing/Group.h"
@@ -18,7 +19,7 @@
 #include "processing/sources/GrabberBase.h"
 
 #include <QThread>
-#include <boost/algorithm/string/predicate.hpp>
+#include <boost/filesystem/operations.hpp>
 #include <future>
 
 namespace lirka::proc::experiment
@@ -177,9 +178,13 @@ void Experiment::chooseRecordName(const std::string& timeStamp)
 {
   // The name is one folder of the recordings, never a way out of them.
   const std::string name = aux::replaceAll(aux::replaceAll(copyOfName(), "/", "_"), "\\", "_") + "_" + timeStamp;
-  // A short experiment is repeated within the same second.
-  mRunsOfSecond = boost::algorithm::starts_with(mRecordName, name) ? mRunsOfSecond + 1 : 1;
-  mRecordName = mRunsOfSecond == 1 ? name : name + "_" + std::to_string(mRunsOfSecond);
+  mRecordName = name;
+  // A short experiment is repeated within the same second, or another editor runs it too.
+  const std::string folder = aux::Singleton<aux::Settings>::getInstance()->getRecorderOutputDirectory() + "/"
+                             + recorder()->getRecorderProjectName() + "/";
+  boost::system::error_code unreadable; // of which the recorder tells
+  for (int number = 2; boost::filesystem::exists(folder + mRecordName, unreadable); ++number)
+    mRecordName = name + "_" + std::to_string(number);
 }
 
 void Experiment::stopExperiment()

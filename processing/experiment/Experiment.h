@@ -137,7 +137,6 @@ private:
   aux::ConfigurationNode mSavedData;                              // what its steps had learned by then
   std::set<std::string> mChangedElements;                         // paths of those that users had changed by then
   std::string mRecordName;
-  unsigned int mRunsOfSecond = 0;
   std::string mInfo;
   boost::shared_ptr<aux::FileLog> mLog;
   std::atomic<bool> mIsRunning{false};

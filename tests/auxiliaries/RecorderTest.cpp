@@ -145,6 +145,23 @@ TEST_F(RecorderTest, continuesFilesOfTheSameFolderAndThenReturnsToItsOwnPattern)
   EXPECT_EQ(0u, recorder->getOutputDirectory().find(workspace + "/Unnamed/recording_2"));
 }
 
+TEST_F(RecorderTest, leavesTheFolderOfAnotherProgramThatStartedInTheSameSecond)
+{
+  recorder->registerData(data, SHORT, "x");
+  std::string others;
+  do // until both fall into one second
+  {
+    recorder->stop();
+    recorder->setSubfolder("before");
+    recorder->start();
+    recorder->stop();
+    others = workspace + "/Unnamed/recording_" + recorder->getTimeStamp();
+    boost::filesystem::create_directories(others);
+    recorder->start();
+  } while (recorder->getOutputDirectory().find(others) != 0);
+  EXPECT_EQ(others + "_2", recorder->getOutputDirectory());
+}
+
 TEST_F(RecorderTest, goesOnWhenStartedAgainBeforeItHasStopped)
 {
   const auto slow = boost::make_shared<BlockingData>();
