@@ -268,19 +268,35 @@ bool joins(proc::Group& group, const ConfigurationNode& connection, const std::s
   return (source == name && isMissingStep({group, target})) || (target == name && isMissingStep({group, source}));
 }
 
-/// Whether the file of a linked group lacks the element now, or is missing as a whole.
-bool isMissingInLink(const Place& place)
+/// Whether the file of a linked group lacks what was recorded now, or is missing as a whole.
+bool isMissingInLink(const Place& place, const std::string& record)
 {
-  return !place.group.contains(place.name) && place.group.isDefinedElsewhere();
+  if (!place.group.contains(place.name))
+    return place.group.isDefinedElsewhere();
+  const DataPath path(record);
+  const auto element = place.group.getElementAs<proc::Connectable>(GroupPath(place.name));
+  const auto* const group = dynamic_cast<const proc::Group*>(element.get());
+  return element && (group ? *group : place.group).isDefinedElsewhere()
+         && !element->hasSlot(path.getDataRole(), path.getDataName());
 }
 
-/// Whether users have chosen other data beside it since the file was read, as after an element has got a new name.
-bool isReplaced(const std::string& record, const ConfigurationNode& present, const ConfigurationNode& read)
+/// Whether users have chosen other data beside it since the file was read, as after it has got a new name.
+bool isReplaced(const std::string& record, const Place& place, const ConfigurationNode& present,
+                const ConfigurationNode& read)
 {
-  const std::string group = record.substr(0, record.rfind('.', record.find('[')) + 1);
+  const size_t slot = record.find('[');
+  const std::string owner = record.substr(0, (place.group.contains(place.name) ? slot : record.rfind('.', slot)) + 1);
   return std::any_of(present.begin(), present.end(), [&](const auto& other) {
-    return other.first.compare(0, group.size(), group) == 0 && read.count(other.first) == 0;
+    return other.first.compare(0, owner.size(), owner) == 0 && read.count(other.first) == 0;
   });
+}
+
+/// At the place where the file had it, so that colleagues see no change there.
+void addSorted(ConfigurationNode& records, const ConfigurationNode::value_type& record)
+{
+  records.insert(
+    std::find_if(records.begin(), records.end(), [&](const auto& other) { return other.first > record.first; }),
+    record);
 }
 
 /// The root lists what is recorded of all steps.
@@ -291,10 +307,11 @@ void addRecords(proc::Group& root, ConfigurationNode& node)
   for (const auto& record : former)
   {
     const Place place = findPlace(root, record.first.substr(0, record.first.find('[')));
-    if (isMissingInLink(place) && isReplaced(record.first, present, former))
+    const bool isMissing = isMissingInLink(place, record.first);
+    if (isMissing && isReplaced(record.first, place, present, former))
       read.erase(record.first);
-    else if (isMissingStep(place) || isMissingInLink(place))
-      retrievePart(node, "records").push_back(record);
+    else if (isMissing || isMissingStep(place))
+      addSorted(retrievePart(node, "records"), record);
   }
 }
 }

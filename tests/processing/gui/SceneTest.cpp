@@ -2371,29 +2371,38 @@ TEST_F(SceneTest, keepsWhatBelongsToGroupsWhoseFilesAreMissing)
   }
 }
 
-TEST_F(SceneTest, keepsRecordingsOfStepsThatALinkedGroupCallsOtherwiseUntilUsersChooseOthers)
+TEST_F(SceneTest, keepsRecordingsOfWhatALinkedGroupCallsOtherwiseUntilUsersChooseOthers)
 {
   const QTemporaryDir folder;
   const std::string parts = folder.filePath("parts.json").toStdString();
   const lirka::aux::Path file(folder.filePath("model.json").toStdString());
-  std::ofstream(parts) << R"({"meta": {"format": "1"}, "groups": {"memory":
-    {"name": "memory", "steps": {"lirka.processing.steps.Sum": {"name": "new"}}}}})";
+  std::ofstream(parts) << R"({"meta": {"format": "1"}, "groups": {"memory": {"name": "memory",
+    "connectors": {"newer": "false"}, "steps": {"lirka.processing.steps.Sum": {"name": "new"}}}}})";
   std::ofstream(file.toString()) << R"({"meta": {"format": "1"}, "name": "root", "groups": {"model": {"name": "model",
     "linked group name": "memory", "linked file": ")"
-                                 << parts << R"("}}, "records": {"model.old[OUTPUT].sum": "0.3 s"}})";
+                                 << parts << R"("}}, "records": {"model.old[OUTPUT].sum": "0.3 s",
+    "model[OUTPUT].older": "0.3 s"}})";
   EXPECT_THROW(rootItem->readJson(file), ArchitectureLoadingException);
   const auto countRecords = [&](const char* name) {
     const lirka::aux::ConfigurationNode written = rootItem->describeArchitecture();
     const auto records = written.find("records");
     return records == written.not_found() ? 0 : records->second.count(name);
   };
-  EXPECT_EQ(1, countRecords("model.old[OUTPUT].sum")) << "A colleague's new name must not end it unnoticed.";
   const auto recorder = lirka::aux::Singleton<lirka::aux::Recorder>::getInstance();
-  const auto sum = root()->getElementAs<Step>(GroupPath("model.new"))->getOutput("sum");
-  recorder->registerData(sum, lirka::unit::Time::from_value(.3), "model.new[OUTPUT].sum");
-  EXPECT_EQ(1, countRecords("model.new[OUTPUT].sum"));
-  recorder->unregisterData(sum);
-  EXPECT_EQ(0, countRecords("model.old[OUTPUT].sum"));
+  const struct
+  {
+    const char *element, *slot, *newName, *oldName;
+  } cases[] = {{"model.new", "sum", "model.new[OUTPUT].sum", "model.old[OUTPUT].sum"},
+               {"model", "newer", "model[OUTPUT].newer", "model[OUTPUT].older"}};
+  for (const auto& [element, slot, newName, oldName] : cases)
+  {
+    EXPECT_EQ(1, countRecords(oldName)) << "A colleague's new name must not end it unnoticed.";
+    const auto data = root()->getElementAs<Connectable>(GroupPath(element))->getOutput(slot);
+    recorder->registerData(data, lirka::unit::Time::from_value(.3), newName);
+    EXPECT_EQ(1, countRecords(newName));
+    recorder->unregisterData(data);
+    EXPECT_EQ(0, countRecords(oldName));
+  }
 }
 
 TEST_F(SceneTest, keepsWhatStepsHadLearnedWhoseLinkedGroupCallsThemOtherwiseNow)
