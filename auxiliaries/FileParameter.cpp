@@ -25,36 +25,32 @@ void FileParameter::setPathModeConstant(bool isConstant)
   emitChangedSignal();
 }
 
-namespace
-{
-/// Gives back the path itself when the file is there, or nothing takes its place.
-QString findFile(const QString& path)
-{
-  const std::string absolute = QFileInfo(path).absoluteFilePath().toStdString();
-  const std::string found = findFileOfArchitecture(absolute).toString();
-  return found == absolute || QFileInfo(path).isReadable() ? path : QString::fromStdString(found);
-}
-}
-
 void FileParameter::readPath(const std::string& path)
 {
   const bool isRelative = getPathMode() == PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY;
-  const QString folder = getCurrentArchitectureDirectory().absolutePath();
   Value value{QDir(QString::fromStdString(path)), {}};
-  const QString text = value.path.path();
-  const bool isChosen = text != "."; // which stands for no file
+  const bool isChosen = value.path.path() != "."; // which stands for no file
   if (isRelative)
-    QDir::setCurrent(folder);
+    QDir::setCurrent(getCurrentArchitectureDirectory().absolutePath());
   if (isRelative && isChosen)
     value.start = QDir::currentPath();
   if (mMode == READ && isChosen)
-    value.path.setPath(findFile(text));
-  if (!isRelative && value.path.path() != text)
-  {
-    value.stored = text;
-    value.folder = folder;
-  }
+    replaceMissing(value);
   mValue.exchange(value);
+}
+
+void FileParameter::replaceMissing(Value& value) const
+{
+  const QString text = value.path.path();
+  const FoundFile found = findFileToRead(QFileInfo(text).absoluteFilePath().toStdString());
+  const QString file = QString::fromStdString(found.path.toString());
+  if (QFileInfo(text).isReadable() || !QFileInfo(file).isReadable())
+    return;
+  value.path.setPath(file);
+  if (getPathMode() == PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY || !found.isFoundAgain)
+    return;
+  value.stored = text;
+  value.folder = getCurrentArchitectureDirectory().absolutePath();
 }
 
 std::string FileParameter::pathToWrite() const

@@ -33,6 +33,7 @@ public:
 
 private:
   void readPath(const std::string& path) override;
+  void replaceMissing(Value& value) const;
   std::string pathToWrite() const override;
   QString relativeToArchitecture(const QString& absolutePath) const override;
 

@@ -6,6 +6,7 @@
 #include <mutex>
 #include <set>
 #include <utility>
+#include <vector>
 
 namespace lirka::aux
 {
@@ -82,14 +83,14 @@ bool differ(const QString& one, const QString& other)
              && first.read(MOST) != second.read(MOST));
 }
 
-/// Looks for a file by the end of its path, the longest first, from the folder of the open architecture upwards:
-/// libraries often lie in a folder beside it.
-template<class Condition> QString findNamesake(const QString& path, const Condition& fits)
+/// Looks for a file by the end of its path, the longest first, from a folder upwards: libraries often lie in a folder
+/// beside the architecture.
+template<class Condition> QString findNamesake(const QString& path, const QDir& start, const Condition& fits)
 {
   const QString architecture = QString::fromStdString(getCurrentArchitectureFileName());
   for (QStringList rest = path.split('/', Qt::SkipEmptyParts); !rest.isEmpty(); rest.removeFirst())
   {
-    QDir folder = getCurrentArchitectureDirectory();
+    QDir folder = start;
     do
     {
       const QFileInfo file(folder, rest.join('/'));
@@ -103,7 +104,8 @@ template<class Condition> QString findNamesake(const QString& path, const Condit
 /// Copied architectures still follow the files of the original, which surprises whoever changes the copied ones.
 void tellOfCopy(const QString& followed)
 {
-  const QString copy = findNamesake(followed, [&](const QDir& folder, const QFileInfo& file) {
+  const QDir start = getCurrentArchitectureDirectory();
+  const QString copy = findNamesake(followed, start, [&](const QDir& folder, const QFileInfo& file) {
     const bool isBesideIt = folder.isRoot() || followed.startsWith(folder.path() + '/') || file.dir() == folder;
     return !isBesideIt && differ(file.filePath(), followed);
   });
@@ -111,22 +113,55 @@ void tellOfCopy(const QString& followed)
     warnOnce("The architecture follows \"" + followed.toStdString() + "\", which differs from \"" + copy.toStdString()
              + "\".");
 }
+
+/// Empty when nothing in or above the folder takes the place of a missing file.
+std::string findMissingFile(const Path& named, const QDir& start)
+{
+  const QString absolute = QString::fromStdString(named.absolute().toString());
+  return findNamesake(absolute, start, [](const auto&...) { return true; }).toStdString();
+}
+
+Path tellOfOther(const Path& named, const std::string& found)
+{
+  warnOnce("The file \"" + named.toString() + "\" cannot be read. Reading \"" + found + "\".");
+  return found;
+}
+
+/// Homes of others may be closed.
+bool isReadable(const Path& file) { return QFileInfo(QString::fromStdString(file.absolute().toString())).isReadable(); }
+
+/// Where the other architectures lie of which this thread reads parts, the innermost last.
+thread_local std::vector<QDir> foldersOfOthers;
 }
 
 Path findFileOfArchitecture(const Path& named)
 {
   if (getCurrentArchitectureFileName().empty())
     return named;
-  const QString absolute = QString::fromStdString(named.absolute().toString());
-  if (QFileInfo(absolute).isReadable()) // Homes of others may be closed.
+  if (isReadable(named))
   {
-    tellOfCopy(absolute);
+    tellOfCopy(QString::fromStdString(named.absolute().toString()));
     return named;
   }
-  const std::string found = findNamesake(absolute, [](const auto&...) { return true; }).toStdString();
+  const std::string found = findMissingFile(named, getCurrentArchitectureDirectory());
+  return found.empty() ? named : tellOfOther(named, found);
+}
+
+ReadingOther::ReadingOther(const Path& file)
+{
+  foldersOfOthers.push_back(QFileInfo(QString::fromStdString(file.absolute().toString())).dir());
+}
+
+ReadingOther::~ReadingOther() { foldersOfOthers.pop_back(); }
+
+FoundFile findFileToRead(const Path& named)
+{
+  const bool isOfOther = !foldersOfOthers.empty() && !isReadable(named);
+  const std::string found = isOfOther ? findMissingFile(named, foldersOfOthers.back()) : "";
   if (found.empty())
-    return named;
-  warnOnce("The file \"" + named.toString() + "\" cannot be read. Reading \"" + found + "\".");
-  return found;
+    return {findFileOfArchitecture(named), true};
+  const bool isOpen = !getCurrentArchitectureFileName().empty();
+  const bool isFoundAgain = isOpen && findMissingFile(named, getCurrentArchitectureDirectory()) == found;
+  return {tellOfOther(named, found), isFoundAgain};
 }
 }

@@ -32,4 +32,21 @@ private:
 /// Folders of architectures are moved and shared. What cannot be read is looked for by the end of its path, from the
 /// folder of the open file and those above it. Gives back the path itself when nothing takes its place.
 Path findFileOfArchitecture(const Path& named);
+
+/// While one lives, this thread reads parts of another architecture's file, such as a library of groups.
+class ReadingOther
+{
+public:
+  explicit ReadingOther(const Path& file);
+  ~ReadingOther();
+  ReadingOther(const ReadingOther&) = delete;
+};
+
+struct FoundFile
+{
+  Path path;
+  bool isFoundAgain; // by the same name, when only the open architecture names it
+};
+/// Looks for what another architecture names near that one first, since whoever wrote it had other folders.
+FoundFile findFileToRead(const Path& named);
 }

@@ -235,11 +235,12 @@ aux::ConfigurationNode Group::getUnclaimedValues() const { return seenFromHere(m
 void Group::readLinkedGroup(const std::string& groupName, const aux::Path& path)
 {
   // The definition may be linked in turn, or its file missing now. Saving must not lose or change this link.
-  const aux::Path file = aux::findFileOfArchitecture(path).absolute();
+  const aux::FoundFile found = aux::findFileToRead(path);
+  const aux::Path file = found.path.absolute();
   const QString folder = aux::getCurrentArchitectureDirectory().absolutePath();
   const auto keepLink = [=, templateName = mLinkedTemplateName] {
     mLinkedGroupName = groupName;
-    mLinkedFile = path;
+    mLinkedFile = found.isFoundAgain ? path : file;
     mFoundLinkedFile = file;
     mFolderOfLink = folder;
     mLinkedTemplateName = templateName;
@@ -279,6 +280,7 @@ void Group::readLinkedContent(const aux::Path& file)
   const aux::CallOnScopeExit isRead([] { definitionsBeingRead.pop_back(); });
   aux::ConfigurationNode node = readGroupNode(mLinkedGroupName, file);
   aux::ParameterTemplateDetails::writeText(node, "name", getName());
+  const aux::ReadingOther reading(file);
   readConfiguration(node);
 }
 
@@ -327,6 +329,7 @@ ElementPtr Group::importGroupFromFile(const std::string& groupName, const aux::P
   add(group, getUniqueIdentifier("imported group"));
   aux::ParameterTemplateDetails::writeText(node, "name",
                                            getUniqueIdentifier(withoutFault(node.get<std::string>("name", ""))));
+  const aux::ReadingOther reading(path);
   group->readConfiguration(node);
   return group;
 }
@@ -344,6 +347,7 @@ ElementPtr Group::importStepFromFile(const std::string& stepName, const std::str
       continue;
     const ElementPtr element = aux::Singleton<ElementFactory>::getInstance()->allocate(classId);
     element->postConstructor();
+    const aux::ReadingOther reading(fileName);
     aux::FirstFailure failure; // What could be read of the step joins all the same.
     failure.attempt([&, &node = node] { element->readConfiguration(node); });
     add(element, getUniqueIdentifier(withoutFault(stepName))); // only now, since those who are in the group compute

@@ -770,15 +770,33 @@ TEST_F(Groups, findFilesBesideTheOneThatLinksThem)
   ASSERT_TRUE(place.mkpath("library/parts") && place.mkpath("model"));
   addSum(addGroup(root, "part"), "sum");
   root->writeJson(path("library/parts/part.json"));
-  std::ofstream(path("library/library.json")) << R"({"meta": {"format": "1"}, "groups": {"outer": {"name": "outer",
-    "groups": {"part": {"name": "part", "linked file": "parts/part.json", "linked group name": "part"}}}}})";
-
-  aux::setCurrentArchitectureFileName(path("model/model.json"));
-  const GroupPtr opened = createGroup();
-  EXPECT_NO_THROW(opened->createLinkedGroup("outer", path("library/library.json")));
-  EXPECT_NO_THROW(opened->importGroupFromFile("outer", path("library/library.json")));
-  for (const char* sum : {"outer.part.sum", "outer 2.part.sum"})
-    EXPECT_TRUE(opened->nameExists(GroupPath(sum))) << sum;
+  const std::string picture = path("library/a.png");
+  std::ofstream(picture) << "picture";
+  for (const char* openFile : {"model/model.json", ""})
+    for (const std::string writer : {"", "/his/folder/"})
+    {
+      std::ofstream(path("library/library.json")) << R"({"meta": {"format": "1"}, "groups": {"outer": {"name": "outer",
+        "custom parameters": {"": {"name": "picture", "type": "lirka.aux.FileParameter"}},
+        "picture": {"path": ")" << writer << R"(a.png", "isRelative": ")"
+                                                  << (writer.empty() ? "true" : "false") << R"("}, "groups": {"part":
+        {"name": "part", "linked group name": "part", "linked file": ")"
+                                                  << writer << R"(parts/part.json"}}}}})";
+      aux::setCurrentArchitectureFileName(*openFile ? path(openFile) : "");
+      const GroupPtr opened = createGroup();
+      EXPECT_NO_THROW(opened->createLinkedGroup("outer", path("library/library.json")));
+      EXPECT_NO_THROW(opened->importGroupFromFile("outer", path("library/library.json")));
+      aux::setCurrentArchitectureFileName(path("model/model.json"));
+      opened->writeJson(path("model/model.json"));
+      const GroupPtr reopened = createGroup();
+      EXPECT_NO_THROW(reopened->readJson(path("model/model.json")));
+      for (const GroupPtr& model : {opened, reopened})
+        for (const std::string outer : {"outer", "outer 2"})
+        {
+          EXPECT_TRUE(model->nameExists(GroupPath(outer + ".part.sum"))) << outer << writer << openFile;
+          EXPECT_EQ(picture,
+                    model->getElement(outer)->getParameterAs<aux::FileParameter>("picture")->getAbsolutePath());
+        }
+    }
   aux::setCurrentArchitectureFileName("");
 }
 
