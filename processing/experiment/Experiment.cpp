@@ -179,11 +179,13 @@ void Experiment::chooseRecordName(const std::string& timeStamp)
   // The name is one folder of the recordings, never a way out of them.
   const std::string name = aux::replaceAll(aux::replaceAll(copyOfName(), "/", "_"), "\\", "_") + "_" + timeStamp;
   mRecordName = name;
-  // A short experiment is repeated within the same second, or another editor runs it too.
+  if (!recorder()->hasDataToRecord())
+    return;
+  // A short experiment is repeated within the same second, or several editors start it at once.
   const std::string folder = aux::Singleton<aux::Settings>::getInstance()->getRecorderOutputDirectory() + "/"
                              + recorder()->getRecorderProjectName() + "/";
-  boost::system::error_code unreadable; // of which the recorder tells
-  for (int number = 2; boost::filesystem::exists(folder + mRecordName, unreadable); ++number)
+  boost::system::error_code failure; // of which the recorder tells
+  for (int number = 2; !boost::filesystem::create_directories(folder + mRecordName, failure) && !failure; ++number)
     mRecordName = name + "_" + std::to_string(number);
 }
 
