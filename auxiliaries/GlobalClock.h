@@ -1,5 +1,6 @@
 #pragma once
 
+#include "auxiliaries/CycleGate.h"
 #include "auxiliaries/LazySignal.h"
 #include "auxiliaries/Singleton.h"
 #include "units/Units.h"
@@ -36,6 +37,8 @@ public:
   void addTime(const unit::Time& time);
   /// Held for a cycle of simulated time, in which the time is new while what has not computed yet shows the last one.
   std::shared_timed_mutex& getCycleMutex() { return mCycleMutex; }
+  /// Passed after each of these cycles.
+  CycleGate& getCycleGate() { return mCycleGate; }
 
   /// The id of a LoopMode.
   unsigned int getLoopMode() const { return mLoopMode; }
@@ -103,6 +106,7 @@ private:
   std::atomic<unsigned int> mLoopMode;
   std::atomic<bool> mIsBatchMode{false};
   std::shared_timed_mutex mCycleMutex;
+  CycleGate mCycleGate;
 
   AnnouncedTime mDefaultCPUStepSize{0.02};
   AnnouncedTime mMinimumComputationTime{0};

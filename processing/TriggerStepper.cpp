@@ -107,6 +107,7 @@ void TriggerStepper::stepUntilStopped(Triggers& triggers)
     startNewcomers(triggers);
     const Clock::time_point earliestEnd = Clock::now() + leastDurationOfStep(*mClock);
     callContained([&] { stepTriggers(triggers, threads); });
+    mClock->getCycleGate().pass(mStopRequested);
     while (!mStopRequested && !mClock->isBatchMode() && Clock::now() < earliestEnd)
       std::this_thread::sleep_until(std::min(earliestEnd, Clock::now() + SHORTEST_STEP));
   }

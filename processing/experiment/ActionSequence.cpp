@@ -53,24 +53,21 @@ void ActionSequence::preExperiment()
   }
 }
 
-void ActionSequence::prepareTrial()
+bool ActionSequence::prepareTrial()
 {
   const condition::ConditionPtr condition = getCondition();
   condition->reset();
-  if (condition->initialCheck())
-    runActions();
+  return runActionsIf(condition->initialCheck());
 }
 
-void ActionSequence::run()
-{
-  if (getCondition()->runCheck(true))
-    runActions();
-}
+bool ActionSequence::run() { return runActionsIf(getCondition()->runCheck(true)); }
 
-void ActionSequence::runActions()
+bool ActionSequence::runActionsIf(bool holds)
 {
-  for (const action::ActionPtr& action : getActions())
-    action->run();
+  if (holds)
+    for (const action::ActionPtr& action : getActions())
+      action->run();
+  return holds;
 }
 
 void ActionSequence::postExperiment()

@@ -27,15 +27,15 @@ public:
   const ExperimentWeakPtr& getExperiment() const { return mExperiment; }
 
   // The experiment calls these: on its start, at the start of each trial, all the time during it, at its end and after
-  // the last one.
+  // the last one. Two of them tell whether the actions were carried out.
   void preExperiment();
-  void prepareTrial();
-  void run();
+  bool prepareTrial();
+  bool run();
   void postExperiment();
   bool checkValidity(Messages& errors, Messages& warnings) const;
 
 private:
-  void runActions();
+  bool runActionsIf(bool holds);
 
   const boost::intrusive_ptr<aux::ObjectListParameterTemplate<action::Action>> mActions;
   const boost::intrusive_ptr<aux::ObjectParameterTemplate<condition::Condition>> mCondition;

@@ -21,6 +21,7 @@
 #include <QThread>
 #include <boost/filesystem/operations.hpp>
 #include <future>
+#include <shared_mutex>
 
 namespace lirka::proc::experiment
 {
@@ -47,6 +48,14 @@ void logCurrentException()
 {
   processLog()->error("An action or condition of the experiment has failed: " + aux::describeCurrentException(),
                       "Experiment");
+}
+
+bool isSimulated() { return aux::globalClock()->getLoopMode() == aux::LoopMode::FakeDT; }
+
+bool isWithinCycle()
+{
+  const std::shared_lock<std::shared_timed_mutex> pause(aux::globalClock()->getCycleMutex(), std::try_to_lock);
+  return !pause.owns_lock();
 }
 
 /// By the clock, after the last trial of any experiment: users may load another one for the same architecture.
@@ -170,6 +179,7 @@ void Experiment::beginRun()
   processLog()->message("New experiment started. Timestamp: " + timeStamp, "Experiment");
   chooseRecordName(timeStamp);
   mCurrentTrial = 0;
+  aux::globalClock()->getCycleGate().setGuarded(true);
   mIsRunning = true;
   Q_EMIT experimentRunning(true);
 }
@@ -202,7 +212,7 @@ void Experiment::step()
 try
 {
   if (mTrialIsRunning)
-    executeActionSequences();
+    watchTrial();
   else if (hasMoreTrials())
     startTrial();
   else
@@ -228,6 +238,7 @@ void Experiment::closeRun()
 {
   if (!mIsRunning.exchange(false))
     return;
+  aux::globalClock()->getCycleGate().setGuarded(false);
   recorder()->stop();
   ++mCurrentTrial;
   try
@@ -284,13 +295,31 @@ void Experiment::startAllTriggers() { mTriggerStarter->start(); }
 
 bool Experiment::isStartingTriggers() const { return mTriggerStarter->isRunning(); }
 
-void Experiment::executeActionSequences() { callDuringTrial(&ActionSequence::run); }
-
-void Experiment::callDuringTrial(void (ActionSequence::*function)())
+/// Simulated time waits after each cycle until the sequences have had their turn: batch mode would run far ahead.
+void Experiment::watchTrial()
 {
+  aux::CycleGate& gate = aux::globalClock()->getCycleGate();
+  bool isHeld = true;
+  while (isHeld && mTrialIsRunning && !mLoop->stopRequested())
+  {
+    isHeld = isSimulated() && gate.awaitArrival(std::chrono::milliseconds(50));
+    if (!isHeld && isWithinCycle())
+      return; // Large fields take their time.
+    if (callDuringTrial(&ActionSequence::run) && isHeld)
+      awaitSteps();
+    if (mTrialIsRunning)
+      gate.open();
+  }
+}
+
+/// Tells whether one of them has acted.
+bool Experiment::callDuringTrial(bool (ActionSequence::*function)())
+{
+  bool hasActed = false;
   for (const ActionSequencePtr& sequence : getActionSequences())
     if (mTrialIsRunning) // until one of them has ended the trial
-      (*sequence.*function)();
+      hasActed = (*sequence.*function)() || hasActed;
+  return hasActed;
 }
 
 void Experiment::stopTrial(unsigned int resetType, bool stopTriggers)
@@ -427,10 +456,9 @@ bool Experiment::checkValidity(Messages& errors, Messages& warnings) const
   bool isValid = true;
   for (const ActionSequencePtr& sequence : getActionSequences())
     isValid = sequence->checkValidity(errors, warnings) && isValid;
-  const auto clock = aux::globalClock();
-  if (clock->isBatchMode() && clock->getLoopMode() == aux::LoopMode::FakeDT)
-    warnings.push_back("In batch mode, simulated time runs ahead of the experiment: trials end late, and their "
-                       "recordings lack values. Turn it off for exact times.");
+  if (isSimulated() && aux::globalClock()->isBatchMode() && recorder()->hasDataToRecord())
+    warnings.push_back("In batch mode, simulated time runs ahead of the recorder: recordings lack values, and short "
+                       "trials may leave none. Turn it off to record them.");
   if (!recorder()->isRunning())
     return isValid;
   errors.push_back("Please stop recording data manually first.");

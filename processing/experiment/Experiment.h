@@ -115,8 +115,8 @@ private:
   void startAllTriggers();
   void resetGroup(bool isReloaded);
   void resetSteps(bool goOn);
-  void callDuringTrial(void (ActionSequence::*function)());
-  void executeActionSequences();
+  bool callDuringTrial(bool (ActionSequence::*function)());
+  void watchTrial();
   void preExperiment();
   void postExperiment();
   void saveGroupState();

@@ -223,19 +223,43 @@ TEST(ExperimentRunTest, beginsNoTrialWithWhatTheLastOneHasSet)
   }
 }
 
-TEST_F(ExperimentTest, warnsOfTimeThatRunsAheadOfIt)
+TEST(ExperimentRunTest, warnsOfTimeThatRunsAheadOfItsRecordings)
 {
-  const auto clock = aux::globalClock();
-  const unsigned int formerMode = clock->getLoopMode();
-  clock->setLoopMode(aux::LoopMode::FakeDT);
+  const proc::GroupPtr group = read(FIELD);
+  const ExperimentTester experiment(group);
   for (const bool isBatchMode : {true, false})
   {
-    clock->setBatchMode(isBatchMode);
+    aux::globalClock()->setBatchMode(isBatchMode);
     std::vector<std::string> errors, warnings;
     EXPECT_TRUE(experiment->checkValidity(errors, warnings));
     EXPECT_EQ(isBatchMode, warnings.size() == 1);
   }
-  clock->setLoopMode(formerMode);
+}
+
+TEST(ExperimentRunTest, actsInTheVeryCycleThatFulfilsAConditionHoweverFastTheyFollow)
+{
+  const proc::GroupPtr group = read(R"({
+    "steps": {"lirka.processing.sources.Boost": {"name": "boost", "strength": "0", "active": "true"},
+              "lirka.processing.steps.NumericalIntegration": {"name": "sum"}},
+    "triggers": {"lirka.processing.LoopedTrigger": {"name": "default thread", "listeners": ["sum"]}},
+    "connections": [{"source": "boost.boost", "target": "sum.input"}],
+    "simulation euler step": "10 ms"
+  })");
+  aux::globalClock()->setBatchMode(true);
+  ExperimentTester experiment(group);
+  for (const auto& [time, strength] : {std::pair{"0.1 s", "1"}, std::pair{"0.3 s", "0"}})
+    experiment.sequence(std::string(R"("type": "AtTime", "Time": ")") + time + '"',
+                        std::string(R"("action.SetParameterValue": {"Step Parameter": {"element path": "boost",
+                          "parameter path": "strength", "PropertyParameter": ")")
+                          + strength + "\"}}");
+  experiment.sequence(R"("type": "AtTime", "Time": "0.5 s")", R"("action.EndTrial": {"Reset type": "None"})");
+  experiment->startExperiment();
+  EXPECT_TRUE(waitWithEvents([&] { return !experiment->isRunning(); }));
+  aux::globalClock()->setBatchMode(false);
+  EXPECT_NEAR(0.5, aux::globalClock()->getTime().value(), 1e-6);
+  const auto sum =
+    boost::dynamic_pointer_cast<const aux::MatData>(stepOf(group, "sum")->getOutput("integration result"));
+  EXPECT_NEAR(0.2, sum->getData().at<float>(0), 1e-6);
 }
 
 TEST(ExperimentRunTest, letsStepsFollowTheirParametersBeforeATrialHoweverBusyTheWindowIs)
