@@ -265,6 +265,7 @@ private:
   void updateIconBounds();
   void geometryLockChanged();
   QRectF boundsOfContents(bool includeHidden) const;
+  double findLowestSlot() const;
 
   GroupPtr mGroup;
   mutable std::string mFileName;

@@ -136,10 +136,23 @@ QRectF Group::getBorder() const { return QRectF(pos(), QSizeF(width(), height())
 QRectF Group::findBorder() const
 {
   constexpr double MARGIN = 30; // for the slots beside the elements, and the name above them
-  const QRectF contents = boundsOfContents(false).translated(pos()), border = getBorder();
-  if (isCollapsed() || !canResize() || contents.isNull() || border.contains(contents))
+  QRectF border = getBorder();
+  if (isCollapsed() || !canResize())
     return border;
-  return border | contents.adjusted(-MARGIN, -MARGIN, MARGIN, MARGIN);
+  const QRectF contents = boundsOfContents(false).translated(pos());
+  if (!contents.isNull() && !border.contains(contents))
+    border |= contents.adjusted(-MARGIN, -MARGIN, MARGIN, MARGIN);
+  border.setBottom(std::max(border.bottom(), pos().y() + findLowestSlot() + MARGIN / 2));
+  return border;
+}
+
+double Group::findLowestSlot() const
+{
+  double lowest = 0;
+  for (const QGraphicsItem* child : childItems())
+    if (const auto* const slot = dynamic_cast<const DataSlotItem*>(child))
+      lowest = std::max(lowest, slot->y() + slot->height());
+  return lowest;
 }
 
 /// The contents stay where they are in the scene.

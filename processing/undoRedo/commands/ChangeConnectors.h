@@ -20,6 +20,7 @@ private:
   void undoAction() override { run(mTakeBack); }
   void run(const Change& change);
   std::vector<std::string> listRewired() const override { return {mGroupPath}; }
+  std::vector<std::string> listPlaced() const override { return {mGroupPath}; }
 
   const std::string mGroupPath;
   const Change mChange, mTakeBack;

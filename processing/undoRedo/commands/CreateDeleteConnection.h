@@ -35,6 +35,8 @@ private:
   void redoAction() override;
   void undoAction() override;
   std::vector<std::string> listRewired() const override;
+  /// Lines between groups give them connectors.
+  std::vector<std::string> listPlaced() const override { return mCreates ? listRewired() : std::vector<std::string>(); }
   void apply(bool create);
   void connect(gui::GraphicsBase* source, gui::GraphicsBase* target);
   static void disconnect(gui::GraphicsBase* source, gui::GraphicsBase* target);

@@ -128,7 +128,7 @@ std::vector<std::string> MoveElement::listPlaced() const
 {
   std::vector<std::string> paths;
   for (const Moved& moved : mMoved)
-    paths.push_back(moved.path);
+    paths.insert(paths.end(), {moved.path, moved.source}); // whose lines lead out of there now
   return paths;
 }
 

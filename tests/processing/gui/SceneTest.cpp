@@ -668,6 +668,41 @@ TEST_F(SceneTest, widensGroupsAroundWhatIsDroppedAtTheirBorder)
   check();
 }
 
+TEST_F(SceneTest, widensGroupsForTheirConnectors) // or many would hang below the border
+{
+  root()->create("lirka.processing.Group", "inner");
+  item("inner")->setPos(0, 300);
+  const QRectF former = item("inner")->sceneBoundingRect();
+  for (int i = 0; i < 15; ++i)
+  {
+    const std::string name = "source " + std::to_string(i);
+    root()->create("lirka.processing.sources.GaussInput", name);
+    root()->connectSlots(name + ".Gauss input", "sum." + input()->getName());
+  }
+  const auto expectConnectorsInside = [&](const char* edit) {
+    const QRectF border = item("inner")->sceneBoundingRect();
+    for (const auto& [name, slot] : item("inner")->getSlotItems(DataRole::INPUT))
+      EXPECT_LT(slot->sceneBoundingRect().bottom(), border.bottom()) << edit << ": " << name;
+  };
+  item("sum")->setSelected(true);
+  drag(item("sum")->sceneBoundingRect().center(), item("inner")->mapToScene(100, 80));
+  ASSERT_EQ(15, item("inner")->getNumberOfSlotsFor(DataRole::INPUT));
+  expectConnectorsInside("moved in");
+  stack.undo();
+  EXPECT_EQ(former, item("inner")->sceneBoundingRect());
+  stack.redo();
+  item("inner")->setSize(400, 150);
+  undoRedo::push(std::make_unique<undoRedo::commands::CreateDeleteConnection>(
+    output(), item("inner.sum")->getSlotItems(DataRole::INPUT).begin()->second, true, false));
+  ASSERT_EQ(16, item("inner")->getNumberOfSlotsFor(DataRole::INPUT));
+  expectConnectorsInside("connected");
+  item("inner")->setSize(400, 150);
+  const auto add = [](Group& group) { group.addConnector("another", true); };
+  undoRedo::push(std::make_unique<undoRedo::commands::ChangeConnectors>(
+    *root()->getElementAs<Group>(GroupPath("inner")), "", add, scene()));
+  expectConnectorsInside("added");
+}
+
 TEST_F(SceneTest, widensNoGroupForWhatALineHides)
 {
   root()->create("lirka.processing.Group", "inner");
