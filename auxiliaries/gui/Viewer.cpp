@@ -13,6 +13,7 @@
 #include <QDir>
 #include <QGLViewer/manipulatedCameraFrame.h>
 #include <QOpenGLFramebufferObject>
+#include <QWindow>
 #include <iostream>
 #include <opencv2/imgproc.hpp>
 
@@ -86,7 +87,7 @@ qglviewer::Vec Viewer::findPointUnder(const QPoint& pixel)
 {
   // The camera looks at the depths of the picture that is bound.
   makeCurrent();
-  if (!isVisible() && mHiddenPicture)
+  if (!isOnScreen() && mHiddenPicture)
     mHiddenPicture->bind();
   bool isFound = false;
   const qglviewer::Vec point = camera()->pointUnderPixel(pixel, isFound);
@@ -131,7 +132,7 @@ void Viewer::draw()
   for (const auto& object : newObjects)
     object->initializeGl();
   mScene->draw();
-  if (isVisible() && hasGrabber())
+  if (isOnScreen() && hasGrabber())
     exchangePicture(grabFramebuffer());
 }
 
@@ -139,11 +140,18 @@ void Viewer::timerEvent(QTimerEvent*)
 {
   if (!canDraw())
     return;
-  if (isVisible())
+  if (isOnScreen())
     update();
   else
     drawHidden();
   announceCamera();
+}
+
+bool Viewer::isOnScreen() const
+{
+  // Minimized windows and those on other desktops count as visible, but are not painted.
+  const QWindow* const handle = window()->windowHandle();
+  return isVisible() && handle && handle->isExposed();
 }
 
 void Viewer::drawHidden()

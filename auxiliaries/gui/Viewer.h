@@ -75,6 +75,7 @@ protected:
   void keyPressEvent(QKeyEvent* event) override;
 
 private:
+  bool isOnScreen() const;
   void drawHidden();
   void exchangePicture(const QImage& picture);
   bool hasGrabber();

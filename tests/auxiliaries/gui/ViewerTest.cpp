@@ -10,7 +10,9 @@
 #include <QApplication>
 #include <QGLViewer/manipulatedCameraFrame.h>
 #include <QKeyEvent>
+#include <QLibrary>
 #include <QOpenGLContext>
+#include <QWindow>
 #include <gtest/gtest.h>
 
 using namespace lirka::aux;
@@ -61,6 +63,15 @@ private:
   QReadWriteLock* const mLock;
 };
 
+/// Takes the window off the screen as window managers do with those on another desktop: for Qt it stays visible.
+void takeOffTheScreen(const QWidget& window)
+{
+  QLibrary x11("X11", 6);
+  void* const display = reinterpret_cast<void* (*)(const char*)>(x11.resolve("XOpenDisplay"))(nullptr);
+  reinterpret_cast<int (*)(void*, WId)>(x11.resolve("XUnmapWindow"))(display, window.winId());
+  reinterpret_cast<int (*)(void*)>(x11.resolve("XCloseDisplay"))(display);
+}
+
 /// Notes who prepares it.
 class Prepared : public gl::ObjectVisualization
 {
@@ -91,6 +102,11 @@ TEST(ViewerTest, grabbersSeeTheSceneWhetherOrNotTheViewerIsShown)
   viewer.show();
   viewer.resize(300, 200);
   EXPECT_TRUE(waitWithEvents([&] { return grabber.sees({300, 200}); }));
+  takeOffTheScreen(viewer);
+  EXPECT_TRUE(waitWithEvents([&] { return !viewer.windowHandle()->isExposed(); }));
+  viewer.changeCameraOrientation(-CV_PI / 2, 0);
+  EXPECT_TRUE(waitWithEvents([&] { return !grabber.sees({300, 200}); })) << "It has turned away.";
+  viewer.changeCameraOrientation(CV_PI / 2, 0);
   viewer.close();
   EXPECT_FALSE(viewer.isVisible());
   viewer.resize(200, 100);
