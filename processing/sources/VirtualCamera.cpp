@@ -158,7 +158,20 @@ private:
     const QSize size = pictureSize();
     changeData([&] { mPicture->setData(cv::Mat::zeros(size.height(), size.width(), CV_8UC3)); });
     if (mViewer)
-      mViewer->setFixedSize(size);
+      resizeWindow(size);
+  }
+
+  /// Grows from the lower right corner of the editor, but not over its menus.
+  void resizeWindow(const QSize& size)
+  {
+    const QSize growth = size - mViewer->size();
+    mViewer->setFixedSize(size);
+    const QWidget* const editor = findEditor();
+    if (!editor)
+      return;
+    const QPoint place = mViewer->pos(), nearest = editor->geometry().center();
+    mViewer->move(std::max(place.x() - growth.width(), std::min(place.x(), nearest.x())),
+                  std::max(place.y() - growth.height(), std::min(place.y(), nearest.y())));
   }
 
   void compute(const Arguments&) override

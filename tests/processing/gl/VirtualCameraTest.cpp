@@ -159,6 +159,19 @@ TEST_F(VirtualCameraEditorTest, itsWindowObeysTheKeysOfTheEditor)
   EXPECT_TRUE(isRunning);
 }
 
+TEST_F(VirtualCameraEditorTest, itsWindowGrowsFromTheEditorsLowerRightCornerButNotOverItsMenus)
+{
+  mEditor.setGeometry(0, 0, 1500, 900);
+  const StepTester camera("lirka.processing.sources.VirtualCamera");
+  const QWidget& window = findViewer();
+  const QPoint corner = window.geometry().bottomRight();
+  const auto sizes = boost::dynamic_pointer_cast<aux::UIntVectorParameter>(camera->getParameter("output sizes"));
+  sizes->setValue(std::vector<unsigned int>{240, 320});
+  EXPECT_EQ(corner, window.geometry().bottomRight());
+  sizes->setValue(std::vector<unsigned int>{1000, 1000});
+  EXPECT_EQ(mEditor.geometry().center(), window.pos());
+}
+
 TEST_F(VirtualCameraEditorTest, countsAsAChangeWhenUsersMoveItButNotWhenItsParametersDo)
 {
   StepTester camera("lirka.processing.sources.VirtualCamera");
