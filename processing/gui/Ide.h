@@ -65,6 +65,8 @@ public Q_SLOTS:
   void newFile();
   void load();
   void loadFile(const QString& path);
+  /// Tells of what a crash has left of an architecture that was never saved.
+  void tellOfUnnamedBackup() const;
   void importXML();
   void importXMLFile(const QString& path);
   /// These return whether the file was written.

@@ -69,7 +69,10 @@ IdeApplication::IdeApplication(int& argc, char** argv) : QApplication(argc, argv
   log->setThrowOnDebugMessage(parser.hasParsedFlag("throw-on-debug-message"));
   mpIde = std::make_unique<Ide>(parser);
   if (parser.getUnparsedValues().empty())
+  {
+    mpIde->tellOfUnnamedBackup();
     return;
+  }
   mpIde->show(); // Plots stay in front of a window only when that was there first.
   waitForSizeOf(*mpIde);
   mpIde->loadFile(QString::fromStdString(parser.getUnparsedValues().back()));

@@ -47,6 +47,12 @@ void log(lirka::aux::LOG_LEVEL level, const std::string& text, const char* sourc
   lirka::aux::Singleton<lirka::aux::Log>::getInstance()->log(level, text, source);
 }
 
+/// What backups call an architecture that was never saved.
+QString unnamedFile()
+{
+  return settings()->lastArchitectureLoadDialogDirectory()->getValue().absoluteFilePath("unnamed.json");
+}
+
 /// An architecture names other files by their way from its own, wherever that is written.
 void writeAt(const std::string& path, const std::function<void()>& write)
 {
@@ -190,16 +196,25 @@ void readArchitectureFile(const lirka::aux::Path& file, lirka::aux::Configuratio
 }
 
 /// What a crash has left behind.
-void tellOfNewerBackup(const QFileInfo& file)
+void tellOfNewerBackup(const QFileInfo& file, const QDateTime& saved, const std::string& whatWasSaved)
 {
   const QFileInfoList backups =
     file.dir().entryInfoList({"." + file.fileName() + ".bak.?"}, QDir::Files | QDir::Hidden, QDir::Time);
-  if (!backups.isEmpty() && backups.front().lastModified() > file.lastModified())
+  if (!backups.isEmpty() && backups.front().lastModified() > saved)
     log(lirka::aux::LEVEL_WARNING,
-        "The backup " + backups.front().fileName().toStdString()
-          + " is newer than the file. \"Open file...\" offers it under \"backup\".",
+        "The backup " + backups.front().fileName().toStdString() + " is newer than " + whatWasSaved
+          + ". \"Open file...\" offers it under \"backup\".",
         "void lirka::proc::gui::Ide::loadFile(QString)");
 }
+}
+
+void Ide::tellOfUnnamedBackup() const
+{
+  QDateTime saved = QDateTime::fromSecsSinceEpoch(0);
+  for (const std::string& file : settings()->getArchitectureFileHistory()->getValue())
+    if (const QFileInfo known(QString::fromStdString(file)); known.exists())
+      saved = std::max(saved, known.lastModified());
+  tellOfNewerBackup(QFileInfo(unnamedFile()), saved, "all files that were saved");
 }
 
 void Ide::loadFile(const QString& path)
@@ -214,7 +229,7 @@ void Ide::loadFile(const QString& path)
   if (path.contains(".json.bak."))
     mWhyAskForName = ": later backups replace the opened one";
   else
-    tellOfNewerBackup(file);
+    tellOfNewerBackup(file, file.lastModified(), "the file");
 }
 
 bool Ide::checkRequiredPlugins(const QString& path)
@@ -472,14 +487,12 @@ std::string Ide::findBackupFile() const
 {
   // What was read in part must not push out the good backups.
   const QString name = mWhyAskForName.isEmpty() ? QString::fromStdString(mGroup->getFileName()) : "";
-  const QFileInfo own(name);
-  const QString folder =
-    name.isEmpty() ? settings()->lastArchitectureLoadDialogDirectory()->getValue().absolutePath() : own.absolutePath();
+  const QFileInfo own(name.isEmpty() ? unnamedFile() : name);
+  const QString folder = own.absolutePath();
   QFileInfo oldest;
   for (int number = 1; number <= 9; ++number)
   {
-    const QFileInfo file(folder + "/." + (name.isEmpty() ? "unnamed.json" : own.fileName()) + ".bak."
-                         + QString::number(number));
+    const QFileInfo file(folder + "/." + own.fileName() + ".bak." + QString::number(number));
     if (!file.exists())
       return QDir(folder).exists() ? file.filePath().toStdString() : "";
     if (number == 1 || file.lastModified() < oldest.lastModified())

@@ -1118,23 +1118,28 @@ TEST_F(IdeTest, savesAnOpenedBackupUnderANameOfItsOwn)
   EXPECT_FALSE(window.save());
 }
 
-TEST_F(IdeTest, tellsOfABackupThatIsNewerThanItsFile)
+TEST_F(IdeTest, tellsOfBackupsThatAreNewerThanWhatWasSaved)
 {
-  const QString name = folder.path() + "/.model.json.bak.1";
-  QFile::copy(file, name);
-  for (const int secondsLater : {60, -60})
-  {
-    QFile backup(name);
-    ASSERT_TRUE(backup.open(QIODevice::ReadWrite));
-    backup.setFileTime(QFileInfo(file).lastModified().addSecs(secondsLater), QFileDevice::FileModificationTime);
-    backup.close();
-    const LogRecorder log;
-    window.loadFile(file);
-    const auto warnings = log.warnings();
-    EXPECT_EQ(secondsLater > 0, std::any_of(warnings.begin(), warnings.end(), [](const std::string& warning) {
-                return warning.find(".model.json.bak.1") != std::string::npos;
-              }));
-  }
+  const std::map<QString, std::function<void()>> rows = {
+    {".model.json.bak.1", [&] { window.loadFile(file); }},
+    {".unnamed.json.bak.1", [&] { window.tellOfUnnamedBackup(); }},
+  };
+  for (const auto& [name, look] : rows)
+    for (const int secondsLater : {60, -60})
+    {
+      QFile backup(folder.path() + "/" + name);
+      ASSERT_TRUE(backup.open(QIODevice::ReadWrite));
+      backup.setFileTime(QFileInfo(file).lastModified().addSecs(secondsLater), QFileDevice::FileModificationTime);
+      backup.close();
+      const LogRecorder log;
+      look();
+      const auto warnings = log.warnings();
+      EXPECT_EQ(secondsLater > 0, std::any_of(warnings.begin(), warnings.end(),
+                                              [&](const std::string& warning) {
+                                                return warning.find(name.toStdString()) != std::string::npos;
+                                              }))
+        << name.toStdString();
+    }
 }
 
 TEST_F(IdeTest, showsNoRecordingThatCannotStart)
