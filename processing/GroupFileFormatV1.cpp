@@ -593,8 +593,12 @@ ElementPtr Reader::getLinkElement(const ConfigurationNode& node, const std::stri
 {
   if (!has(node, key))
     return boost::dynamic_pointer_cast<Element>(mGroup.shared_from_this());
-  const GroupPath path(textOf(node, key));
-  return mGroup.nameExists(path) ? mGroup.getElement(path) : nullptr;
+  const std::string path = textOf(node, key);
+  if (mGroup.nameExists(GroupPath(path)))
+    return mGroup.getElement(GroupPath(path));
+  if (path != "(not set)")
+    warn("There is no element \"" + path + "\", which a parameter link names.");
+  return nullptr;
 }
 
 aux::ParameterPtr Reader::getLinkParameter(const ElementPtr& element, const ConfigurationNode& node,

@@ -172,6 +172,7 @@ TEST(GroupFileFormatV1, addsAPartToWhatIsThere)
 TEST(GroupFileFormatV1, readsAllButTheBadEntries)
 {
   const GroupPtr group = createGroup();
+  const LogRecorder log;
   const std::string errors = errorsOf(group, R"({
     "meta": {"format": "1"},
     "steps": {
@@ -192,7 +193,8 @@ TEST(GroupFileFormatV1, readsAllButTheBadEntries)
     },
     "records": {"sum[OUTPUT].sum": "often", "good_Gauss input": "2 s", "lost_output": "1 s", "sum[OUTPUT].x": "1 s"},
     "custom parameters": [{"name": "odd", "type": "no type"}],
-    "parameter links": [{"type": "no link"}, {"type": "lirka.aux.EquationParameterLink",
+    "parameter links": [{"type": "no link"}, {"type": "lirka.aux.DirectParameterLink", "source element": "part.new"},
+      {"type": "lirka.aux.EquationParameterLink",
       "configuration": {"equation": "target = (source"}, "source parameter": "time factor",
       "target element": "good", "target parameter": "amplitude"}],
     "scripts": [{"type": "no script"}, {"type": "testscripts.Note"}]
@@ -206,7 +208,9 @@ TEST(GroupFileFormatV1, readsAllButTheBadEntries)
   EXPECT_EQ((std::map<std::string, bool>{{"in", true}}), group->getConnectorMap());
   EXPECT_EQ(0.5, group->getTimeFactor());
   EXPECT_TRUE(group->nameExists("part.sum"));
-  EXPECT_EQ(1u, group->getParameterLinks().size());
+  EXPECT_EQ(2u, group->getParameterLinks().size());
+  EXPECT_NE(std::string::npos, aux::join(log.warnings(), "\n").find("part.new"))
+    << "Its target would change unnoticed.";
   EXPECT_NE(0.5, stepOf(group, "good")->getParameter("amplitude")->asNumber()) << "nobody knows what the link means";
   EXPECT_EQ(1u, group->getScripts().size());
   const auto recorded = aux::Singleton<aux::Recorder>::getInstance()->getRegisteredData();
