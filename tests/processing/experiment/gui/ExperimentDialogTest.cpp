@@ -82,6 +82,7 @@ protected:
 
   const LogRecorder log;
   const QTemporaryDir folder;
+  const bool isThere = QDir::setCurrent(folder.path()); // where experiments without a file leave their log
   const aux::CommandLineParser parser;
   proc::gui::Ide window{parser};
   proc::gui::ExperimentDialog dialog{&window};
