@@ -28,7 +28,8 @@ cv::Mat zerosOfShape(unsigned int dimensionality, const std::vector<unsigned int
   {
     elements *= std::max(sizes[i], 1u);
     if (elements > mostElements)
-      LIRKA_THROW(aux::RangeException, "cannot handle matrices of this size");
+      LIRKA_THROW(aux::RangeException, "cannot handle matrices of this size, which have more than "
+                                         + std::to_string(static_cast<long long>(mostElements)) + " elements");
   }
   std::vector<int> shape(sizes.begin(), sizes.begin() + dimensionality);
   while (shape.size() < 2)

@@ -73,6 +73,10 @@ std::string remarkOnCurrentException()
   {
     return ""; // It says what the file lacks, such as one with an architecture that is opened as an experiment.
   }
+  catch (const lirka::aux::RangeException&)
+  {
+    return ""; // It says what is too large, such as a field of three dimensions whose sizes users have raised.
+  }
   catch (const lirka::aux::NotFoundException&)
   {
     return ""; // It says what is missing, such as recordings for the tool that shows them.

@@ -38,6 +38,7 @@
 #include "processing/gui/StepItem.h"
 #include "processing/gui/View.h"
 #include "processing/gui/showException.h"
+#include "processing/matrices.h"
 #include "processing/undoRedo/UndoStack.h"
 #include "processing/undoRedo/commands/ChangeParameterValue.h"
 #include "tests/LogRecorder.h"
@@ -328,6 +329,8 @@ TEST_F(IdeTest, callsNoBugWhatFilesOrUsersGotWrong)
   const QString text = remarkOn([&] { window.save(); });
   EXPECT_TRUE(text.contains(path) && !text.contains("bug")) << text.toStdString();
   EXPECT_TRUE(remarkOn([] { LIRKA_ASSERT(false); }).contains("bug"));
+  const QString large = remarkOn([] { lirka::proc::zerosOfShape(3, {250, 250, 250}, 8e6); });
+  EXPECT_TRUE(large.contains("8000000") && !large.contains("bug")) << large.toStdString();
   const QString missing = remarkOn([] { LIRKA_THROW(lirka::aux::NotFoundException, "There is no recording."); });
   EXPECT_FALSE(missing.contains("bug")) << "This is what the tool for recordings tells its first users.";
   const QString noExperiment = remarkOn([&] { gui::ExperimentDialog(&window).loadFile(file); });
