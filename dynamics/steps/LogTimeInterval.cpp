@@ -1,5 +1,6 @@
 #include "dynamics/steps/LogTimeInterval.h"
 
+#include "auxiliaries/GrowingFile.h"
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/stringFunctions.h"
 #include "processing/ElementDeclarationTemplate.h"
@@ -7,8 +8,8 @@
 #include "processing/matrices.h"
 #include "processing/typecheck/typecheck.h"
 
-#include <fstream>
 #include <iostream>
+#include <sstream>
 
 namespace lirka::dyn::steps
 {
@@ -43,19 +44,21 @@ void LogTimeInterval::eulerStep(const unit::Time& time)
   mElapsedTime += time.value() / 0.001;
 }
 
-void LogTimeInterval::print(double value) const
+void LogTimeInterval::print(double value)
 {
   const std::string path = mLogFile->getPath(true);
   if (path.find(".txt") == std::string::npos)
     return;
-  std::ofstream file(path, std::ios::app);
-  file.imbue(std::locale::classic());
-  file.precision(9);
-  file << mLogPrefix->getValue() << '\t' << value << '\n';
-  file.close();
-  if (!file)
-    logError("Could not write a time interval to the file \"" + path + "\".",
-             "lirka::dyn::steps::LogTimeInterval::print()");
+  std::ostringstream line;
+  line.imbue(std::locale::classic());
+  line.precision(9);
+  line << mLogPrefix->getValue() << '\t' << value << '\n';
+  mUnwritten += line.str();
+  aux::GrowingFile file;
+  if (file.open(path) && file.append(mUnwritten))
+    return mUnwritten.clear();
+  logError("Could not write a time interval to the file " + file.describeFailure() + " It follows with the next one.",
+           "lirka::dyn::steps::LogTimeInterval::print()");
 }
 
 void LogTimeInterval::reset()

@@ -14,7 +14,7 @@ public:
 
 private:
   void eulerStep(const unit::Time& time) override;
-  void print(double value) const;
+  void print(double value);
   void reset() override;
 
   const aux::MatDataPtr mOutput;
@@ -26,5 +26,6 @@ private:
   double mElapsedTime = 0; // in milliseconds
   bool mIsMeasuring = false;
   bool mIsFinished = false;
+  std::string mUnwritten; // while the disk is full, for example
 };
 }

@@ -1,6 +1,7 @@
 #include "tests/LogRecorder.h"
 #include "tests/processing/StepTester.h"
 
+#include <QDir>
 #include <QTemporaryDir>
 #include <fstream>
 
@@ -49,17 +50,23 @@ TEST(LogTimeInterval, appendsTheTimeBetweenTwoRises)
   EXPECT_EQ("reaction\t30\nreaction\t0\n", contentOf(path));
 }
 
-TEST(LogTimeInterval, reportsAFileThatItCannotWrite)
+TEST(LogTimeInterval, reportsAFileThatItCannotWriteAndCatchesUp)
 {
   const QTemporaryDir directory;
-  for (const auto& [name, errors] : {std::pair("missing/times.txt", 1), std::pair("times.csv", 0)})
+  for (const auto& [name, errors, content] :
+       {std::tuple("missing/times.txt", 1, "reaction\t0\nreaction\t10\n"), std::tuple("times.csv", 0, "")})
   {
     const LogRecorder log;
     const std::string path = directory.filePath(name).toStdString();
-    EXPECT_EQ(5, LogTimeInterval(path).run({{1, 1}}));
+    LogTimeInterval logger(path);
+    EXPECT_EQ(5, logger.run({{1, 1}}));
     const std::vector<std::string> messages = log.errors();
-    EXPECT_EQ(errors, std::count(messages.begin(), messages.end(),
-                                 "Could not write a time interval to the file \"" + path + "\"."));
-    EXPECT_EQ("", contentOf(path));
+    EXPECT_EQ(errors, std::count_if(messages.begin(), messages.end(), [&](const std::string& message) {
+                return message.find(path) != std::string::npos;
+              }));
+    QDir(directory.path()).mkdir("missing");
+    logger->callReset();
+    logger.run({{1, 0}, {0, 1}});
+    EXPECT_EQ(content, contentOf(path));
   }
 }
