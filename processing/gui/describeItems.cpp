@@ -61,7 +61,9 @@ ConfigurationNode describeEnds(const DataSlot& source, const DataSlot& target)
 }
 
 /// The scene's own order changes with each line that is drawn anew, as by undoing.
-std::tuple<std::string, std::string, std::string> endsOf(const ConfigurationNode& line)
+using Ends = std::tuple<std::string, std::string, std::string>;
+
+Ends endsOf(const ConfigurationNode& line)
 {
   return {line.get("group", ""), line.get("source slot", ""), line.get("target slot", "")};
 }
@@ -239,6 +241,73 @@ void addPassagesBehind(const ConstDataSlotPtr& slot, const lirka::aux::ConstData
       addPassagesBehind(connection->getTarget(), data, passages);
     }
 }
+
+/// A line as users see it, whichever connectors it leads through
+struct Way
+{
+  std::string group;
+  Passages passages;
+  std::vector<QPointF> nodes; // in the scene
+};
+
+Way wayOf(const Connection& line)
+{
+  Way way{describeEnds(line).get("group", ""), {}, {}};
+  if (const auto [input, data] = passageOf(line); data)
+  {
+    way.passages.emplace(Passages::key_type(input, data), true);
+    addPassagesBehind(input, data, way.passages);
+  }
+  for (const ConnectionAnchor* node : line.getConnectionAnchorPoints())
+    way.nodes.push_back(line.getSource()->scenePos() + node->posMiddle());
+  return way;
+}
+
+bool haveCommonPassage(const Way& left, const Way& right)
+{
+  return left.group == right.group && std::any_of(left.passages.begin(), left.passages.end(), [&](const auto& passage) {
+           return right.passages.count(passage.first) > 0;
+         });
+}
+
+ConfigurationNode describeNodes(const Connection& line, const std::vector<QPointF>& scenePlaces)
+{
+  ConfigurationNode entry = describeEnds(line), nodes;
+  for (const QPointF& place : scenePlaces)
+  {
+    ConfigurationNode node;
+    node.put("x", place.x() - line.getSource()->scenePos().x());
+    node.put("y", place.y() - line.getSource()->scenePos().y());
+    nodes.push_back({"", node});
+  }
+  entry.add_child("anchors", nodes);
+  return entry;
+}
+}
+
+std::function<void()> keepNodes(Scene& scene)
+{
+  const Lines lines = listLines(scene);
+  std::vector<Way> ways;
+  for (const Connection* line : lines)
+    if (!line->getConnectionAnchorPoints().empty())
+      ways.push_back(wayOf(*line));
+  if (ways.empty())
+    return [] {};
+  std::set<Ends> former;
+  for (const Connection* line : lines)
+    former.insert(endsOf(describeEnds(*line)));
+  return [&scene, ways, former] {
+    ConfigurationNode entries;
+    for (const Connection* line : listLines(scene))
+      if (former.count(endsOf(describeEnds(*line))) == 0)
+        for (const Way& way : ways)
+          if (haveCommonPassage(way, wayOf(*line)))
+            entries.push_back({"", describeNodes(*line, way.nodes)});
+    ConfigurationNode all;
+    all.add_child("connections", entries);
+    restoreLines(scene, all);
+  };
 }
 
 std::function<void()> keepDeactivated(const Scene& scene)

@@ -33,6 +33,9 @@ void restoreLines(Scene& scene, const boost::property_tree::ptree& stored);
 
 /// Moving elements into another group draws their lines anew. The result gives these the drag nodes of the former ones.
 std::function<void()> keepLines(Scene& scene);
+/// Edits let lines end at the borders of other groups. The result gives these the drag nodes of the former ones, where
+/// they were.
+std::function<void()> keepNodes(Scene& scene);
 /// Edits lead lines through other connectors. The result deactivates those that would bring an input what it did not
 /// get before, and no others.
 std::function<void()> keepDeactivated(const Scene& scene);

@@ -139,6 +139,7 @@ void UndoCommand::runRewiring(void (UndoCommand::*action)(), Connections& before
   if (isRewiring)
     before = {true, Wiring(root, rewired), {}, describeLines()};
   const std::function<void()> restoreDeactivated = isRewiring ? gui::keepDeactivated(*scene()) : [] {};
+  const std::function<void()> restoreNodes = isRewiring && mIsNew ? gui::keepNodes(*scene()) : [] {};
   before.hasDefaultThread = root && root->contains(DEFAULT_THREAD);
   std::vector<std::string> changing = listChanged();
   for (const std::string& path : after.receivers.listPaths())
@@ -159,6 +160,7 @@ void UndoCommand::runRewiring(void (UndoCommand::*action)(), Connections& before
     gui::restoreLines(*scene(), before.lines); // for those that have been cut meanwhile
     dropPresent(before.lines, *scene());
   }
+  restoreNodes();
   restoreDeactivated();
   afterRewiring();
 }

@@ -748,6 +748,39 @@ TEST_F(SceneTest, undoesMovesOfLinesWithTheirNodes)
   }
 }
 
+TEST_F(SceneTest, leavesDragNodesWhereTheyAreWhenOneEndOfTheirLineChangesItsGroup)
+{
+  drag(output()->getConnectionAnchorInScene(), input()->getConnectionAnchorInScene());
+  output()->getConnections().front()->addConnectionAnchor({150, 40}, true);
+  root()->create("lirka.processing.Group", "inner");
+  item("inner")->setPos(0, 300);
+  const auto listNodes = [this] {
+    std::vector<QPointF> nodes;
+    for (const QGraphicsItem* shown : scene()->items())
+      if (dynamic_cast<const gui::ConnectionAnchor*>(shown))
+        nodes.push_back(shown->mapToScene(shown->boundingRect().center()));
+    return nodes;
+  };
+  const std::vector<QPointF> expected = listNodes();
+  ASSERT_EQ(1, expected.size());
+  for (const std::string name : {"source", "sum"})
+  {
+    const QPointF outside = item(name)->sceneBoundingRect().center(), inside = item("inner")->mapToScene(200, 80);
+    scene()->select({item(name)});
+    drag(outside, inside);
+    ASSERT_TRUE(item("inner." + name));
+    EXPECT_EQ(expected, listNodes()) << name << " moved in";
+    drag(item("inner." + name)->sceneBoundingRect().center(), outside);
+    ASSERT_TRUE(item(name));
+    EXPECT_EQ(expected, listNodes()) << name << " moved out";
+    for (const auto change : {&QUndoStack::undo, &QUndoStack::undo, &QUndoStack::redo, &QUndoStack::redo})
+    {
+      (stack.*change)();
+      EXPECT_EQ(expected, listNodes()) << name;
+    }
+  }
+}
+
 TEST_F(SceneTest, keepsSelectedWhatUsersDropIntoAGroup) // They go on placing it there.
 {
   drag(output()->getConnectionAnchorInScene(), input()->getConnectionAnchorInScene());
