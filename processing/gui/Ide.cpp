@@ -262,10 +262,16 @@ void Ide::timerEvent(QTimerEvent*)
   if (mSinceBackup.elapsed() < 1000ll * settings->getAutoSaveInterval())
     return;
   mSinceBackup.restart();
-  // An editor that nobody uses must not push out the good backups, and one without anything new must not seem to have
-  // crashed when its file is opened again.
-  if (settings->isAutoSaving() && (mHasChanged || (mSimulationRunning && describeLearned() != mKnownLearned)))
+  if (needsBackup())
     backupSave();
+}
+
+/// An editor that nobody uses must not push out the good backups, and one without anything new must not seem to have
+/// crashed when its file is opened again.
+bool Ide::needsBackup() const
+{
+  return lirka::aux::Singleton<Settings>::getInstance()->isAutoSaving()
+         && (mHasChanged || (mSimulationRunning && describeLearned() != mKnownLearned));
 }
 
 void Ide::showStatus()

@@ -75,6 +75,8 @@ public Q_SLOTS:
   bool exportXML();
   /// Writes one of nine hidden files beside the architecture's own, in a thread.
   void backupSave();
+  /// Returns once it is written.
+  void backUpUnsaved();
   void exportSvg();
   void loadSerializableData();
   void saveSerializableDataAs();
@@ -160,6 +162,7 @@ private:
   bool checkSave();
   /// What files keep beside the architecture. It changes without an edit.
   Node describeLearned() const;
+  bool needsBackup() const;
   void rememberSaved();
   /// No experiment may lose its architecture.
   bool canReplaceArchitecture();

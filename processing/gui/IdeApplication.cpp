@@ -7,13 +7,17 @@
 #include "processing/crashHandling.h"
 #include "processing/gui/Ide.h"
 #include "processing/gui/showException.h"
+#include "processing/interruption.h"
 
 #include <QDeadlineTimer>
+#include <QSocketNotifier>
 #include <QStyleFactory>
 #include <QThread>
 #include <QWindow>
 #include <clocale>
+#include <csignal>
 #include <iostream>
+#include <unistd.h>
 
 namespace lirka::proc::gui
 {
@@ -89,11 +93,25 @@ IdeApplication::~IdeApplication()
 int IdeApplication::exec()
 {
   handleCrashes();
+  backUpBeforeItIsEnded();
   // By itself the toolkit asks all windows before it ends, and viewers refuse to close: robots would drive on unseen.
   setQuitOnLastWindowClosed(false);
   connect(this, &QGuiApplication::lastWindowClosed, this, [] { exit(0); });
   mpIde->show();
   return QApplication::exec();
+}
+
+/// Nobody asks users whether to save when they close the terminal beside the editor, or press Ctrl-C in it.
+void IdeApplication::backUpBeforeItIsEnded()
+{
+  const int interruption = announceInterruptions({SIGINT, SIGTERM, SIGHUP});
+  connect(new QSocketNotifier(interruption, QSocketNotifier::Read, this), &QSocketNotifier::activated, this, [this] {
+    constexpr unsigned int PATIENCE = 30; // seconds, for large architectures
+    alarm(PATIENCE);
+    mpIde->backUpUnsaved();
+    brakeBefore(getInterruption());
+    raise(getInterruption());
+  });
 }
 
 void IdeApplication::showRobotManager() const

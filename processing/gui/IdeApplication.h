@@ -24,6 +24,8 @@ public:
   void showRobotManager() const;
 
 private:
+  void backUpBeforeItIsEnded();
+
   std::unique_ptr<Ide> mpIde;
 };
 }

@@ -538,4 +538,11 @@ void Ide::backupSave()
     });
   mBackupSaveThread->start();
 }
+void Ide::backUpUnsaved()
+{
+  mBackupSaveThread.reset(); // waits, since the last one may lack what is new
+  if (needsBackup())
+    backupSave();
+  mBackupSaveThread.reset();
+}
 }

@@ -8,6 +8,7 @@
 #include "devices/RobotManager.h"
 #include "processing/Group.h"
 #include "processing/crashHandling.h"
+#include "processing/interruption.h"
 #include "processing/steps/RobotStep.h"
 #include "programs/processingCL/IdleSteps.h"
 
@@ -15,11 +16,9 @@
 #include <QElapsedTimer>
 #include <QSocketNotifier>
 #include <QTimer>
-#include <atomic>
 #include <csignal>
 #include <iostream>
 #include <sstream>
-#include <sys/eventfd.h>
 #include <unistd.h>
 
 namespace lirka::processingCL
@@ -32,45 +31,6 @@ void reportError(const std::exception& error)
 
 namespace
 {
-std::atomic<int> interruption{0}; // set in whatever thread the signal comes to
-int interruptionEvent = -1;       // readable once there was one
-
-// All of this is safe in a signal handler.
-void announceInterruption(int signal)
-{
-  const int error = errno;
-  if (!interruption)
-    interruption = signal;
-  eventfd_write(interruptionEvent, 1);
-  if (signal == SIGINT || signal == SIGTERM)
-    proc::brakeBefore(signal); // When asked a second time, the process ends at once.
-  errno = error;
-}
-
-/// Lets a signal end the program as "quit()" does, so that devices are stopped and files closed. Does nothing where
-/// whoever started the program had it ignored, as nohup does.
-void endOn(int signal, int flags)
-{
-  struct sigaction action = {}, former = {};
-  action.sa_handler = &announceInterruption;
-  action.sa_flags = flags;
-  sigaction(signal, nullptr, &former);
-  if (former.sa_handler != SIG_IGN)
-    sigaction(signal, &action, nullptr);
-}
-
-void endOnInterruption()
-{
-  interruptionEvent = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
-  proc::handleFaults();
-  proc::brakeBefore(SIGQUIT); // Whoever types Ctrl-\ does not want to wait for steps.
-  endOn(SIGINT, 0);
-  endOn(SIGTERM, 0);
-  // These come again while the steps stop: with every line that they write, or from the shell beside the terminal.
-  endOn(SIGHUP, SA_RESTART);
-  endOn(SIGPIPE, SA_RESTART);
-}
-
 /// Also those in inner groups.
 template<class T> std::vector<boost::shared_ptr<T>> findAll(const proc::Group& group)
 {
@@ -122,13 +82,15 @@ void MainApplication::exec()
 {
   callOrFail([this] {
     prepare();
-    endOnInterruption();
+    proc::handleFaults();
+    proc::brakeBefore(SIGQUIT); // Whoever types Ctrl-\ does not want to wait for steps.
+    const int interruption = proc::announceInterruptions({SIGINT, SIGTERM, SIGHUP, SIGPIPE});
     if (mParser.hasParsedFlag("run"))
       startTriggers();
     std::cout << ">" << std::flush;
     // Commands are read beside all other events, such as the news that steps send from their threads.
     watch(STDIN_FILENO, &MainApplication::readCommands);
-    watch(interruptionEvent, &MainApplication::finish);
+    watch(interruption, &MainApplication::finish);
   });
 }
 
@@ -163,7 +125,7 @@ void MainApplication::finish()
   for (QSocketNotifier* notifier : mNotifiers)
     notifier->setEnabled(false);
   Q_EMIT quit();
-  if (interruption)
+  if (const int interruption = proc::getInterruption())
     QCoreApplication::exit(128 + interruption);
 }
 

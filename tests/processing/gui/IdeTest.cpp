@@ -201,6 +201,22 @@ TEST_F(IdeTest, backsUpOnlyWhatIsNotSaved)
   EXPECT_TRUE(waitWithEvents(isBackedUp));
 }
 
+TEST_F(IdeTest, backsUpWhatIsNotSavedBeforeItIsEnded)
+{
+  const auto countBackups = [&] {
+    return QDir(folder.path()).entryList({".*.bak.?"}, QDir::Files | QDir::Hidden).size();
+  };
+  window.backUpUnsaved();
+  EXPECT_EQ(0, countBackups());
+  scene()->getElementByFullPath("decision")->setSelected(true);
+  for (const int number : {1, 2})
+  {
+    trigger("Duplicate");
+    window.backUpUnsaved();
+    EXPECT_EQ(number, countBackups());
+  }
+}
+
 namespace
 {
 /// Answers each question with yes, and dismisses all other dialogs.
