@@ -3,6 +3,7 @@
 #include "auxiliaries/Log.h"
 #include "auxiliaries/ParameterDeclaration.h"
 #include "auxiliaries/ParameterTemplate.h"
+#include "auxiliaries/stringFunctions.h"
 #include "processing/Connectable.h"
 
 #include <algorithm>
@@ -188,6 +189,12 @@ void StepPropertyParameter::warnThatItStays(const std::string& reason) const
 {
   warn("The parameter \"" + mParameterPath + "\" of \"" + getElementPath() + "\" stays as it is, since " + reason
        + ".");
+}
+
+void StepPropertyParameter::warnOfLimit(double limit) const
+{
+  warn("The parameter \"" + mParameterPath + "\" of \"" + getElementPath() + "\" goes no further than "
+       + aux::toString(limit) + ".");
 }
 
 bool StepPropertyParameter::canCopyFrom(aux::ConstParameterPtr other) const

@@ -58,6 +58,7 @@ public:
   /// For owners that find no parameter or value any more when they run.
   void warnOfMissingValue() const;
   void warnThatItStays(const std::string& reason) const;
+  void warnOfLimit(double limit) const;
 
   bool canCopyFrom(aux::ConstParameterPtr other) const override;
   /// The value for the parameter is not copied.

@@ -36,13 +36,17 @@ private:
       mStepParameter->warnThatItStays("only single numbers can be incremented");
   }
 
-  template<class Number> static bool add(const aux::ParameterPtr& target, const aux::ParameterPtr& amount)
+  template<class Number> bool add(const aux::ParameterPtr& target, const aux::ParameterPtr& amount) const
   {
     const auto sum = boost::dynamic_pointer_cast<aux::NumericParameter<Number>>(target);
     const auto summand = boost::dynamic_pointer_cast<aux::NumericParameter<Number>>(amount);
-    if (sum && summand)
-      sum->setValue(aux::lockedValue(sum) + aux::lockedValue(summand), true);
-    return sum && summand;
+    if (!sum || !summand)
+      return false;
+    const Number wanted = aux::lockedValue(sum) + aux::lockedValue(summand);
+    sum->setValue(wanted, true);
+    if (aux::lockedValue(sum) != wanted) // Users would take the trials for those of a longer series.
+      mStepParameter->warnOfLimit(aux::lockedValue(sum));
+    return true;
   }
 
   const boost::intrusive_ptr<StepPropertyParameter> mStepParameter = new StepPropertyParameter(this, "StepParameter");

@@ -194,6 +194,18 @@ TEST_F(ActionsTest, tellUsersWhoTypeTheNameOfAListThatItIsNotIncremented)
   EXPECT_TRUE(hasWarned("\"sizes\" of \"value\" stays as it is"));
 }
 
+TEST_F(ActionsTest, tellUsersWhenASeriesComesToTheLimitOfItsParameter)
+{
+  group->create("lirka.dynamics.NeuralField", "field");
+  experiment.sequence(AT_START, R"("action.IncrementParameter": {"StepParameter":
+    {"element path": "field", "parameter path": "resting level", "PropertyParameter": "2.5"}})");
+  run(2);
+  EXPECT_EQ(0, group->getElement("field")->getParameter("resting level")->asNumber());
+  EXPECT_FALSE(hasWarned("no further"));
+  run();
+  EXPECT_TRUE(hasWarned("\"resting level\" of \"field\" goes no further than 0."));
+}
+
 TEST_F(ActionsTest, nameNoParameterOfWhichNoValueCanBeMade)
 {
   group->create("lirka.processing.TransferFunction", "curve");
