@@ -35,6 +35,8 @@ void SetParameterValue::run()
     return mStepParameter->warnOfMissingValue();
   keepOwnValueInFiles(target);
   target->copyValueFrom(value);
+  if (target->asNumber() != value->asNumber())
+    mStepParameter->warnOfLimit(target->asNumber().value());
   if (aux::lockedValue(mAppendsInfo))
     appendExperimentInfo(target);
 }

@@ -204,6 +204,10 @@ TEST_F(ActionsTest, tellUsersWhenASeriesComesToTheLimitOfItsParameter)
   EXPECT_FALSE(hasWarned("no further"));
   run();
   EXPECT_TRUE(hasWarned("\"resting level\" of \"field\" goes no further than 0."));
+  experiment.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter":
+    {"element path": "field", "parameter path": "input noise gain", "PropertyParameter": "-1"}})");
+  run();
+  EXPECT_TRUE(hasWarned("\"input noise gain\" of \"field\" goes no further than 0."));
 }
 
 TEST_F(ActionsTest, nameNoParameterOfWhichNoValueCanBeMade)
