@@ -283,6 +283,14 @@ ConfigurationNode describeNodes(const Connection& line, const std::vector<QPoint
   entry.add_child("anchors", nodes);
   return entry;
 }
+
+void addNodesOfFormer(const Connection& line, const std::vector<Way>& formerWays, ConfigurationNode& entries)
+{
+  const Way present = wayOf(line);
+  for (const Way& way : formerWays)
+    if (haveCommonPassage(way, present))
+      entries.push_back({"", describeNodes(line, way.nodes)});
+}
 }
 
 std::function<void()> keepNodes(Scene& scene)
@@ -301,9 +309,7 @@ std::function<void()> keepNodes(Scene& scene)
     ConfigurationNode entries;
     for (const Connection* line : listLines(scene))
       if (former.count(endsOf(describeEnds(*line))) == 0)
-        for (const Way& way : ways)
-          if (haveCommonPassage(way, wayOf(*line)))
-            entries.push_back({"", describeNodes(*line, way.nodes)});
+        addNodesOfFormer(*line, ways, entries);
     ConfigurationNode all;
     all.add_child("connections", entries);
     restoreLines(scene, all);
