@@ -94,7 +94,7 @@ public:
 
   // Windows, which end with the item
   QWidget* createDockWidget(const QString& title, QWidget* content);
-  void addPlotWidget(PlotWidget* plots, const QRect& geometry);
+  void addPlotWidget(PlotWidget* plots, const QRect& geometry, bool fitsTitle = false);
   std::vector<QDockWidget*> getChildWidgets() const;
   /// The caller gives them to the item that takes the place of this one.
   std::vector<QPointer<QDockWidget>> releaseWindows();

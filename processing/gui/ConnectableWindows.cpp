@@ -169,14 +169,16 @@ void Connectable::showPlots(const std::vector<PlotDataPtr>& plotData)
 {
   constexpr int SIZE = 200;
   auto* const plots = new PlotWidget(mConnectable, plotData);
-  addPlotWidget(plots, QRect(QCursor::pos(), QSize(SIZE * plots->getColumnCount(), SIZE * plots->getRowCount())));
+  addPlotWidget(plots, QRect(QCursor::pos(), QSize(SIZE * plots->getColumnCount(), SIZE * plots->getRowCount())), true);
   emitChangedEventToScene(false);
 }
 
-void Connectable::addPlotWidget(PlotWidget* plots, const QRect& geometry)
+void Connectable::addPlotWidget(PlotWidget* plots, const QRect& geometry, bool fitsTitle)
 {
-  QWidget* const window = createDockWidget(QString::fromStdString(getNameForTitle()), plots);
+  auto* const window = static_cast<QDockWidget*>(createDockWidget(QString::fromStdString(getNameForTitle()), plots));
   window->setGeometry(geometry);
+  if (fitsTitle)
+    window->resize(window->size().expandedTo(window->titleBarWidget()->sizeHint()));
   window->show();
 }
 

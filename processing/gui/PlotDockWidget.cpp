@@ -1,5 +1,7 @@
 #include "processing/gui/PlotDockWidget.h"
 
+#include "auxiliaries/gui/plainToolTip.h"
+
 #include <QCursor>
 #include <QGuiApplication>
 #include <QHBoxLayout>
@@ -12,6 +14,19 @@ namespace lirka::proc::gui
 {
 namespace
 {
+/// Where it has too little room, it shows the end, which names the step. Else steps in groups could have no small
+/// plots.
+class TitleLabel : public QLabel
+{
+  QSize minimumSizeHint() const override { return {50, QLabel::minimumSizeHint().height()}; }
+  void paintEvent(QPaintEvent*) override
+  {
+    const QRect area = contentsRect();
+    QPainter(this).drawText(area, Qt::AlignLeft | Qt::AlignVCenter,
+                            fontMetrics().elidedText(text(), Qt::ElideLeft, area.width()));
+  }
+};
+
 QPushButton* makeButton(const char* icon, const char* toolTip)
 {
   auto* const button = new QPushButton(QIcon(icon), "");
@@ -25,7 +40,7 @@ QPushButton* makeButton(const char* icon, const char* toolTip)
 
 PlotDockWidget::PlotDockWidget(const QString& title, QWidget* parent)
   : QDockWidget(title, parent),
-    mTitleLabel(new QLabel(title)),
+    mTitleLabel(new TitleLabel),
     mJumpButton(makeButton(":/lirka/auxiliaries/gui/jump.svg", "jump to the connected step")),
     mDeleteButton(makeButton(":/lirka/auxiliaries/gui/clear.svg", "close this plot"))
 {
@@ -34,6 +49,7 @@ PlotDockWidget::PlotDockWidget(const QString& title, QWidget* parent)
   font.setBold(true);
   mTitleLabel->setFont(font);
   mTitleLabel->setContentsMargins(4, 0, 0, 3);
+  setTitleLabelText(title);
   auto* const bar = new QWidget;
   auto* const layout = new QHBoxLayout(bar);
   layout->setContentsMargins(0, 0, 0, 0);
@@ -46,7 +62,11 @@ PlotDockWidget::PlotDockWidget(const QString& title, QWidget* parent)
   move(QCursor::pos());
 }
 
-void PlotDockWidget::setTitleLabelText(const QString& text) { mTitleLabel->setText(text); }
+void PlotDockWidget::setTitleLabelText(const QString& text)
+{
+  mTitleLabel->setText(text);
+  mTitleLabel->setToolTip(lirka::aux::gui::plainToolTip(text.toStdString()));
+}
 
 /// Files may come from somebody with more screens. Later on it stays where users have put it.
 /// It moves before its native window exists: from those that move between that and being shown, some window managers
@@ -59,7 +79,7 @@ void PlotDockWidget::setVisible(bool isVisible)
       adjustSize();
     const QScreen* const own = QGuiApplication::screenAt(geometry().center());
     const QRect screen = (own ? own : QGuiApplication::primaryScreen())->availableGeometry();
-    resize(size().boundedTo(screen.size()).expandedTo(minimumSizeHint())); // Titles may be wider than their plots.
+    resize(size().boundedTo(screen.size()).expandedTo(minimumSizeHint()));
     const QPoint last = screen.bottomRight() - rect().bottomRight();
     move(std::max(screen.left(), std::min(x(), last.x())), std::max(screen.top(), std::min(y(), last.y())));
   }

@@ -366,6 +366,16 @@ TEST_F(PlotWidgetTest, movesOntoTheScreenBeforeWindowManagersKnowIt)
   }
 }
 
+TEST_F(PlotWidgetTest, canStayAsNarrowWhenItsTitleGetsLonger) // as when its step moves into a group
+{
+  gui::PlotDockWidget plot("step", nullptr);
+  plot.setGeometry(100, 100, 200, 150);
+  plot.show();
+  plot.setTitleLabelText("a group with a long name.another one.step");
+  QApplication::processEvents();
+  EXPECT_LE(plot.minimumSizeHint().width(), 200) << "Window managers would widen it, over the plots beside it.";
+}
+
 TEST_F(PlotWidgetTest, keepsTheCornerOfSurfacesFreeToResizeThem)
 {
   const auto entry =
