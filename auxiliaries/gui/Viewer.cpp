@@ -255,7 +255,7 @@ void Viewer::writeToConfiguration(ConfigurationNode& node, const QPoint& editorS
   const QSize editor(editorSize.x(), editorSize.y());
   if (editor.isEmpty())
     std::cout << "Not adding because the Ide Size is Zeros? Adding relative Viewer Positions" << std::endl;
-  writeGeometry(node, place, editor);
+  writeGeometry(node, place, editor, mFile);
   if (mLabel.empty())
     mLabel = uniqueLabel(place);
   node.put("viewerLabel", mLabel);

@@ -52,6 +52,7 @@ public:
   /// Stores the place of the window around the viewer, also in relation to the size of the editor, and the camera.
   /// Gives the viewer a label if it has none.
   void writeToConfiguration(ConfigurationNode& node, const QPoint& editorSize);
+  void setFile(const ConfigurationNode& node) { mFile = node; }
 
   /// Prepares an object that has joined the scene: at once, or before the next picture when called on another thread.
   void initGl(const boost::shared_ptr<gl::ObjectVisualization>& object);
@@ -85,6 +86,7 @@ private:
   const boost::shared_ptr<gl::Scene> mScene;
   const bool mReadsStateFromFile;
   std::string mLabel;
+  ConfigurationNode mFile; // that it was opened from
   qglviewer::Vec mLastPosition;
   qglviewer::Vec mLastViewDirection;
   std::unique_ptr<QOpenGLFramebufferObject> mHiddenPicture;

@@ -46,4 +46,15 @@ QRect readGeometry(const boost::property_tree::ptree& node, const QSize& editor)
                                           : QSize(newWidth, wholePixels(newWidth / ratio));
   return {QPoint(wholePixels(editor.width() * *x), wholePixels(editor.height() * *y)), size};
 }
+
+void writeGeometry(boost::property_tree::ptree& node, const QRect& window, const QSize& editor,
+                   const boost::property_tree::ptree& file)
+{
+  if (file.empty() || readGeometry(file, editor) != window)
+    return writeGeometry(node, window, editor);
+  for (const char* key : {"position_x", "position_y", "width", "height", "position_relative_x", "position_relative_y",
+                          "width_relative", "height_relative"})
+    if (const auto value = file.get_optional<std::string>(key))
+      node.put(key, *value);
+}
 }

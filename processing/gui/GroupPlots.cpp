@@ -182,6 +182,7 @@ try
 {
   const QPoint editor = editorSize();
   Viewer* const viewer = openSceneViewer(lirka::aux::gui::readGeometry(stored, QSize(editor.x(), editor.y())));
+  viewer->setFile(stored);
   viewer->setViewerLabel(stored.get("viewerLabel", ""));
   const auto number = [&](const std::string& name) { return stored.get<float>(name); };
   viewer->camera()->setPosition(

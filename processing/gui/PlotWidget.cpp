@@ -245,7 +245,7 @@ void PlotWidget::writeConfiguration(lirka::aux::ConfigurationNode& node) const
 {
   node.put("step", mConnectable->getFullPath());
   const QWidget* const window = parentWidget() ? parentWidget() : this;
-  lirka::aux::gui::writeGeometry(node, window->geometry(), editorSize());
+  lirka::aux::gui::writeGeometry(node, window->geometry(), editorSize(), mFile);
   lirka::aux::ConfigurationNode list, plots;
   for (const PlotDataPtr& entry : mPlotData)
     entry->writeConfiguration(list.push_back({"", {}})->second);
@@ -296,6 +296,7 @@ void PlotWidget::createAndShowFromConfiguration(const lirka::aux::ConfigurationN
   }
   auto* const widget = new PlotWidget(item->getConnectable(), entries);
   widget->setWidgetLabel(label);
+  widget->mFile = node;
   item->addPlotWidget(widget, geometry);
   widget->readPlots(node);
 }

@@ -62,6 +62,7 @@ private:
   /// For the next data, as after rewiring. By title, since an input may get several.
   std::map<PlotDataPtr, std::map<QString, lirka::aux::ConfigurationNode>> mSettingsOfEnded;
   std::string mLabel;
+  lirka::aux::ConfigurationNode mFile; // that it was opened from
   Relay mRelay;
 };
 }

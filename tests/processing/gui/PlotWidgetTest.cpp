@@ -6,6 +6,7 @@
 #include "processing/PlotData.h"
 #include "processing/gui/LabeledPlot.h"
 #include "processing/gui/PlotDockWidget.h"
+#include "processing/gui/Settings.h"
 #include "tests/processing/gui/SceneFixture.h"
 #include "tests/waitWithEvents.h"
 
@@ -337,6 +338,26 @@ TEST_F(PlotWidgetTest, comesBackWithItsElement)
   stack.redo();
   stack.undo();
   EXPECT_EQ("source;", titlesOf("source"));
+}
+
+TEST_F(PlotWidgetTest, leavesItsPlaceInAFileOfColleaguesWithOtherEditors)
+{
+  const auto settings = lirka::aux::Singleton<gui::Settings>::getInstance();
+  const auto placeIn = [](const QDockWidget& window) {
+    lirka::aux::ConfigurationNode file;
+    dynamic_cast<const gui::PlotWidget*>(window.widget())->writeConfiguration(file);
+    return file;
+  };
+  settings->setIdeSize(QPoint(1200, 900));
+  openPlot("source", "Gauss input");
+  const lirka::aux::ConfigurationNode his = placeIn(*item("source")->getChildWidgets().back());
+  settings->setIdeSize(QPoint(1000, 700));
+  gui::PlotWidget::createAndShowFromConfiguration(his, item("source"), "");
+  QDockWidget* const opened = item("source")->getChildWidgets().back();
+  EXPECT_EQ(his, placeIn(*opened));
+  opened->move(opened->pos() + QPoint(10, 0));
+  EXPECT_EQ(opened->x(), placeIn(*opened).get<int>("position_x"));
+  settings->setIdeSize(QPoint());
 }
 
 TEST_F(PlotWidgetTest, movesOntoTheScreenBeforeWindowManagersKnowIt)
