@@ -48,6 +48,8 @@ bool StepPropertyParameter::isAllowType(const std::string& typeName) const
 
 void StepPropertyParameter::setElementPath(const std::string& path)
 {
+  if (path != getElementPath())
+    mUnclaimed.reset();
   if (mStep.setPath(path))
     setStep(mStep.get());
 }
@@ -72,6 +74,7 @@ void StepPropertyParameter::select(const std::string& path, const std::optional<
 {
   mParameterPath = path;
   mStoredValue = value;
+  mUnclaimed.reset();
   updateParameterCopy();
   emitChangedSignal();
 }
@@ -225,17 +228,28 @@ void StepPropertyParameter::readFromNode(const aux::ConfigurationNode& node)
   if (value == node.not_found())
     value = node.find(VALUE_KEY);
   const bool hasValue = value != node.not_found();
-  select(textAt(node, "parameter path", "Property"),
-         hasValue ? std::optional<aux::ConfigurationNode>(value->second) : std::nullopt);
+  const std::string path = textAt(node, "parameter path", "Property");
+  select(path, hasValue ? std::optional<aux::ConfigurationNode>(value->second) : std::nullopt);
+  if (path != mParameterPath)
+    keepUnclaimed(path, node);
   if (mCopy && !hasValue)
     warn("There is no value for the parameter \"" + mParameterPath + "\" of \"" + getElementPath()
          + "\". Its present value is taken.");
 }
 
+void StepPropertyParameter::keepUnclaimed(const std::string& path, const aux::ConfigurationNode& node)
+{
+  warn("\"" + getElementPath() + "\" has no parameter \"" + path
+       + "\" that an experiment can set. What it holds for it is kept until you choose another.");
+  mUnclaimed = node;
+}
+
 void StepPropertyParameter::write(aux::ConfigurationNode& root, const std::string& key) const
 {
-  aux::ConfigurationNode& node = root.push_back({key, {}})->second;
+  aux::ConfigurationNode& node = root.push_back({key, mUnclaimed.value_or(aux::ConfigurationNode())})->second;
   node.put("element path", getElementPath());
+  if (mUnclaimed)
+    return;
   node.put("parameter path", mParameterPath);
   if (mType != PARAMETER_VALUE)
     return;

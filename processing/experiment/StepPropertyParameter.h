@@ -72,6 +72,7 @@ private:
   void select(const std::string& path, const std::optional<aux::ConfigurationNode>& value);
   void updateParameterCopy();
   void takeStoredValue();
+  void keepUnclaimed(const std::string& path, const aux::ConfigurationNode& node);
   void write(aux::ConfigurationNode& root, const std::string& key) const;
   bool canBeSelected(const aux::ParameterPtr& parameter) const;
 
@@ -81,5 +82,7 @@ private:
   std::string mParameterPath;
   aux::ParameterPtr mCopy;
   std::optional<aux::ConfigurationNode> mStoredValue; // from a file, while there is no copy that could take it
+  /// What a file holds for a parameter that the element lacks, as after a colleague has renamed it.
+  std::optional<aux::ConfigurationNode> mUnclaimed;
 };
 }

@@ -185,6 +185,25 @@ TEST_F(ActionsTest, keepTheValueForAParameterWhoseStepIsMissing)
   EXPECT_EQ(5, group->getElement("value")->getParameter("amplitude")->asNumber());
 }
 
+TEST_F(ActionsTest, keepTheValueForAParameterThatAColleagueHasRenamedUntilUsersChooseAnother)
+{
+  addValue(group, "value");
+  experiment.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter":
+    {"element path": "value", "parameter path": "strength", "PropertyParameter": "4"}})");
+  EXPECT_TRUE(hasWarned("\"value\" has no parameter \"strength\""));
+  const auto parameter =
+    experiment->getActionSequences()[0]->getActions()[0]->getParameterAs<StepPropertyParameter>("Step Parameter");
+  const auto write = [&] {
+    aux::ConfigurationNode written;
+    parameter->writeToNode(written);
+    return written.get<std::string>("Step Parameter.parameter path") + " "
+           + written.get<std::string>("Step Parameter.PropertyParameter");
+  };
+  EXPECT_EQ("strength 4", write());
+  parameter->setParameterPath("amplitude");
+  EXPECT_EQ("amplitude 1", write());
+}
+
 TEST_F(ActionsTest, tellUsersWhoTypeTheNameOfAListThatItIsNotIncremented)
 {
   addValue(group, "value");
