@@ -5,6 +5,7 @@
 
 #include <QGLViewer/qglviewer.h>
 #include <atomic>
+#include <boost/property_tree/ptree.hpp>
 #include <opencv2/core/mat.hpp>
 
 class QOpenGLFramebufferObject;

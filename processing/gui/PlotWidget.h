@@ -4,6 +4,7 @@
 #include "processing/gui/classes.h"
 
 #include <QWidget>
+#include <boost/property_tree/ptree.hpp>
 #include <map>
 
 class QGridLayout;
