@@ -138,8 +138,8 @@ boost::posix_time::time_duration LoopedThread::getLastTimeStepDuration() const
 void LoopedThread::reportMissedSteps() const
 {
   const auto statistics = worker()->getStatistics();
-  // One late step now and then is normal on a machine that has other work as well.
-  const bool isTooSlow = statistics.stepsMissed() > 0.1 * statistics.steps;
+  // One late step now and then is normal on a machine that has other work as well, also in a short run.
+  const bool isTooSlow = statistics.stepsMissed() > std::max(1., 0.1 * statistics.steps);
   if (mMayMissSteps || statistics.steps <= 1 || !isTooSlow)
     return;
   std::ostringstream text;

@@ -232,10 +232,17 @@ TEST_F(LoopedThreadTest, makesSingleStepsOnlyWhileItDoesNotRun)
   mayEnd = true;
 }
 
-TEST_F(LoopedThreadTest, reportsALoopThatCouldNotKeepItsPace)
+TEST_F(LoopedThreadTest, reportsALoopThatCouldNotKeepItsPaceButNoSingleLateStep)
 {
-  Recorder thread(LoopMode::Fixed);
-  thread.run();
-  ASSERT_EQ(log.warnings().size(), 1u);
-  EXPECT_EQ(log.warnings()[0].find("The system was not fast enough to stay to scheduled thread timing. "), 0u);
+  for (const double stepSize : {0.01, 0.02})
+  {
+    const LogRecorder log;
+    Recorder thread(LoopMode::Fixed);
+    thread.setStepSize(seconds(stepSize));
+    thread.run();
+    const auto warnings = log.warnings();
+    EXPECT_EQ(warnings.size(), thread.getNumberOfStepsMissed() > 1 ? 1u : 0u) << stepSize;
+    for (const std::string& warning : warnings)
+      EXPECT_EQ(warning.find("The system was not fast enough to stay to scheduled thread timing. "), 0u);
+  }
 }
