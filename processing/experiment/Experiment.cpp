@@ -298,6 +298,8 @@ bool Experiment::isStartingTriggers() const { return mTriggerStarter->isRunning(
 /// Simulated time waits after each cycle until the sequences have had their turn: batch mode would run far ahead.
 void Experiment::watchTrial()
 {
+  if (isSimulated() && isStartingTriggers())
+    return; // Conditions on data do not hold until then, and would miss the first cycles.
   aux::CycleGate& gate = aux::globalClock()->getCycleGate();
   bool isHeld = true;
   while (isHeld && mTrialIsRunning && !mLoop->stopRequested())
