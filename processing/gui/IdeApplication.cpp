@@ -4,6 +4,7 @@
 #include "auxiliaries/CommandLineParser.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/describeCurrentException.h"
+#include "devices/Component.h"
 #include "processing/crashHandling.h"
 #include "processing/gui/Ide.h"
 #include "processing/gui/showException.h"
@@ -16,6 +17,7 @@
 #include <QWindow>
 #include <clocale>
 #include <csignal>
+#include <cstdlib>
 #include <iostream>
 #include <unistd.h>
 
@@ -98,20 +100,35 @@ int IdeApplication::exec()
   setQuitOnLastWindowClosed(false);
   connect(this, &QGuiApplication::lastWindowClosed, this, [] { exit(0); });
   mpIde->show();
+  mIsRunning = true;
+  const lirka::aux::CallOnScopeExit end([this] { mIsRunning = false; });
   return QApplication::exec();
 }
 
-/// Nobody asks users whether to save when they close the terminal beside the editor, or press Ctrl-C in it.
+/// Nobody asks users whether to save when they close the terminal beside the editor, or press Ctrl-C in it. The toolkit
+/// exits when the display has gone, as with the line to another computer.
 void IdeApplication::backUpBeforeItIsEnded()
 {
   const int interruption = announceInterruptions({SIGINT, SIGTERM, SIGHUP});
-  connect(new QSocketNotifier(interruption, QSocketNotifier::Read, this), &QSocketNotifier::activated, this, [this] {
-    constexpr unsigned int PATIENCE = 30; // seconds, for large architectures
-    alarm(PATIENCE);
-    mpIde->backUpUnsaved();
-    brakeBefore(getInterruption());
-    raise(getInterruption());
+  connect(new QSocketNotifier(interruption, QSocketNotifier::Read, this), &QSocketNotifier::activated, this,
+          [this] { endBy(getInterruption()); });
+  std::atexit([] {
+    auto* const application = qobject_cast<IdeApplication*>(instance());
+    if (application && application->mIsRunning && QThread::currentThread() == application->thread())
+      application->endBy(SIGHUP);
   });
+}
+
+void IdeApplication::endBy(int signal)
+{
+  lirka::dev::Component::suppressAllInteraction(true); // Robots wait for no backup.
+  constexpr unsigned int PATIENCE = 30;                // seconds, for large architectures
+  brakeBefore(SIGALRM);
+  alarm(PATIENCE);
+  mIsRunning = false;
+  mpIde->backUpUnsaved();
+  brakeBefore(signal);
+  raise(signal);
 }
 
 void IdeApplication::showRobotManager() const

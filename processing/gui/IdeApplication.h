@@ -25,7 +25,9 @@ public:
 
 private:
   void backUpBeforeItIsEnded();
+  void endBy(int signal);
 
   std::unique_ptr<Ide> mpIde;
+  bool mIsRunning = false;
 };
 }
