@@ -16,6 +16,7 @@
 #include "processing/exceptions.h"
 
 #include <QFileInfo>
+#include <functional>
 
 namespace lirka::proc
 {
@@ -267,6 +268,20 @@ namespace
 {
 /// The definitions of linked groups that this thread is reading, one because of the other.
 thread_local std::vector<std::string> definitionsBeingRead;
+
+/// Users look for a fault in the file that they have opened.
+void nameFileOfErrors(const aux::Path& file, const std::function<void()>& read)
+try
+{
+  read();
+}
+catch (const ArchitectureLoadingException& failures)
+{
+  Group::Errors errors;
+  for (const std::string& failure : failures.getMessages())
+    errors.push_back("In " + file.toString() + ": " + failure);
+  LIRKA_RAISE(ArchitectureLoadingException(errors));
+}
 }
 
 void Group::readLinkedContent(const aux::Path& file)
@@ -281,7 +296,7 @@ void Group::readLinkedContent(const aux::Path& file)
   aux::ConfigurationNode node = readGroupNode(mLinkedGroupName, file);
   aux::ParameterTemplateDetails::writeText(node, "name", getName());
   const aux::ReadingOther reading(file);
-  readConfiguration(node);
+  nameFileOfErrors(file, [&] { readConfiguration(node); });
 }
 
 void Group::readLinkedTemplate(const std::string& templateName)

@@ -547,4 +547,7 @@ TEST(GroupFileFormatV1, keepsLinksToWhatIsLinkedInTurn)
   root->createLinkedGroup("part", second);
   EXPECT_TRUE(root->nameExists("part.sum"));
   EXPECT_EQ(second, root->getElementAs<Group>("part")->getLinkedFile().toString());
+
+  createGroup()->writeJson(first);
+  EXPECT_EQ(0u, errorsOf(createGroup(), write(root)).find("In " + second + ": ")) << "Users look for it in their own.";
 }
