@@ -201,6 +201,9 @@ private:
   void fillColorMenu(QMenu* menu);
   void addSwitch(QMenu* menu, const QString& text, bool isOn, void (Group::*set)(bool));
   void changeLook(const QString& text, const std::function<void(Group&, bool)>& show) const;
+  using Borders = std::vector<std::pair<Group*, QRectF>>;
+  Borders listBordersAround() const;
+  void narrowGroupsAround() const;
   void fillConnectorMenu(QMenu* menu);
   using Edit = std::function<void(proc::Group&)>;
   void changeConnectors(const char* text, const Edit& change, const Edit& takeBack = {});
@@ -279,6 +282,7 @@ private:
   std::map<const proc::Element*, lirka::aux::ConfigurationNode> mNextElementUiConfigurations;
   mutable std::map<const LoopedTrigger*, QBrush> mTriggerColors; // of the root's item
   DecorationPtr mLinkedDecoration;
+  std::pair<Borders, Borders> mWidened; // the groups around this one, before and after it last expanded
   bool mHoldFitToContents = false;
   bool mShowTriggerColors = false;
   QGraphicsTextItem* const mpNameDisplay;

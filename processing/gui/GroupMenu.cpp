@@ -65,8 +65,39 @@ void Group::addSwitch(QMenu* menu, const QString& text, bool isOn, void (Group::
   action->setCheckable(true);
   action->setChecked(isOn);
   connect(action, &QAction::toggled, this, [=](bool turnOn) {
-    changeLook(text + (turnOn ? " on" : " off"), [=](Group& item, bool isNew) { (item.*set)(isNew == turnOn); });
+    const QString edit = text + (turnOn ? " on" : " off");
+    const undoRedo::Macro macro(edit);
+    const bool wasCollapsed = isCollapsed();
+    const Borders former = listBordersAround();
+    changeLook(edit, [=](Group& item, bool isNew) { (item.*set)(isNew == turnOn); });
+    if (wasCollapsed && !isCollapsed())
+      mWidened = {former, listBordersAround()};
+    else if (!wasCollapsed && isCollapsed())
+      narrowGroupsAround();
   });
+}
+
+Group::Borders Group::listBordersAround() const
+{
+  Borders borders;
+  for (QGraphicsItem* item = parentItem(); auto* const group = dynamic_cast<Group*>(item); item = item->parentItem())
+    borders.emplace_back(group, group->getBorder());
+  return borders;
+}
+
+/// They have widened when this one expanded. Users who have only looked into it get their arrangement back.
+void Group::narrowGroupsAround() const
+{
+  const auto& [formerBorders, widened] = mWidened;
+  const Borders borders = listBordersAround();
+  if (borders != widened) // Users have changed them since.
+    return;
+  for (size_t i = 0; i < borders.size(); ++i)
+    if (const QRectF former = formerBorders[i].second, present = borders[i].second; former != present)
+      borders[i].first->changeLook("Narrowed group", [former, present](Group& item, bool isNew) {
+        const QRectF &from = isNew ? present : former, &to = isNew ? former : present;
+        item.moveBorder(to.translated(item.pos() - from.topLeft()));
+      });
 }
 
 void Group::fillColorMenu(QMenu* menu)

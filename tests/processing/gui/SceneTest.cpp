@@ -1025,21 +1025,29 @@ TEST_F(SceneTest, takesBackWhatUsersChooseForTheLookOfAGroup)
   }
 }
 
-TEST_F(SceneTest, widensGroupsAroundOneThatExpands)
+TEST_F(SceneTest, widensGroupsAroundOneThatExpandsUntilItCollapses)
 {
   root()->create("lirka.processing.Group", "outer");
   root()->getElementAs<Group>(GroupPath("outer"))->create("lirka.processing.Group", "inner");
   item("outer")->setPos(0, 200);
   dynamic_cast<gui::Group*>(item("outer.inner"))->setCollapsed(true);
   item("outer.inner")->setPos(200, 80);
+  const auto toggle = [this] {
+    openMenu(item("outer.inner")->sceneBoundingRect().center(), [](const QMenu& menu) {
+      for (QAction* action : menu.actions())
+        if (action->text() == "collapse")
+          action->trigger();
+    });
+  };
   const auto before = rootItem->describeArchitecture();
-  openMenu(item("outer.inner")->sceneBoundingRect().center(), [](const QMenu& menu) {
-    for (QAction* action : menu.actions())
-      if (action->text() == "collapse")
-        action->trigger();
-  });
+  toggle();
+  const auto expanded = rootItem->describeArchitecture();
   EXPECT_TRUE(
     item("outer")->boundingRect().contains(item("outer.inner")->mapRectToParent(item("outer.inner")->boundingRect())));
+  toggle();
+  EXPECT_EQ(before, rootItem->describeArchitecture()) << "Somebody only looked into it.";
+  stack.undo();
+  EXPECT_EQ(expanded, rootItem->describeArchitecture());
   stack.undo();
   EXPECT_EQ(before, rootItem->describeArchitecture());
 }
