@@ -68,6 +68,8 @@ public:
                                               const aux::ConfigurationNode& node);
   /// Whether a chain of gains, convolutions, projections and sums that the step belongs to can become one connection.
   static bool isSynapticConnectionChainExportable(ConstConnectablePtr connectable, std::string& reason);
+  /// Whether a step that the document shows as a connection has no other such step beside it, which it could not name.
+  static bool joinsComponents(const Connectable& connection, std::string& reason);
 
 private:
   class Reader;

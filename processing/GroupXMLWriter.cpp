@@ -31,13 +31,23 @@ const std::set<std::string>& chainableSteps()
   return ids;
 }
 
+/// The classes whose steps the document shows as connections.
+const std::set<std::string>& connectionClasses()
+{
+  static const std::set<std::string> ids = [] {
+    std::set<std::string> all = {SYNAPTIC_CONNECTION, HEBBIAN_CONNECTION, MULTIPLICATION};
+    all.insert(chainableSteps().begin(), chainableSteps().end());
+    return all;
+  }();
+  return ids;
+}
+
 /// The classes whose steps the document shows otherwise than as components.
 const std::set<std::string>& hiddenClasses()
 {
   static const std::set<std::string> ids = [] {
-    std::set<std::string> all = {"lirka.processing.sinks.GroupSink", "lirka.processing.sources.GroupSource",
-                                 SYNAPTIC_CONNECTION, HEBBIAN_CONNECTION, MULTIPLICATION};
-    all.insert(chainableSteps().begin(), chainableSteps().end());
+    std::set<std::string> all = {"lirka.processing.sinks.GroupSink", "lirka.processing.sources.GroupSource"};
+    all.insert(connectionClasses().begin(), connectionClasses().end());
     return all;
   }();
   return ids;
@@ -321,6 +331,22 @@ bool GroupXMLFileFormatV1::isSynapticConnectionChainExportable(ConstConnectableP
       return false;
     }
   }
+  return true;
+}
+
+bool GroupXMLFileFormatV1::joinsComponents(const Connectable& connection, std::string& reason)
+{
+  const auto step = boost::dynamic_pointer_cast<const Connectable>(connection.shared_from_this());
+  auto neighbours = neighboursOf(step, DataRole::INPUT, &Writer::sourcesOf);
+  for (const ConnectablePtr& target : neighboursOf(step, DataRole::OUTPUT, &Writer::targetsOf))
+    neighbours.push_back(target);
+  for (const ConnectablePtr& neighbour : neighbours)
+    if (neighbour && connectionClasses().count(getElementTypeId(neighbour)) != 0)
+    {
+      reason = "XML shows this step as a connection, and \"" + neighbour->getFullPath()
+               + "\" as well. It cannot join two connections.";
+      return false;
+    }
   return true;
 }
 

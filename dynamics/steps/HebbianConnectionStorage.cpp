@@ -45,7 +45,8 @@ bool HebbianConnection::isXMLExportable(std::string& reason)
   if (problem)
     reason = problem;
   return !problem && getOutputSlot("learned output")->copyOfDataConnections().size() <= 1
-         && getInputSlot("target field")->copyOfDataConnections().size() <= 1;
+         && getInputSlot("target field")->copyOfDataConnections().size() <= 1
+         && GroupXMLFileFormatV1::joinsComponents(*this, reason);
 }
 
 void HebbianConnection::writeConfigurationXML(aux::ConfigurationNode& node) const

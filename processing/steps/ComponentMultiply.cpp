@@ -131,7 +131,7 @@ bool ComponentMultiply::isXMLExportable(std::string& reason)
   const std::vector<ConnectablePtr> sources = getSources();
   if (sources.size() == 2 && std::any_of(sources.begin(), sources.end(), isGauss)
       && std::any_of(sources.begin(), sources.end(), isNode))
-    return true;
+    return GroupXMLFileFormatV1::joinsComponents(*this, reason);
   reason = "ComponentMultiply is only exportable with one incoming GaussInput and one incoming Node.";
   return false;
 }

@@ -296,7 +296,7 @@ bool SynapticConnection::isXMLExportable(std::string& reason)
       reason = "The XML export does not support chains of SynapticConnections";
       return false;
     }
-  return true;
+  return GroupXMLFileFormatV1::joinsComponents(*this, reason);
 }
 
 void SynapticConnection::writeConfigurationXML(aux::ConfigurationNode& node) const

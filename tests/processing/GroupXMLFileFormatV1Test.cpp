@@ -218,6 +218,27 @@ TEST(GroupXMLFileFormatV1, exportsNoChainThatWouldNotFitIntoOneConnection)
   EXPECT_TRUE(transform->isXMLExportable());
 }
 
+TEST(GroupXMLFileFormatV1, exportsNoConnectionThatLeadsToAnother)
+{
+  for (const auto& [classId, output] : std::map<std::string, std::string>{
+         {"lirka.dynamics.HebbianConnection", "learned output"}, {"lirka.processing.SynapticConnection", "result"}})
+  {
+    const auto group = createArchitecture();
+    group->create(classId, "connection");
+    group->create("lirka.processing.StaticGain", "gain");
+    group->create("lirka.dynamics.NeuralField", "field");
+    const auto connection = group->getElementAs<proc::Step>(proc::GroupPath("connection"));
+    group->connectSlots("connection." + output, "field.input");
+    EXPECT_TRUE(connection->isXMLExportable()) << classId;
+    group->disconnectSlots("connection." + output, "field.input");
+    group->connectSlots("connection." + output, "gain.input");
+    group->connectSlots("gain.output", "field.input");
+    std::string reason;
+    EXPECT_FALSE(connection->isXMLExportable(reason)) << classId << " would lead to a step that the file lacks.";
+    EXPECT_NE(std::string::npos, reason.find("\"gain\"")) << reason;
+  }
+}
+
 TEST(GroupXMLFileFormatV1, readsTheRestOfAFaultyDocument)
 {
   const auto connect = [](const std::string& content) {
