@@ -245,14 +245,14 @@ void addPassagesBehind(const ConstDataSlotPtr& slot, const lirka::aux::ConstData
 /// A line as users see it, whichever connectors it leads through
 struct Way
 {
-  std::string group;
+  Ends ends;
   Passages passages;
   std::vector<QPointF> nodes; // in the scene
 };
 
 Way wayOf(const Connection& line)
 {
-  Way way{describeEnds(line).get("group", ""), {}, {}};
+  Way way{endsOf(describeEnds(line)), {}, {}};
   if (const auto [input, data] = passageOf(line); data)
   {
     way.passages.emplace(Passages::key_type(input, data), true);
@@ -265,9 +265,9 @@ Way wayOf(const Connection& line)
 
 bool haveCommonPassage(const Way& left, const Way& right)
 {
-  return left.group == right.group && std::any_of(left.passages.begin(), left.passages.end(), [&](const auto& passage) {
-           return right.passages.count(passage.first) > 0;
-         });
+  return std::get<0>(left.ends) == std::get<0>(right.ends) // the group
+         && std::any_of(left.passages.begin(), left.passages.end(),
+                        [&](const auto& passage) { return right.passages.count(passage.first) > 0; });
 }
 
 ConfigurationNode describeNodes(const Connection& line, const std::vector<QPointF>& scenePlaces)
@@ -282,6 +282,14 @@ ConfigurationNode describeNodes(const Connection& line, const std::vector<QPoint
   }
   entry.add_child("anchors", nodes);
   return entry;
+}
+
+std::set<Ends> listEnds(const Lines& lines)
+{
+  std::set<Ends> ends;
+  for (const Connection* line : lines)
+    ends.insert(endsOf(describeEnds(*line)));
+  return ends;
 }
 
 void addNodesOfFormer(const Connection& line, const std::vector<Way>& formerWays, ConfigurationNode& entries)
@@ -302,12 +310,14 @@ std::function<void()> keepNodes(Scene& scene)
       ways.push_back(wayOf(*line));
   if (ways.empty())
     return [] {};
-  std::set<Ends> former;
-  for (const Connection* line : lines)
-    former.insert(endsOf(describeEnds(*line)));
-  return [&scene, ways, former] {
+  return [&scene, ways, former = listEnds(lines)]() mutable {
+    const Lines present = listLines(scene);
+    const std::set<Ends> ends = listEnds(present);
+    // Lines that are still there have their nodes, which others must not get as well.
+    ways.erase(std::remove_if(ways.begin(), ways.end(), [&](const Way& way) { return ends.count(way.ends) > 0; }),
+               ways.end());
     ConfigurationNode entries;
-    for (const Connection* line : listLines(scene))
+    for (const Connection* line : present)
       if (former.count(endsOf(describeEnds(*line))) == 0)
         addNodesOfFormer(*line, ways, entries);
     ConfigurationNode all;

@@ -1079,6 +1079,25 @@ TEST_F(FollowerUndoTest, leavesOtherWaysBetweenTheEndsOfADeletedLine)
   EXPECT_EQ("", test::differences(before, test::describe(*rootItem)));
 }
 
+TEST_F(FollowerUndoTest, leavesDragNodesBeforeAGroupWhoseOutputGetsAnotherName)
+{
+  root()->create("lirka.processing.Group", "part");
+  const auto part = root()->getElementAs<Group>(GroupPath("part"));
+  part->addConnector("in", true);
+  part->addConnector("out", false);
+  part->connectSlots("in.output", "out.input");
+  for (const auto& [from, to] : {std::pair("source.Gauss input", "part.in"), {"part.out", "sum.terms"}})
+    root()->connectSlots(from, to);
+  output()->getConnections().front()->addConnectionAnchor({30, 40}, true);
+  const auto before = gui::describeLines(*scene());
+  const auto rename = [](const char* from, const char* to) {
+    return [=](Group& group) { group.renameConnector(from, to, false); };
+  };
+  undoRedo::push(
+    std::make_unique<ChangeConnectors>(*part, "", rename("out", "result"), scene(), rename("result", "out")));
+  EXPECT_EQ(before, gui::describeLines(*scene()));
+}
+
 using TextUndoTest = SceneFixture;
 
 TEST_F(TextUndoTest, bringsBackATextThatNoUserMayEnter)
