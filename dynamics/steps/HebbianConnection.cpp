@@ -156,7 +156,7 @@ void HebbianConnection::followSetting()
   const auto former = std::atomic_load(&mSetting), setting = std::make_shared<const Setting>(readSetting());
   const bool isLeft = setting->manual.empty() || setting->manual == former->manual;
   if (isLeft && setting->hasSizesOf(*former))
-    std::atomic_store(&mSetting, setting);
+    changeData([&] { std::atomic_store(&mSetting, setting); }); // A computation reads it many times.
   else
     resetWeights();
 }
