@@ -90,7 +90,7 @@ void RateToSpaceCode::updateSizes()
     for (const auto& parameter : {mSigma, mLowerLimits, mUpperLimits})
       fitTo(rates, *parameter);
   }
-  std::vector<unsigned int> sizes = mOutputSizes->getValue();
+  std::vector<unsigned int> sizes = aux::lockedValue(mOutputSizes); // which users may be changing just now
   if (rates == 1 && !sizes.empty())
     sizes.resize(1);
   const cv::Mat zeros = proc::zerosOfShape(sizes.size(), sizes);

@@ -538,6 +538,7 @@ void Ide::backupSave()
     });
   mBackupSaveThread->start();
 }
+
 void Ide::backUpUnsaved()
 {
   mBackupSaveThread.reset(); // waits, since the last one may lack what is new
