@@ -344,6 +344,14 @@ void Connection::setHighlightedByHovering(bool isHighlighted)
 
 // Drag nodes
 
+/// Connectors lie in their group as other elements do, whose slots are one level deeper.
+const QGraphicsItem* Connection::groupItem() const
+{
+  const auto* const slot = dynamic_cast<const DataSlotItem*>(mSource);
+  const QGraphicsItem* const element = slot && slot->getOwner() ? slot->parentItem() : mSource;
+  return element ? element->parentItem() : nullptr;
+}
+
 QPointF Connection::gridOffset() const { return mSource->scenePos() - GraphicsBase::snapped(mSource->scenePos()); }
 
 ConnectionAnchor* Connection::addConnectionAnchor(const QPointF& position, bool isDirect)

@@ -68,6 +68,8 @@ public:
   const std::vector<ConnectionAnchor*>& getConnectionAnchorPoints() const { return mAnchors; }
   /// How far the source lies off the grid.
   QPointF gridOffset() const;
+  /// The group that both ends lie in; null for the outermost one.
+  const QGraphicsItem* groupItem() const;
 
   virtual bool isDeleteable() const;
   void disconnect();

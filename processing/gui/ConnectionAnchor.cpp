@@ -33,17 +33,29 @@ void ConnectionAnchor::snapToGrid()
     const double middle = settings->getSnapGridSize() / 2 - rect().width() / 2 - 1;
     const QPointF corner = rect().topLeft();
     setPos(GraphicsBase::snapped(pos() + corner) + QPointF(middle, middle) - mConnection->gridOffset() - corner);
-    mScenePosition = scenePos();
+    mPlace = scenePos() - groupPosition();
   }
   mConnection->anchorsChanged();
 }
 
+QPointF ConnectionAnchor::groupPosition() const
+{
+  const QGraphicsItem* const group = mConnection->groupItem();
+  return group ? group->scenePos() : QPointF();
+}
+
 void ConnectionAnchor::updatePosition(const QPointF& sourceScenePosition)
 {
-  if (mScenePosition && !isSelected())
-    setPos(*mScenePosition - sourceScenePosition);
+  if (mPlace && !isSelected())
+    setPos(*mPlace + groupPosition() - sourceScenePosition);
   else if (!sourceScenePosition.isNull()) // else a file is being read, and the source has not got its place yet
-    mScenePosition = scenePos();
+    mPlace = scenePos() - groupPosition();
+}
+
+void ConnectionAnchor::shift(const QPointF& distance)
+{
+  if (mPlace)
+    *mPlace += distance;
 }
 
 void ConnectionAnchor::paint(QPainter* painter, const QStyleOptionGraphicsItem*, QWidget*)

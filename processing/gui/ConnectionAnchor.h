@@ -7,7 +7,8 @@
 
 namespace lirka::proc::gui
 {
-/// A drag node: a point through which users lead a line. It stays in its place of the scene when the source moves.
+/// A drag node: a point through which users lead a line. It stays in its place when the source moves, and goes
+/// along with the group that both lie in.
 class ConnectionAnchor : public QGraphicsEllipseItem
 {
 public:
@@ -20,6 +21,8 @@ public:
   void snapToGrid();
   /// The connection calls it when its source has moved.
   void updatePosition(const QPointF& sourceScenePosition);
+  /// For a group whose corner moves while its contents stay.
+  void shift(const QPointF& distance);
 
 protected:
   void paint(QPainter* painter, const QStyleOptionGraphicsItem* option, QWidget* widget) override;
@@ -29,8 +32,10 @@ protected:
   void mouseReleaseEvent(QGraphicsSceneMouseEvent* event) override;
 
 private:
+  QPointF groupPosition() const;
+
   Connection* const mConnection;
-  std::optional<QPointF> mScenePosition;
+  std::optional<QPointF> mPlace; // in the group
   std::optional<QPointF> mDragStart;
   Connection::Look mFormerLook; // when the drag began
 };

@@ -269,6 +269,7 @@ private:
   void geometryLockChanged();
   QRectF boundsOfContents(bool includeHidden) const;
   double findLowestSlot() const;
+  void shiftDragNodes(const QPointF& distance) const;
 
   GroupPtr mGroup;
   mutable std::string mFileName;

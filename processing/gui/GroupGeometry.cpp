@@ -1,3 +1,5 @@
+#include "processing/gui/Connection.h"
+#include "processing/gui/ConnectionAnchor.h"
 #include "processing/gui/DataSlotItem.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/MissingStepItem.h"
@@ -155,10 +157,28 @@ double Group::findLowestSlot() const
   return lowest;
 }
 
+void Group::shiftDragNodes(const QPointF& distance) const
+{
+  const auto shiftThoseFrom = [&](QGraphicsItem* item) {
+    if (auto* const source = dynamic_cast<GraphicsBase*>(item))
+      for (const Connection* line : source->getConnections())
+        if (line->getSource() == source && line->groupItem() == this)
+          for (ConnectionAnchor* node : line->getConnectionAnchorPoints())
+            node->shift(distance);
+  };
+  for (QGraphicsItem* child : childItems())
+  {
+    shiftThoseFrom(child);                                   // a connector or trigger
+    const QList<QGraphicsItem*> parts = child->childItems(); // among them its slots
+    std::for_each(parts.begin(), parts.end(), shiftThoseFrom);
+  }
+}
+
 /// The contents stay where they are in the scene.
 void Group::moveBorder(const QRectF& area)
 {
   const QPointF distance = pos() - area.topLeft();
+  shiftDragNodes(distance);
   setStoredPos(area.topLeft());
   setSize(area.width(), area.height());
   for (QGraphicsItem* child : childItems())

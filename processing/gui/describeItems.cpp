@@ -247,12 +247,13 @@ struct Way
 {
   Ends ends;
   Passages passages;
-  std::vector<QPointF> nodes; // in the scene
+  std::vector<QPointF> nodes;            // in the scene
+  std::set<ConstDataSlotPtr> connectors; // by which the line enters its group, or leaves it
 };
 
 Way wayOf(const Connection& line)
 {
-  Way way{endsOf(describeEnds(line)), {}, {}};
+  Way way{endsOf(describeEnds(line)), {}, {}, {}};
   if (const auto [input, data] = passageOf(line); data)
   {
     way.passages.emplace(Passages::key_type(input, data), true);
@@ -260,6 +261,9 @@ Way wayOf(const Connection& line)
   }
   for (const ConnectionAnchor* node : line.getConnectionAnchorPoints())
     way.nodes.push_back(line.getSource()->scenePos() + node->posMiddle());
+  for (GraphicsBase* end : {line.getSource(), line.getTarget()})
+    if (auto* const slot = dynamic_cast<DataSlotItem*>(end); slot && !slot->getOwner())
+      way.connectors.insert(slot->getSlot());
   return way;
 }
 
@@ -268,6 +272,13 @@ bool haveCommonPassage(const Way& left, const Way& right)
   return std::get<0>(left.ends) == std::get<0>(right.ends) // the group
          && std::any_of(left.passages.begin(), left.passages.end(),
                         [&](const auto& passage) { return right.passages.count(passage.first) > 0; });
+}
+
+/// To where an element has gone. By way of the former nodes, the line would go back and forth in the group.
+bool leadsOut(const Way& line, const Way& former)
+{
+  return !std::includes(former.connectors.begin(), former.connectors.end(), line.connectors.begin(),
+                        line.connectors.end());
 }
 
 ConfigurationNode describeNodes(const Connection& line, const std::vector<QPointF>& scenePlaces)
@@ -296,7 +307,7 @@ void addNodesOfFormer(const Connection& line, const std::vector<Way>& formerWays
 {
   const Way present = wayOf(line);
   for (const Way& way : formerWays)
-    if (haveCommonPassage(way, present))
+    if (haveCommonPassage(way, present) && !leadsOut(present, way))
       entries.push_back({"", describeNodes(line, way.nodes)});
 }
 }

@@ -781,6 +781,40 @@ TEST_F(SceneTest, leavesDragNodesWhereTheyAreWhenOneEndOfTheirLineChangesItsGrou
   }
 }
 
+TEST_F(SceneTest, takesDragNodesAlongWithTheGroupOfTheirLine)
+{
+  root()->create("lirka.processing.Group", "inner");
+  const auto inner = root()->getElementAs<Group>(GroupPath("inner"));
+  inner->create("lirka.processing.sources.GaussInput", "source");
+  inner->create("lirka.processing.steps.Sum", "sum");
+  inner->connectSlots("source.Gauss input", "sum.terms");
+  item("inner")->setPos(50, 250);
+  item("inner.source")->setPos(50, 50);
+  item("inner.sum")->setPos(300, 90);
+  gui::Connection* const line =
+    item("inner.source")->getSlotItem(DataRole::OUTPUT, "Gauss input")->getConnections().front();
+  line->addConnectionAnchor({100, 20}, true);
+  const auto placeInGroup = [&] {
+    return item("inner")->mapFromItem(line, line->getConnectionAnchorPoints().front()->posMiddle());
+  };
+  const QPointF former = placeInGroup(), corner = item("inner")->scenePos();
+  scene()->select({item("inner")});
+  drag(corner + QPointF(200, 10), corner + QPointF(260, 60));
+  ASSERT_NE(corner, item("inner")->scenePos());
+  EXPECT_EQ(former, placeInGroup());
+  const QPointF inScene = item("inner")->mapToScene(former);
+  dynamic_cast<gui::Group&>(*item("inner")).moveBorder(QRectF(0, 200, 700, 400));
+  EXPECT_EQ(inScene, item("inner")->mapToScene(placeInGroup())) << "The contents stay when the border moves.";
+
+  scene()->selectNone();
+  drag(item("inner.source")->sceneBoundingRect().center(), QPointF(500, 50));
+  ASSERT_FALSE(item("inner.source"));
+  const QList<QGraphicsItem*> items = scene()->items();
+  EXPECT_TRUE(std::none_of(items.begin(), items.end(),
+                           [](const QGraphicsItem* item) { return dynamic_cast<const gui::ConnectionAnchor*>(item); }))
+    << "What is left of the line in the group would go back and forth.";
+}
+
 TEST_F(SceneTest, keepsSelectedWhatUsersDropIntoAGroup) // They go on placing it there.
 {
   drag(output()->getConnectionAnchorInScene(), input()->getConnectionAnchorInScene());
