@@ -231,6 +231,8 @@ public:
   /// What users have set for parameters that the other file does not have now. It may rename them again.
   aux::ConfigurationNode getUnclaimedValues() const;
   void setUnclaimedValues(const aux::ConfigurationNode& values) { mUnclaimedValues = values; }
+  /// How much could not be read in the files of linked groups, nested ones too. Saving loses none of it.
+  size_t countDefinitionErrors() const;
   void readLinkedGroup(const std::string& groupName, const aux::Path& path);
   void readLinkedTemplate(const std::string& templateName);
   ElementPtr createLinkedGroup(const std::string& groupName, const std::string& fileName);
@@ -456,6 +458,7 @@ private:
   void settle(Errors& errors);
   void keepLastRead(const aux::ConfigurationNode& node);
   void readLinkedContent(const aux::Path& file);
+  void readDefinition(const aux::ConfigurationNode& node, const aux::Path& file);
   /// Lets the paths in values that were read beside the link start at the architecture's present folder.
   aux::ConfigurationNode seenFromHere(const aux::ConfigurationNode& values) const;
 
@@ -495,6 +498,7 @@ private:
   std::string mLinkedGroupName;
   std::string mLinkedTemplateName;
   aux::ConfigurationNode mLinkedDefaults;
+  size_t mDefinitionErrorCount = 0;
   aux::ConfigurationNode mUnclaimedValues;
   std::atomic<bool> mHoldTriggerChainUpdates{false};
   boost::shared_ptr<TriggerStepper> mTriggerStepper;

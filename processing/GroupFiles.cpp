@@ -16,7 +16,6 @@
 #include "processing/exceptions.h"
 
 #include <QFileInfo>
-#include <functional>
 
 namespace lirka::proc
 {
@@ -268,20 +267,6 @@ namespace
 {
 /// The definitions of linked groups that this thread is reading, one because of the other.
 thread_local std::vector<std::string> definitionsBeingRead;
-
-/// Users look for a fault in the file that they have opened.
-void nameFileOfErrors(const aux::Path& file, const std::function<void()>& read)
-try
-{
-  read();
-}
-catch (const ArchitectureLoadingException& failures)
-{
-  Group::Errors errors;
-  for (const std::string& failure : failures.getMessages())
-    errors.push_back("In " + file.toString() + ": " + failure);
-  LIRKA_RAISE(ArchitectureLoadingException(errors));
-}
 }
 
 void Group::readLinkedContent(const aux::Path& file)
@@ -296,7 +281,31 @@ void Group::readLinkedContent(const aux::Path& file)
   aux::ConfigurationNode node = readGroupNode(mLinkedGroupName, file);
   aux::ParameterTemplateDetails::writeText(node, "name", getName());
   const aux::ReadingOther reading(file);
-  nameFileOfErrors(file, [&] { readConfiguration(node); });
+  readDefinition(node, file);
+}
+
+void Group::readDefinition(const aux::ConfigurationNode& node, const aux::Path& file)
+try
+{
+  mDefinitionErrorCount = 0;
+  readConfiguration(node);
+}
+catch (const ArchitectureLoadingException& failures)
+{
+  Errors errors;
+  for (const std::string& failure : failures.getMessages())
+    errors.push_back("In " + file.toString() + ": " + failure); // Users look for it in the file that they have opened.
+  mDefinitionErrorCount = errors.size();
+  LIRKA_RAISE(ArchitectureLoadingException(errors));
+}
+
+size_t Group::countDefinitionErrors() const
+{
+  size_t count = mDefinitionErrorCount;
+  if (!isLinked()) // which counts those of the groups in it, too
+    for (const GroupPtr& inner : findAll<Group>())
+      count += inner->countDefinitionErrors();
+  return count;
 }
 
 void Group::readLinkedTemplate(const std::string& templateName)

@@ -302,7 +302,8 @@ void Ide::replaceArchitecture(const QString& path, const std::function<void(Grou
   }
   catch (const ArchitectureLoadingException& error) // What could be read is shown.
   {
-    mWhyAskForName = readInPart;
+    if (error.getMessages().size() > item->getGroup()->countDefinitionErrors()) // Those are in other files.
+      mWhyAskForName = readInPart;
     showLoadingErrors(error.getMessages());
   }
   catch (...)

@@ -1137,6 +1137,23 @@ TEST_F(IdeTest, savesAnOpenedBackupUnderANameOfItsOwn)
   EXPECT_FALSE(window.save());
 }
 
+TEST_F(IdeTest, asksForAnotherNameOnlyWhereSavingWouldLoseWhatCouldNotBeRead)
+{
+  const std::string library = folder.path().toStdString() + "/library.json";
+  const std::string wrong = R"("connections": [{"source": "gone.output", "target": "gone.input"}])";
+  std::ofstream(library) << R"({"meta": {"format": "1"}, "groups": {"part": {"name": "part", )" + wrong + "}}}";
+  const std::string link = R"({"meta": {"format": "1"}, "groups": {"inner": {"groups": {"part": {"name": "part",
+    "linked group name": "part", "linked file": ")"
+                           + library + "\"}}}}";
+  const DialogCloser closer; // for those which tell of errors and ask for a name
+  for (const bool isOwn : {false, true})
+  {
+    std::ofstream(file.toStdString()) << link + (isOwn ? ", " + wrong : "") + "}";
+    window.loadFile(file);
+    EXPECT_EQ(!isOwn, window.save());
+  }
+}
+
 TEST_F(IdeTest, tellsOfBackupsThatAreNewerThanWhatWasSaved)
 {
   const std::map<QString, std::function<void()>> rows = {
