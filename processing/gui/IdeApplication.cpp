@@ -17,7 +17,6 @@
 #include <QWindow>
 #include <clocale>
 #include <csignal>
-#include <cstdlib>
 #include <iostream>
 #include <unistd.h>
 
@@ -112,9 +111,10 @@ void IdeApplication::backUpBeforeItIsEnded()
   const int interruption = announceInterruptions({SIGINT, SIGTERM, SIGHUP});
   connect(new QSocketNotifier(interruption, QSocketNotifier::Read, this), &QSocketNotifier::activated, this,
           [this] { endBy(getInterruption()); });
-  std::atexit([] {
+  // What belongs to this thread ends first of all. std::atexit() would come after singletons that files still need.
+  thread_local const lirka::aux::CallOnScopeExit end([] {
     auto* const application = qobject_cast<IdeApplication*>(instance());
-    if (application && application->mIsRunning && QThread::currentThread() == application->thread())
+    if (application && application->mIsRunning)
       application->endBy(SIGHUP);
   });
 }

@@ -1,0 +1,55 @@
+#include "processing/gui/IdeApplication.h"
+
+#include "processing/gui/Element.h"
+#include "processing/gui/Ide.h"
+#include "processing/gui/Scene.h"
+#include "processing/gui/View.h"
+
+#include <QAction>
+#include <QFile>
+#include <QTemporaryDir>
+#include <QTimer>
+#include <csignal>
+#include <gtest/gtest.h>
+
+using namespace lirka::proc::gui;
+
+namespace
+{
+void duplicate(Ide& window, const QString& element)
+{
+  window.getArchitectureView()->getScene()->getElementByFullPath(element.toStdString())->setSelected(true);
+  for (QAction* action : window.findChildren<QAction*>())
+    if (action->text() == "Duplicate")
+      action->trigger();
+}
+
+/// As the toolkit does without a display.
+void exitAfterEdit(const QString& file)
+{
+  QCoreApplication::instance()->~QCoreApplication();
+  int count = 1;
+  char name[] = "editor";
+  char* arguments[] = {name, nullptr};
+  IdeApplication application(count, arguments);
+  QTimer::singleShot(0, [&] {
+    application.getIde()->loadFile(file);
+    duplicate(*application.getIde(), "vehicle");
+    std::exit(1);
+  });
+  application.exec();
+}
+}
+
+TEST(IdeApplicationTest, backsUpWhatIsNotSavedWhenItLosesItsDisplay)
+{
+  testing::FLAGS_gtest_death_test_style = "threadsafe"; // The editor begins anew, and is told of the folder.
+  const char* const variable = "LIRKA_TEST_FOLDER";
+  const QTemporaryDir own;
+  if (!qEnvironmentVariableIsSet(variable))
+    qputenv(variable, own.path().toLocal8Bit());
+  const QString folder = qEnvironmentVariable(variable), file = folder + "/model.json";
+  QFile::copy(QString(getenv("LIRKA_SOURCE_DIR")) + "/examples/vehicle.json", file);
+  EXPECT_EXIT(exitAfterEdit(file), testing::KilledBySignal(SIGHUP), "");
+  EXPECT_TRUE(QFile::exists(folder + "/.model.json.bak.1"));
+}
