@@ -271,7 +271,7 @@ void Ide::timerEvent(QTimerEvent*)
 bool Ide::needsBackup() const
 {
   return lirka::aux::Singleton<Settings>::getInstance()->isAutoSaving()
-         && (mHasChanged || (mSimulationRunning && describeLearned() != mKnownLearned));
+         && (mHasChanged || describeLearned() != mBackedUpLearned);
 }
 
 void Ide::showStatus()

@@ -212,7 +212,8 @@ private:
   GroupItemPtr mGroup;
   QString mWhyAskForName; // what keeps "Save" from replacing the file, as users read it in the title of the dialog
   KnownContent mKnownContent;
-  Node mKnownLearned; // as it was read or written here
+  Node mKnownLearned;    // as it was read or written here
+  Node mBackedUpLearned; // the same, or what a backup holds by now
   bool mSuppressCloseDialog = false;
   std::string mCopiedClass; // with the configuration of a step, which itself might keep its camera open
   Node mCopiedConfiguration;

@@ -414,7 +414,7 @@ void Ide::rememberSaved()
   pUndoStack->setClean();
   setWindowModified(false);
   mHasChanged = false;
-  mKnownLearned = describeLearned();
+  mBackedUpLearned = mKnownLearned = describeLearned();
 }
 
 bool Ide::saveAs()
@@ -530,6 +530,7 @@ void Ide::backupSave()
   if (architecture.empty())
     return;
   mHasChanged = false;
+  mBackedUpLearned = describeLearned();
   mBackupSaveThread = boost::make_shared<lirka::aux::CallFunctionInThread>(
     [file, architecture = std::move(architecture), group = mGroup->getGroup()] {
       tryToWrite(file, [&] {

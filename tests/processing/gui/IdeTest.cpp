@@ -1321,6 +1321,22 @@ TEST_F(IdeTest, asksBeforeItForgetsWhatStepsHaveLearned)
   EXPECT_EQ(1u, questions.size()) << "It has been saved.";
 }
 
+TEST_F(IdeTest, backsUpOnceWhatStepsHaveLearnedBeforeItWasPaused)
+{
+  const auto step = boost::make_shared<Exchanging>();
+  scene()->getRootGroup()->getGroup()->add(step, "memory");
+  trigger("Save");
+  for (const int rows : {5, 6})
+  {
+    step->exchange(boost::make_shared<lirka::aux::MatData>(cv::Mat::zeros(rows, 1, CV_32F)));
+    step->getOutputSlot("out")->setSerializable(true);
+    window.backUpUnsaved();
+    window.backUpUnsaved();
+  }
+  EXPECT_TRUE(QFile::exists(folder.path() + "/.model.json.bak.2.data"));
+  EXPECT_FALSE(QFile::exists(folder.path() + "/.model.json.bak.3")) << "It would push out good ones.";
+}
+
 TEST_F(IdeTest, leavesRoomForPicturesWhenStatesChangeOften)
 {
   const auto step = boost::make_shared<Diary>();
