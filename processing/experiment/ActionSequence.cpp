@@ -78,11 +78,24 @@ void ActionSequence::postExperiment()
   failure.rethrow();
 }
 
+namespace
+{
+/// Of fifty sequences alike, the message alone would not tell which one to mend.
+void appendFrom(const std::string& sequence, const Messages& messages, Messages& all)
+{
+  for (const std::string& message : messages)
+    all.push_back("\"" + sequence + "\": " + message);
+}
+}
+
 bool ActionSequence::checkValidity(Messages& errors, Messages& warnings) const
 {
-  bool isValid = getCondition()->checkValidity(errors, warnings);
+  Messages ownErrors, ownWarnings;
+  bool isValid = getCondition()->checkValidity(ownErrors, ownWarnings);
   for (const action::ActionPtr& action : getActions())
-    isValid = action->checkValidity(errors, warnings) && isValid;
+    isValid = action->checkValidity(ownErrors, ownWarnings) && isValid;
+  appendFrom(copyOfName(), ownErrors, errors);
+  appendFrom(copyOfName(), ownWarnings, warnings);
   return isValid;
 }
 

@@ -164,6 +164,20 @@ TEST_F(ActionsTest, keepTheDataOfEveryTrialHoweverShortItIs)
   EXPECT_EQ(4, folder.entryList({"of.*.json"}, QDir::Files).size());
 }
 
+TEST_F(ActionsTest, tellInWhichSequenceTheyCannotWork)
+{
+  for (const char* name : {"weak", "strong"})
+  {
+    experiment.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter":
+      {"element path": "renamed", "parameter path": "amplitude", "PropertyParameter": "4"}})");
+    experiment->getActionSequences().back()->setName(name);
+  }
+  proc::experiment::Messages errors, warnings;
+  EXPECT_FALSE(experiment->checkValidity(errors, warnings));
+  const std::string error = "Cannot set parameter value: Element was not found.";
+  EXPECT_EQ((proc::experiment::Messages{"\"weak\": " + error, "\"strong\": " + error}), errors);
+}
+
 TEST_F(ActionsTest, keepTheValueForAParameterWhoseStepIsMissing)
 {
   experiment.sequence(AT_START, R"("action.IncrementParameter": {"StepParameter":
