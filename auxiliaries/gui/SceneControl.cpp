@@ -16,7 +16,6 @@ void SceneControl::showTab()
   if (mpView)
     return;
   mScene = Singleton<gl::GlobalScene>::getInstance();
-  mScene->setSceneLimit(5);
   mScene->drawFloor(true);
   mpView = new Viewer(mScene, false);
   mpView->setObjectName("mpView");

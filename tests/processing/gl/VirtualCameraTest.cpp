@@ -2,6 +2,7 @@
 #include "auxiliaries/annotation/ColorSpace.h"
 #include "auxiliaries/gl/Block.h"
 #include "auxiliaries/gl/GlobalScene.h"
+#include "auxiliaries/gui/SceneControl.h"
 #include "auxiliaries/gui/Viewer.h"
 #include "tests/processing/StepTester.h"
 #include "tests/waitFor.h"
@@ -94,6 +95,20 @@ TEST_F(VirtualCameraTest, filmsTheSceneWhetherOrNotItsWindowIsOpen)
   EXPECT_FALSE(findViewer().isVisible());
   mBlock->setVisibility(false);
   EXPECT_TRUE(film([&] { return !seesBlock(120, 160); }));
+}
+
+TEST_F(VirtualCameraTest, filmsTheSameFloorWhenPeopleLookAtTheScene)
+{
+  mBlock->setVisibility(false);
+  parameter<aux::DoubleVectorParameter>("camera vertical")->setValue(std::vector<double>{0});
+  setPosition(0, 0, 1);
+  aux::gui::SceneControl page;
+  page.showTab();
+  EXPECT_TRUE(film([&] {
+    const cv::Mat picture = mCamera.output(PICTURE);
+    return picture.at<cv::Vec3b>(166, 120) != picture.at<cv::Vec3b>(0, 120);
+  }))
+    << "The floor 8 m away is gone.";
 }
 
 TEST_F(VirtualCameraTest, keepsItsParametersAndItsWindowTogether)
