@@ -621,6 +621,18 @@ protected:
     link->setLinkedParameters(source->getParameter(name), target->getParameter(targetName.empty() ? name : targetName));
     group->addParameterLink(source, target, link);
   }
+  /// Connects the source with the sum by a group that passes everything on.
+  GroupPtr leadThroughGroup()
+  {
+    root()->create("lirka.processing.Group", "part");
+    const auto part = root()->getElementAs<Group>(GroupPath("part"));
+    part->addConnector("in", true);
+    part->addConnector("out", false);
+    part->connectSlots("in.output", "out.input");
+    for (const auto& [from, to] : {std::pair("source.Gauss input", "part.in"), {"part.out", "sum.terms"}})
+      root()->connectSlots(from, to);
+    return part;
+  }
   void pasteUndoAndRedo(const std::string& element)
   {
     scene()->selectNone();
@@ -1066,13 +1078,7 @@ TEST_F(FollowerUndoTest, activatesLinesAgainAndLeadsThemAsBefore)
 
 TEST_F(FollowerUndoTest, leavesOtherWaysBetweenTheEndsOfADeletedLine)
 {
-  root()->create("lirka.processing.Group", "part");
-  const auto part = root()->getElementAs<Group>(GroupPath("part"));
-  part->addConnector("in", true);
-  part->addConnector("out", false);
-  part->connectSlots("in.output", "out.input");
-  for (const auto& [from, to] : {std::pair("source.Gauss input", "part.in"), {"part.out", "sum.terms"}})
-    root()->connectSlots(from, to);
+  leadThroughGroup();
   const std::string before = test::describe(*rootItem);
   root()->connectSlots("source.Gauss input", "sum.terms");
   scene()->deleteElements({output()->findLineTo(input())}, true);
@@ -1081,13 +1087,7 @@ TEST_F(FollowerUndoTest, leavesOtherWaysBetweenTheEndsOfADeletedLine)
 
 TEST_F(FollowerUndoTest, leavesDragNodesBeforeAGroupWhoseOutputGetsAnotherName)
 {
-  root()->create("lirka.processing.Group", "part");
-  const auto part = root()->getElementAs<Group>(GroupPath("part"));
-  part->addConnector("in", true);
-  part->addConnector("out", false);
-  part->connectSlots("in.output", "out.input");
-  for (const auto& [from, to] : {std::pair("source.Gauss input", "part.in"), {"part.out", "sum.terms"}})
-    root()->connectSlots(from, to);
+  const GroupPtr part = leadThroughGroup();
   output()->getConnections().front()->addConnectionAnchor({30, 40}, true);
   const auto before = gui::describeLines(*scene());
   const auto rename = [](const char* from, const char* to) {
