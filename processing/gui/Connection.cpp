@@ -435,6 +435,12 @@ void Connection::changeLook(const QString& text, const Look& former, const Look&
     undoRedo::push(std::make_unique<undoRedo::commands::ChangeLine>(*this, text, former, present));
 }
 
+void Connection::endDrag()
+{
+  if (const auto former = std::exchange(mLookBeforeDrag, std::nullopt))
+    changeLook("Moved drag nodes", *former, getLook());
+}
+
 void Connection::edit(const QString& text, const std::function<void()>& change)
 {
   const Look former = getLook();

@@ -6,6 +6,7 @@
 #include <QGraphicsPathItem>
 #include <functional>
 #include <list>
+#include <optional>
 
 namespace lirka::proc::gui
 {
@@ -65,6 +66,9 @@ public:
   void changeLook(const QString& text, const Look& former, const Look& present);
   /// The same for a change of its drag nodes.
   void edit(const QString& text, const std::function<void()>& change);
+  /// When users drag selected nodes along with other items
+  void beginDrag() { mLookBeforeDrag = getLook(); }
+  void endDrag();
   const std::vector<ConnectionAnchor*>& getConnectionAnchorPoints() const { return mAnchors; }
   /// How far the source lies off the grid.
   QPointF gridOffset() const;
@@ -115,5 +119,6 @@ private:
   const QString mSourceSlotName;
   const QString mTargetSlotName;
   std::vector<ConnectionAnchor*> mAnchors;
+  std::optional<Look> mLookBeforeDrag;
 };
 }

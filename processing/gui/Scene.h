@@ -194,6 +194,7 @@ private:
   GroupPtr connectThroughGroup(DataSlotItem* source, DataSlotItem* target);
 
   // Moving items
+  std::set<Connection*> listLinesWithSelectedNodes() const;
   void prepareMove();
   /// Lets the scene around a container go on with what users have dragged out of that.
   void leaveContainer(const QPointF& scenePosition);

@@ -197,6 +197,15 @@ GroupPtr Scene::connectThroughGroup(DataSlotItem* source, DataSlotItem* target)
 
 // Moving items
 
+std::set<Connection*> Scene::listLinesWithSelectedNodes() const
+{
+  std::set<Connection*> lines;
+  for (const QGraphicsItem* item : selectedItems())
+    if (auto* const line = dynamic_cast<Connection*>(item->parentItem()))
+      lines.insert(line);
+  return lines;
+}
+
 /// By whichever item users hold the selection, the toolkit moves all of it.
 void Scene::prepareMove()
 {
@@ -212,6 +221,8 @@ void Scene::prepareMove()
         base && !base->isReadOnly() && (base->flags() & QGraphicsItem::ItemIsMovable)
         && (dynamic_cast<Element*>(item) || dynamic_cast<StickyNote*>(item)))
       mPressPositions.emplace_back(base, base->pos());
+  for (Connection* line : listLinesWithSelectedNodes())
+    line->beginDrag();
   mIsDragging = true;
   mView->startScrollTimer();
 }
@@ -226,8 +237,11 @@ void Scene::mouseMoveEvent(QGraphicsSceneMouseEvent* event)
     QPoint(static_cast<int>(event->scenePos().x()), static_cast<int>(event->scenePos().y())); // towards zero
   if (mView)
     mView->setCoordinatesDisplay(getGroupCoordinates(event->scenePos()));
-  if (mIsDragging)
-    highlightTargetGroups(event->scenePos());
+  if (!mIsDragging)
+    return;
+  for (Connection* line : listLinesWithSelectedNodes()) // whose ends may stay
+    line->update();
+  highlightTargetGroups(event->scenePos());
 }
 
 QStringList Scene::getGroupCoordinates(const QPointF& scenePosition) const
@@ -357,10 +371,12 @@ void Scene::finishMove()
   if (const QPointF way = std::exchange(mWayIntoContainer, QPointF()); !way.isNull())
     for (const auto& [item, before] : pressed)
       item->setStoredPos(item->pos() + way);
-  for (const QGraphicsItem* item : selectedItems()) // Drag nodes have gone along.
-    if (const auto* const line = dynamic_cast<const Connection*>(item->parentItem()))
-      Q_EMIT lineChanged(line);
   const undoRedo::Macro macro("Moved selected elements");
+  for (Connection* line : listLinesWithSelectedNodes())
+  {
+    Q_EMIT lineChanged(line);
+    line->endDrag();
+  }
   std::vector<std::pair<const StickyNote*, QPointF>> notes;
   std::vector<ElementPtr> elements;
   for (const auto& [item, before] : pressed)

@@ -815,6 +815,31 @@ TEST_F(SceneTest, takesDragNodesAlongWithTheGroupOfTheirLine)
     << "What is left of the line in the group would go back and forth.";
 }
 
+TEST_F(SceneTest, movesDragNodesWithASelectionThatLeavesTheSourceOfTheirLine)
+{
+  drag(output()->getConnectionAnchorInScene(), input()->getConnectionAnchorInScene());
+  gui::Connection* const line = output()->getConnections().front();
+  line->addConnectionAnchor({150, 70}, true);
+  line->addConnectionAnchor({170, 70}, true);
+  const gui::Connection::Look former = line->getLook();
+  root()->create("lirka.processing.steps.Sum", "other");
+  item("other")->setPos(0, 300);
+  for (const std::string name : {"sum", "other"})
+  {
+    scene()->select({item(name), line->getConnectionAnchorPoints().front()});
+    const QPointF middle = item(name)->sceneBoundingRect().center(), distance(40, 60);
+    drag(middle, middle + distance);
+    const gui::Connection::Look moved{{former.nodes.front() + distance, former.nodes.back()}, true};
+    EXPECT_EQ(moved, line->getLook()) << name;
+    EXPECT_EQ(moved.nodes.front(), QPointF(line->path().elementAt(1))) << name << ": the line leads through it.";
+    stack.undo();
+    EXPECT_EQ(former, line->getLook()) << name;
+    stack.redo();
+    EXPECT_EQ(moved, line->getLook()) << name;
+    stack.undo();
+  }
+}
+
 TEST_F(SceneTest, keepsSelectedWhatUsersDropIntoAGroup) // They go on placing it there.
 {
   drag(output()->getConnectionAnchorInScene(), input()->getConnectionAnchorInScene());
