@@ -35,14 +35,15 @@ ConfigurationNode describe(const StickyNote& note)
 
 namespace
 {
-ConfigurationNode describeAnchors(const Connection& line)
+ConfigurationNode describeAnchors(const Connection& line, Digits digits)
 {
+  const auto shorten = [&](double value) { return digits == Digits::WHOLE ? static_cast<int>(value) : value; };
   ConfigurationNode anchors;
   for (const ConnectionAnchor* anchor : line.getConnectionAnchorPoints())
   {
     ConfigurationNode node;
-    node.put("x", static_cast<int>(anchor->posMiddle().x()));
-    node.put("y", static_cast<int>(anchor->posMiddle().y()));
+    node.put("x", shorten(anchor->posMiddle().x()));
+    node.put("y", shorten(anchor->posMiddle().y()));
     if (anchors.empty() || anchors.back().second != node)
       anchors.push_back({"", node});
   }
@@ -90,11 +91,11 @@ Lines listLines(const Scene& scene)
   return lines;
 }
 
-ConfigurationNode describeAll(const Lines& lines)
+ConfigurationNode describeAll(const Lines& lines, Digits digits)
 {
   ConfigurationNode node, entries;
   for (const Connection* line : lines)
-    if (const ConfigurationNode entry = describe(*line); !entry.empty())
+    if (const ConfigurationNode entry = describe(*line, digits); !entry.empty())
       entries.push_back({"", entry});
   entries.sort([](const auto& left, const auto& right) { return endsOf(left.second) < endsOf(right.second); });
   node.put("type", "connections");
@@ -117,17 +118,17 @@ Connection* findLine(const Scene& scene, const ConfigurationNode& ends)
                         ends.get<std::string>("target slot"));
 }
 
-ConfigurationNode describe(const Connection& line)
+ConfigurationNode describe(const Connection& line, Digits digits)
 {
   if (line.getConnectionAnchorPoints().empty()) // as most lines, of which there may be thousands
     return {};
   ConfigurationNode node = describeEnds(line);
   if (!node.empty())
-    node.add_child("anchors", describeAnchors(line));
+    node.add_child("anchors", describeAnchors(line, digits));
   return node;
 }
 
-ConfigurationNode describeLines(const Scene& scene) { return describeAll(listLines(scene)); }
+ConfigurationNode describeLines(const Scene& scene, Digits digits) { return describeAll(listLines(scene), digits); }
 
 ConfigurationNode describeLinesOf(const StepItem& step)
 {
@@ -135,7 +136,7 @@ ConfigurationNode describeLinesOf(const StepItem& step)
   for (QGraphicsItem* child : step.childItems())
     if (auto* const slot = dynamic_cast<DataSlotItem*>(child))
       lines.insert(slot->getConnections().begin(), slot->getConnections().end());
-  return describeAll({lines.begin(), lines.end()});
+  return describeAll({lines.begin(), lines.end()}, Digits::ALL);
 }
 
 void restoreNote(Scene& scene, const ConfigurationNode& stored, const QPointF& distance)
@@ -202,7 +203,7 @@ std::function<void()> keepLines(Scene& scene)
   const auto slotOf = [](const GraphicsBase* end) { return dynamic_cast<const DataSlotItem*>(end)->getSlot(); };
   for (const Connection* line : listLines(scene))
     if (!describe(*line).empty())
-      lines.push_back({slotOf(line->getSource()), slotOf(line->getTarget()), describeAnchors(*line)});
+      lines.push_back({slotOf(line->getSource()), slotOf(line->getTarget()), describeAnchors(*line, Digits::ALL)});
   return [&scene, lines] {
     ConfigurationNode all;
     ConfigurationNode& entries = all.add_child("connections", {});

@@ -15,11 +15,18 @@ boost::property_tree::ptree describe(const StickyNote& note);
 boost::property_tree::ptree describeEnds(const Connection& line);
 /// Null when no line has these ends by now.
 Connection* findLine(const Scene& scene, const boost::property_tree::ptree& ends);
+/// Files and the clipboard hold whole numbers. Edits need all digits, else drag nodes creep on whenever users undo and
+/// redo.
+enum class Digits
+{
+  WHOLE,
+  ALL
+};
 /// The drag nodes of a line between data slots. Empty for other lines, and without any.
-boost::property_tree::ptree describe(const Connection& line);
+boost::property_tree::ptree describe(const Connection& line, Digits digits = Digits::WHOLE);
 /// The same for all lines that the scene holds.
-boost::property_tree::ptree describeLines(const Scene& scene);
-/// The same for all lines at a step.
+boost::property_tree::ptree describeLines(const Scene& scene, Digits digits = Digits::WHOLE);
+/// The same for all lines at a step, with all digits.
 boost::property_tree::ptree describeLinesOf(const StepItem& step);
 
 /// Puts a note where it was, or a distance away from there.

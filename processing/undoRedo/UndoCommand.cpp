@@ -214,7 +214,10 @@ void UndoCommand::takeOver(const UndoCommand& newer)
       mUndone.lines.get_child("connections").push_back(line);
 }
 
-lirka::aux::ConfigurationNode UndoCommand::describeLines() const { return gui::describeLines(*scene()); }
+lirka::aux::ConfigurationNode UndoCommand::describeLines() const
+{
+  return gui::describeLines(*scene(), gui::Digits::ALL);
+}
 
 void UndoCommand::letElementsFindOthers() const { completeAll(*rootOf(scene())); }
 

@@ -781,6 +781,27 @@ TEST_F(SceneTest, leavesDragNodesWhereTheyAreWhenOneEndOfTheirLineChangesItsGrou
   }
 }
 
+TEST_F(SceneTest, leavesDragNodesWhereTheyAreHoweverOftenUsersUndoAndRedo)
+{
+  drag(output()->getConnectionAnchorInScene(), input()->getConnectionAnchorInScene());
+  output()->getConnections().front()->addConnectionAnchor({150, 40}, true);
+  root()->create("lirka.processing.Group", "inner");
+  item("inner")->setPos(0.4, 300.7); // as after dragging in a zoomed view
+  item("source")->setPos(10.3, 20.6);
+  const auto node = [this] { return output()->getConnections().front()->getLook().nodes.front(); };
+  const QPointF former = node();
+  scene()->select({item("source"), item("sum")});
+  drag(item("source")->sceneBoundingRect().center(), item("inner")->mapToScene(100, 80));
+  ASSERT_TRUE(item("inner.source"));
+  for (int i = 0; i < 5; ++i)
+  {
+    stack.undo();
+    stack.redo();
+  }
+  stack.undo();
+  EXPECT_LT((node() - former).manhattanLength(), 1e-6);
+}
+
 TEST_F(SceneTest, takesDragNodesAlongWithTheGroupOfTheirLine)
 {
   root()->create("lirka.processing.Group", "inner");
