@@ -46,6 +46,7 @@ void DataSpectator::startRecording(const std::string& directory, unsigned int mo
     mFile.writeHeader(*mData);
   });
   mHasGap = false;
+  allowMissedSteps(globalClock()->getLoopMode() == LoopMode::FakeDT); // where it waits for the end of each cycle
   start();
 }
 

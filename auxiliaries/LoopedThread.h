@@ -50,7 +50,7 @@ public:
   void setSimulatedTime(const unit::Time& time);
   Enum getLoopModeParameter() const;
   /// For loops whose steps also wait for others: no warning tells users to give them more time.
-  void allowMissedSteps() { mMayMissSteps = true; }
+  void allowMissedSteps(bool isAllowed = true) { mMayMissSteps = isAllowed; }
 
   /// How many step sizes a step has covered: 1 for a loop that keeps its pace, not a number when none was counted.
   double getAverageStepsTaken() const;
@@ -84,6 +84,6 @@ private:
   void reportMissedSteps() const;
 
   boost::shared_ptr<detail::LoopedThreadWorker> mpWorker;
-  bool mMayMissSteps = false;
+  std::atomic<bool> mMayMissSteps{false};
 };
 }

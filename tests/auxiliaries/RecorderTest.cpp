@@ -1,6 +1,7 @@
 #include "auxiliaries/Recorder.h"
 
 #include "auxiliaries/DirectoryParameter.h"
+#include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/Path.h"
 #include "auxiliaries/SerializationFormat.h"
@@ -358,6 +359,22 @@ TEST_F(RecorderTest, samplesNothingThatNobodyWrites)
   recorder->startAllRecordings();
   EXPECT_NO_THROW(recorder->unregisterData("x"));
   EXPECT_EQ(0, data->count);
+}
+
+TEST_F(RecorderTest, tellsNobodyThatItWaitsForSimulatedCycles)
+{
+  recorder->registerData(data, SHORT, "x");
+  recorder->start();
+  for (int cycle = 0; cycle < 5; ++cycle)
+  {
+    {
+      const std::lock_guard<std::shared_timed_mutex> computation(globalClock()->getCycleMutex());
+      std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    }
+    data->waitFor(data->count + 1);
+  }
+  recorder->stop();
+  EXPECT_EQ(std::vector<std::string>(), log.warnings());
 }
 
 TEST_F(RecorderTest, reportsAFolderThatCannotBeMade)
