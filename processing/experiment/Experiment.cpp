@@ -212,7 +212,7 @@ void Experiment::step()
 try
 {
   if (mTrialIsRunning)
-    watchTrial();
+    executeActionSequences();
   else if (hasMoreTrials())
     startTrial();
   else
@@ -296,7 +296,7 @@ void Experiment::startAllTriggers() { mTriggerStarter->start(); }
 bool Experiment::isStartingTriggers() const { return mTriggerStarter->isRunning(); }
 
 /// Simulated time waits after each cycle until the sequences have had their turn: batch mode would run far ahead.
-void Experiment::watchTrial()
+void Experiment::executeActionSequences()
 {
   if (isSimulated() && isStartingTriggers())
     return; // Conditions on data do not hold until then, and would miss the first cycles.

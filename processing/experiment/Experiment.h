@@ -116,7 +116,7 @@ private:
   void resetGroup(bool isReloaded);
   void resetSteps(bool goOn);
   bool callDuringTrial(bool (ActionSequence::*function)());
-  void watchTrial();
+  void executeActionSequences();
   void preExperiment();
   void postExperiment();
   void saveGroupState();

@@ -33,12 +33,12 @@ public:
 private:
   void addEdge(const std::string& target, const std::string& source)
   {
-    const size_t end = getPoint(target);
-    mEdges.push_back({getPoint(source), end});
+    const size_t end = getVertex(target);
+    mEdges.push_back({getVertex(source), end});
   }
-  size_t getPoint(const std::string& name)
+  size_t getVertex(const std::string& name)
   {
-    const auto [entry, isNew] = mPoints.try_emplace(name, mNames.size());
+    const auto [entry, isNew] = mVertices.try_emplace(name, mNames.size());
     if (isNew)
       mNames.push_back(name);
     return entry->second;
@@ -46,7 +46,7 @@ private:
 
   std::vector<std::string> mNames;
   std::vector<ForceSimulation::Edge> mEdges;
-  std::map<std::string, size_t> mPoints;
+  std::map<std::string, size_t> mVertices;
 };
 }
 

@@ -633,6 +633,15 @@ protected:
       root()->connectSlots(from, to);
     return part;
   }
+  void expectSourceToComeBackFrom(const GroupPtr& group)
+  {
+    const std::string before = test::describe(*rootItem);
+    gui::GraphicsBase* const moved = item("source");
+    undoRedo::push(std::make_unique<MoveElement>(
+      std::vector<std::pair<gui::GraphicsBase*, QPointF>>{{moved, moved->pos()}}, group, scene()));
+    stack.undo();
+    EXPECT_EQ("", test::differences(before, test::describe(*rootItem)));
+  }
   void pasteUndoAndRedo(const std::string& element)
   {
     scene()->selectNone();
@@ -877,12 +886,7 @@ TEST_F(FollowerUndoTest, drawsNoLineTwiceWhenAStepLeavesTheConnectorOfItsOtherLi
   root()->connectSlots("source.Gauss input", "sum." + input()->getName());
   Group::connectAcrossGroups(boost::dynamic_pointer_cast<OwnedData>(output()->getSlot()),
                              connector->getElementAs<Connectable>(GroupPath("output"))->getInputSlot("input"));
-  const std::string before = test::describe(*rootItem);
-  gui::GraphicsBase* const moved = item("source");
-  undoRedo::push(std::make_unique<MoveElement>(
-    std::vector<std::pair<gui::GraphicsBase*, QPointF>>{{moved, moved->pos()}}, connector, scene()));
-  stack.undo();
-  EXPECT_EQ("", test::differences(before, test::describe(*rootItem)));
+  expectSourceToComeBackFrom(connector);
 }
 
 TEST_F(FollowerUndoTest, leavesTheDragNodesOfALineWhoseSourceComesBackFromItsConnector)
@@ -890,12 +894,7 @@ TEST_F(FollowerUndoTest, leavesTheDragNodesOfALineWhoseSourceComesBackFromItsCon
   const GroupPtr connector = scene()->createConnection(output(), input(), true);
   gui::Connection* const line = rootItem->findLine(connector->getOutputSlot("output"), input()->getSlot());
   line->addConnectionAnchor({30, 40}, true);
-  const std::string before = test::describe(*rootItem);
-  gui::GraphicsBase* const moved = item("source");
-  undoRedo::push(std::make_unique<MoveElement>(
-    std::vector<std::pair<gui::GraphicsBase*, QPointF>>{{moved, moved->pos()}}, connector, scene()));
-  stack.undo();
-  EXPECT_EQ("", test::differences(before, test::describe(*rootItem)));
+  expectSourceToComeBackFrom(connector);
 }
 
 TEST_F(FollowerUndoTest, bringsStepsOfSeveralGroupsBackToTheirOwnOnes)
