@@ -30,6 +30,13 @@ boost::shared_ptr<ColorSpace> findColorSpace(const Data& data)
   return data.hasAnnotation<ColorSpace>() ? data.getAnnotation<ColorSpace>() : nullptr;
 }
 
+/// Floats hold a hue in degrees, or half of them where they have been converted from bytes. Numbers tell what it is.
+bool hasAmbiguousHue(const MatData& data)
+{
+  const auto colors = findColorSpace(data);
+  return colors && colors->getChannelCode() == "H" && data.getData().depth() >= CV_32F;
+}
+
 /// Uses the whole range from black to white. A picture of one brightness keeps it.
 cv::Mat stretch(const cv::Mat& matrix, const math::Limits<double>& range)
 {
@@ -105,7 +112,7 @@ void ImagePlot::plot(ConstDataPtr data, const std::string& title)
 /// Pictures may announce their colours as late as with their first image.
 void ImagePlot::noteKind(const MatData& data)
 {
-  mColorSpace = findColorSpace(data);
+  mColorSpace = hasAmbiguousHue(data) ? nullptr : findColorSpace(data);
   mHasLegend = !mColorSpace && data.getData().channels() == 1;
   mHasValueScaling = !mColorSpace || data.getCvType() == CV_32FC1;
 }

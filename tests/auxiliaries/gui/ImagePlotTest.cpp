@@ -51,6 +51,7 @@ TEST(ImagePlotTest, coloursNumbersAndKeepsTheColoursOfPictures)
     {"blue", rowOf<float>({0, 1}), one(ColorSpace::Blue), {"#000000", "#0000ff"}},
     {"hue", rowOf<uchar>({0, 60, 90}), one(ColorSpace::Hue), {"#ff0000", "#00ff00", "#00ffff"}},
     {"hue in degrees", rowOf<int>({0, 120}), one(ColorSpace::Hue), {"#ff0000", "#00ff00"}},
+    {"hue of unknown unit", rowOf<float>({0, 60, 120}), one(ColorSpace::Hue), {LOWEST, MIDDLE, HIGHEST}},
     {"picture", rowOf<cv::Vec3b>({{1, 2, 3}, {0, 0, 255}}), ColorSpace::bgr(), {"#030201", "#ff0000"}},
     {"HSV picture", rowOf<cv::Vec3b>({{60, 255, 255}, {0, 0, 100}}), hsv, {"#00ff00", "#646464"}},
     {"picture of floats", rowOf<cv::Vec3f>({{0, 0, 2}, {1, 0, 0}}), Space(), {"#ff0000", "#000080"}},
