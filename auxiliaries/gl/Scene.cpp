@@ -155,6 +155,9 @@ void Scene::draw()
 
 void Scene::drawTiles() const
 {
+  // The floor would shine in specks through plates that lie in its plane, as under the feet of arms.
+  glEnable(GL_POLYGON_OFFSET_FILL);
+  glPolygonOffset(1, 1);
   const int first = static_cast<int>(-mSceneLimit);
   for (int i = first; i < mSceneLimit; ++i)
     for (int j = first; j < mSceneLimit; ++j)
@@ -166,5 +169,6 @@ void Scene::drawTiles() const
       drawBlock(1, 1, .01f, false);
       glPopMatrix();
     }
+  glDisable(GL_POLYGON_OFFSET_FILL);
 }
 }

@@ -1,6 +1,7 @@
 #include "auxiliaries/LocalCoordinateFrame.h"
 #include "auxiliaries/annotation/ColorSpace.h"
 #include "auxiliaries/gl/Block.h"
+#include "auxiliaries/gl/Cylinder.h"
 #include "auxiliaries/gl/GlobalScene.h"
 #include "auxiliaries/gui/SceneControl.h"
 #include "auxiliaries/gui/Viewer.h"
@@ -109,6 +110,21 @@ TEST_F(VirtualCameraTest, filmsTheSameFloorWhenPeopleLookAtTheScene)
     return picture.at<cv::Vec3b>(166, 120) != picture.at<cv::Vec3b>(0, 120);
   }))
     << "The floor 8 m away is gone.";
+}
+
+TEST_F(VirtualCameraTest, seesThingsThatLieInThePlaneOfTheFloor)
+{
+  mBlock->setVisibility(false);
+  mScene->addObjectVisualization(
+    boost::make_shared<aux::gl::Cylinder>(boost::make_shared<aux::LocalCoordinateFrame>(), 1, .01, 0, 0, 1));
+  parameter<aux::DoubleVectorParameter>("camera vertical")->setValue(std::vector<double>{-1});
+  setPosition(-1.3, .1, 2);
+  EXPECT_TRUE(film([&] {
+    cv::Mat blue;
+    cv::inRange(mCamera.output(PICTURE)(cv::Rect(78, 78, 100, 100)), cv::Scalar(50, 0, 0), cv::Scalar(255, 0, 0), blue);
+    return cv::countNonZero(blue) == 100 * 100;
+  }))
+    << "The floor shines through.";
 }
 
 TEST_F(VirtualCameraTest, keepsItsParametersAndItsWindowTogether)
