@@ -147,6 +147,8 @@ void ComponentSlot::connectToChannel(const std::string& channelName)
 
 void ComponentSlot::readConfiguration(const aux::ConfigurationNode& node)
 {
+  warnOfUnknownKeys(node, "The slot \"" + mName + "\"",
+                    {"icon path", "configuration name", "shared component parameters", "available components"});
   mSharedComponentParameters = aux::partOf(node, "shared component parameters");
   mComponentTypeIds.clear();
   _mComponentConfigurations.clear();

@@ -12,6 +12,7 @@
 #include "devices/Channel.h"
 #include "devices/ComponentSlot.h"
 #include "devices/KinematicChain.h"
+#include "devices/readPart.h"
 
 namespace lirka::dev
 {
@@ -53,6 +54,8 @@ void Robot::readParts(const ConfigurationNode& node)
 {
   const aux::UnreadKeys unwanted; // The file holds much besides parameters of the robot itself.
   clear();
+  warnOfUnknownKeys(node, "The robot's configuration",
+                    {"name", "description file", "channel parameters", "component instantiations"});
   const auto file = node.find("description file");
   if (file == node.not_found())
     LIRKA_THROW(aux::MalformedConfigurationTreeException, "No \"description file\" specified for the robot.");
@@ -70,6 +73,9 @@ void Robot::readParts(const ConfigurationNode& node)
 
 void Robot::readDescription(const ConfigurationNode& description)
 {
+  warnOfUnknownKeys(
+    description, "The robot's description",
+    {"component slots", "available channels", "component connections", "GL visualisation class", "save zone"});
   if (description.count("component slots") == 0)
     logInfo("Robot has no component slots in its description file.",
             "void lirka::dev::Robot::readDescription(const lirka::aux::ConfigurationNode&)");

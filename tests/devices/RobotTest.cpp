@@ -237,12 +237,16 @@ TEST_F(RobotTest, saysWhatIsWrongWithItsFiles)
 TEST_F(RobotTest, tellsOfMisspeltParameters)
 {
   const std::string joint = "{'position': [0, 0, 0], 'axis': [0, 0, 1], 'angel limits': {'upper limit': 1}}";
-  read("{'component slots': {'arm': {'shared component parameters': {'gain': 2}, 'available components': {'x': "
+  read("{'component conections': {}, 'component slots': {'arm': {'icon': 'arm.svg', 'shared component parameters': "
+       "{'gain': 2}, 'available components': {'x': "
        "{'test.Arm': {'requires channel': 'line', 'joints': {'lirka.dev.KinematicChain.Joint': "
          + joint + "}}}}}}, 'available channels': {'line': {'test.Line': {'device paht': '/dev/robot'}}}}",
-       "{'arm': 'x'}");
+       "{'arm': 'x'}", ", 'shared component parameters': {'arm': {'name': 'right arm'}}");
   EXPECT_EQ(log.warnings(),
             (std::vector<std::string>{
+              "The robot's configuration does not know \"shared component parameters\". It is ignored.",
+              "The robot's description does not know \"component conections\". It is ignored.",
+              "The slot \"arm\" does not know \"icon\". It is ignored.",
               "\"line\" does not know \"device paht\". It is ignored.",
               "The lirka::dev::KinematicChain::Joint of \"arm\" does not know \"angel limits\". It is ignored."}));
 }
