@@ -9,7 +9,7 @@ namespace lirka::proc
 void ProjectionMapping::initialize(unsigned int inputDimensionality)
 {
   mRemembered[getNumberOfMappings()] = mTargets;
-  if (getNumberOfMappings() > 0)
+  if (mapsAny() || mLastDimensionality == 0)
     mLastDimensionality = getNumberOfMappings();
   const Targets allDropped(inputDimensionality, msDropIndex);
   mTargets = mRemembered.emplace(inputDimensionality, allDropped).first->second;
@@ -20,6 +20,11 @@ void ProjectionMapping::setOutputDimensionality(unsigned int outputDimensionalit
 {
   mOutputDimensionality = outputDimensionality;
   dropMissingTargets();
+}
+
+bool ProjectionMapping::mapsAny() const
+{
+  return std::any_of(mTargets.begin(), mTargets.end(), [](unsigned int target) { return target != msDropIndex; });
 }
 
 void ProjectionMapping::dropMissingTargets()

@@ -40,13 +40,14 @@ private:
 
   static constexpr unsigned int msDropIndex = 0xFFFFFFFF; // also in files
 
+  bool mapsAny() const;
   void addMapping(unsigned int input, unsigned int output);
   void dropMissingTargets();
   void updateValidity();
 
   Targets mTargets;
   std::map<unsigned int, Targets> mRemembered; // by input dimensionality
-  unsigned int mLastDimensionality = 0;        // of the inputs that had any dimensions
+  unsigned int mLastDimensionality = 0;        // of the inputs, best of those of which any was mapped
   unsigned int mOutputDimensionality = 0;
   VALIDITY mValidity = VALIDITY_VALID;
 };

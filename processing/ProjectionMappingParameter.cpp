@@ -67,12 +67,12 @@ void ProjectionMappingParameter::readFromNode(const aux::ConfigurationNode& node
   mMapping.change([&](const MappingPtr& stored) { *stored = mapping; });
 }
 
-/// The product of inputs that are not connected yet, say in a group kept for later use, is a single number. The mapping
-/// is still needed once they are.
+/// Steps that are not connected yet, say in a group kept for later use, show something of their own, of which nothing
+/// is mapped. The mapping is still needed once they are.
 void ProjectionMappingParameter::writeToNode(aux::ConfigurationNode& root) const
 {
   ProjectionMapping mapping = getCopy();
-  if (mapping.getNumberOfMappings() == 0)
+  if (!mapping.mapsAny() && mapping.mLastDimensionality > 0)
     mapping.initialize(mapping.mLastDimensionality);
   aux::ConfigurationNode entries;
   for (unsigned int i = 0; i < mapping.getNumberOfMappings(); ++i)

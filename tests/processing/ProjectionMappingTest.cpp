@@ -106,20 +106,26 @@ TEST_F(ProjectionMappingParameterTest, storesWhatIsDroppedAndWhereTheRestGoes)
   EXPECT_EQ(std::vector<int>({0, DROP, 1}), targetsOf(*parameter->getValue()));
 }
 
-TEST_F(ProjectionMappingParameterTest, storesTheLastMappingWhileTheInputIsASingleNumber)
+/// Steps before it may show anything until their own inputs are connected.
+TEST_F(ProjectionMappingParameterTest, storesTheLastMappingWhileNothingOfTheInputIsMapped)
 {
   parameter->setOutputDimensionality(1);
   parameter->initialize(0);
   const aux::ConfigurationNode unused = write("mapping");
   EXPECT_TRUE(unused.empty());
-  parameter->initialize(2);
-  assign(*parameter->getValue(), {DROP, 0});
-  parameter->initialize(0);
-  const aux::ConfigurationNode stored = write("mapping");
-  parameter->readFromNode(unused);
-  EXPECT_EQ(unused, write("mapping"));
-  parameter->readFromNode(stored);
-  EXPECT_EQ(std::vector<int>({DROP, 0}), targetsOf(*parameter->getValue()));
+  for (const unsigned int meanwhile : {0, 1, 3})
+  {
+    parameter->initialize(2);
+    assign(*parameter->getValue(), {DROP, 0});
+    parameter->initialize(meanwhile);
+    const aux::ConfigurationNode stored = write("mapping");
+    parameter->readFromNode(unused);
+    EXPECT_EQ(unused, write("mapping"));
+    parameter->readFromNode(stored);
+    EXPECT_EQ(std::vector<int>({DROP, 0}), targetsOf(*parameter->getValue())) << meanwhile;
+    parameter->initialize(meanwhile);
+    EXPECT_EQ(stored, write("mapping"));
+  }
 }
 
 TEST_F(ProjectionMappingParameterTest, readsOnlyDimensionsThatMatricesCanHave)
