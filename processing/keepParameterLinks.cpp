@@ -53,6 +53,23 @@ void collectEnds(const GroupPtr& group, std::vector<End>& ends)
 }
 }
 
+std::set<aux::ParameterPtr> findLinkedParameters(const GroupPtr& group, const aux::ParameterPtr& parameter)
+{
+  std::vector<End> ends;
+  collectEnds(group, ends);
+  std::set<aux::ParameterPtr> linked = {parameter};
+  for (size_t former = 0; former < linked.size();)
+  {
+    former = linked.size();
+    for (const End& end : ends)
+      if (end.former && linked.count(end.former) > 0)
+        for (const aux::ParameterPtr& reached : {end.link->getSource(), end.link->getTarget()})
+          if (reached)
+            linked.insert(reached);
+  }
+  return linked;
+}
+
 void keepParameterLinks(const GroupPtr& group, const std::function<void()>& change)
 {
   GroupPtr root = group; // Links lie in any group that holds both of their ends.

@@ -1,7 +1,10 @@
 #include "processing/experiment/action/SetParameterValue.h"
 
+#include "processing/Group.h"
 #include "processing/experiment/Experiment.h"
+#include "processing/keepParameterLinks.h"
 
+#include <QThread>
 #include <iostream>
 
 namespace lirka::proc::experiment::action
@@ -17,12 +20,27 @@ void SetParameterValue::preExperiment()
                 "Could not find parameter \"" + mStepParameter->getParameterPath() + "\" for set action.");
   mOwnValue = StepPropertyParameter::makeCopyOf(target);
   mWasChanged = target->isChanged();
+  copyValuesOfLinked(target);
+}
+
+void SetParameterValue::copyValuesOfLinked(const aux::ParameterPtr& target)
+{
+  const GroupPtr group = getExperiment() ? getExperiment()->getGroup() : GroupPtr();
+  if (!group || group->thread() != QThread::currentThread()) // A repeated experiment keeps those of its start.
+    return;
+  mOwnValuesOfLinked.clear();
+  for (const aux::ParameterPtr& linked : findLinkedParameters(group, target))
+    if (const aux::ParameterPtr own = linked == target ? nullptr : StepPropertyParameter::makeCopyOf(linked))
+      mOwnValuesOfLinked.emplace_back(linked, own);
 }
 
 void SetParameterValue::keepOwnValueInFiles(const aux::ParameterPtr& target)
 {
-  if (mOwnValue && !mLastingValue)
-    mLastingValue = std::make_unique<aux::LastingValue>(target, mOwnValue);
+  if (!mOwnValue || !mLastingValues.empty())
+    return;
+  mLastingValues.push_back(std::make_unique<aux::LastingValue>(target, mOwnValue));
+  for (const auto& [linked, own] : mOwnValuesOfLinked)
+    mLastingValues.push_back(std::make_unique<aux::LastingValue>(linked, own));
 }
 
 void SetParameterValue::run()
@@ -54,7 +72,7 @@ void SetParameterValue::appendExperimentInfo(const aux::ParameterPtr& target) co
 
 void SetParameterValue::postExperiment()
 {
-  const auto endedAfterwards = std::move(mLastingValue);
+  const auto endedAfterwards = std::exchange(mLastingValues, {});
   if (!mStepParameter->isParameterSelected())
     return;
   const aux::ParameterPtr target = mStepParameter->getParameter();

@@ -26,10 +26,12 @@ protected:
 
 private:
   void appendExperimentInfo(const aux::ParameterPtr& target) const;
+  void copyValuesOfLinked(const aux::ParameterPtr& target);
 
   aux::ParameterPtr mOwnValue;
-  bool mWasChanged = false;                         // before the experiment
-  std::unique_ptr<aux::LastingValue> mLastingValue; // while the parameter has another one
+  std::vector<std::pair<aux::ParameterPtr, aux::ParameterPtr>> mOwnValuesOfLinked; // with these
+  bool mWasChanged = false;                                                        // before the experiment
+  std::vector<std::unique_ptr<aux::LastingValue>> mLastingValues;                  // while the parameters have others
   const boost::intrusive_ptr<StepPropertyParameter> mStepParameter = new StepPropertyParameter(this, "Step Parameter");
   const boost::intrusive_ptr<aux::BoolParameter> mAppendsInfo =
     new aux::BoolParameter(this, "append experiment info (string para only)", false);

@@ -47,25 +47,28 @@ protected:
 
 TEST_F(ActionsTest, setAParameterForTheTrialOnly)
 {
-  const auto sizes = addValue(group, "value")->getParameterAs<aux::UIntVectorParameter>("sizes");
-  sizes->setValue(0, 7);
-  const auto follower = addValue(group, "value that follows")->getParameterAs<aux::UIntVectorParameter>("sizes");
-  aux::DirectParameterLink link;
-  link.setLinkedParameters(sizes, follower);
+  const auto value = addValue(group, "value"), linked = addValue(group, "value that follows");
+  const auto sizes = value->getParameterAs<aux::UIntVectorParameter>("sizes");
+  const auto follower = linked->getParameterAs<aux::UIntVectorParameter>("sizes");
+  follower->setValue(0, 7);
+  const auto link = boost::make_shared<aux::DirectParameterLink>();
+  link->setLinkedParameters(follower, sizes); // When the file is opened, the follower's value counts.
+  group->addParameterLink(linked, value, link);
   for (const char* saved : {"value", "value that follows"})
     group->getElement(saved)->resetChangedStates(false);
   std::vector<unsigned int> during, inBackup;
   experiment.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter":
     {"element path": "value", "parameter path": "sizes", "PropertyParameter": ["3"]}})");
-  experiment.sequence(AT_START, [&] {
+  experiment.sequence(AT_ONCE, [&] {
     during.push_back(sizes->getValue().at(0));
     aux::ConfigurationNode file;
     group->writeConfiguration(file);
-    inBackup.push_back(file.get_child("steps").front().second.get_child("sizes").front().second.get_value<int>());
+    for (const auto& [type, step] : file.get_child("steps"))
+      inBackup.push_back(step.get_child("sizes").front().second.get_value<int>());
   });
   run(2);
   EXPECT_EQ((std::vector<unsigned int>{3, 3}), during);
-  EXPECT_EQ((std::vector<unsigned int>{7, 7}), inBackup);
+  EXPECT_EQ((std::vector<unsigned int>{7, 7, 7, 7}), inBackup);
   EXPECT_EQ((std::vector<unsigned int>{7}), sizes->getValue());
   QCoreApplication::processEvents(); // in which the link follows
   EXPECT_FALSE(sizes->isChanged());
