@@ -79,9 +79,9 @@ void Group::settle(Errors& errors)
     {
       element->updateTriggerChains(visited);
     }
-    catch (const aux::ExceptionBase& error) // a loop among the triggers
+    catch (const TriggerCycleException& error) // It has been read whole, and runs as when users have made the loop.
     {
-      errors.push_back(error.getMessage());
+      aux::Singleton<aux::Log>::getInstance()->warning(error.getMessage(), "lirka::proc::Group::settle()");
     }
   }
   computeTogether(findUnlooped()); // Each has seen only what was there when it was connected.

@@ -1154,6 +1154,22 @@ TEST_F(IdeTest, asksForAnotherNameOnlyWhereSavingWouldLoseWhatCouldNotBeRead)
   }
 }
 
+TEST_F(IdeTest, savesLoopsInPlaceWithoutALoopedStep)
+{
+  const GroupPtr group = scene()->getRootGroup()->getGroup();
+  for (const std::string name : {"before", "first", "second"})
+    group->create("lirka.processing.steps.Sum", name);
+  for (const auto& [from, to] : {std::pair("first", "second"), {"second", "first"}, {"before", "first"}})
+    group->connectSlots(std::string(from) + ".sum", std::string(to) + ".terms");
+  ASSERT_TRUE(window.save());
+  const DialogCloser closer; // for that which would ask for a name
+  window.loadFile(file);
+  EXPECT_TRUE(window.save());
+  const std::vector<std::string> warnings = log.warnings();
+  EXPECT_TRUE(std::any_of(warnings.begin(), warnings.end(),
+                          [](const std::string& text) { return text.find("cycles") != std::string::npos; }));
+}
+
 TEST_F(IdeTest, tellsOfBackupsThatAreNewerThanWhatWasSaved)
 {
   const std::map<QString, std::function<void()>> rows = {
