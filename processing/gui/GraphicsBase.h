@@ -70,6 +70,7 @@ public:
   virtual bool canDuplicate() const = 0;
   virtual bool canBeDragged() const { return false; }
   virtual void itemSceneHasChanged() {}
+  virtual void positionHasChanged();
   virtual bool canResize() const { return mIsResizeable && !mIsReadOnly; }
   virtual void itemSelected(bool) {}
 
@@ -155,7 +156,6 @@ private:
   bool isDataItem() const { return mGroupBits & GRAPHICS_GROUP_DATA_ITEM; }
   void updateShape();
   void drawShape(QPainter* painter) const;
-  void positionHasChanged();
   void tellPlace();
   void placeResizeHandles();
   void deleteResizeHandles();

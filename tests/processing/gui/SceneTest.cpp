@@ -637,6 +637,15 @@ TEST_F(SceneTest, putsSmallGroupsInFrontOfLargeOnes)
     << "Users would not find it any more.";
 }
 
+TEST_F(SceneTest, putsGroupsOfOneSizeUponEachOtherByTheirPlaces) // which are the same when a file is opened
+{
+  for (const char* name : {"right", "left"})
+    root()->create("lirka.processing.Group", name);
+  item("left")->setPos(100, 300);
+  item("right")->setPos(120, 320);
+  EXPECT_EQ(item("right"), scene()->items(item("right")->sceneBoundingRect().center()).first());
+}
+
 TEST_F(SceneTest, widensGroupsAroundWhatIsDroppedAtTheirBorder)
 {
   root()->create("lirka.processing.Group", "outer");
