@@ -121,7 +121,7 @@ try
   ConfigurationNode settings;
   writeConfiguration(settings);
   const bool showsAll = plotAgain();
-  restoreSettings(settings);
+  readConfiguration(settings);
   if (!showsAll)
     Q_EMIT dataChanged();
 }
@@ -131,18 +131,27 @@ catch (const InvalidPlotData& problem)
 }
 
 /// Users set up a plot once, not anew whenever its data was empty or of another kind for a moment, as while they
-/// exchange a line. Plots of other kinds have other settings.
-void MatrixPlotDispatcher::restoreSettings(const ConfigurationNode& settings)
+/// exchange a line, or until somebody sends it. Plots of other kinds have other settings.
+void MatrixPlotDispatcher::readConfiguration(const ConfigurationNode& settings)
 {
-  ConfigurationNode present;
-  writeConfiguration(present);
-  if (!getPlot() || (!present.empty() && settings.count(present.front().first) > 0))
-    return readConfiguration(settings);
-  if (!settings.empty())
-    mSettingsOfKinds[settings.front().first] = settings;
-  if (const auto own = mSettingsOfKinds.find(present.empty() ? "" : present.front().first);
-      own != mSettingsOfKinds.end())
-    readConfiguration(own->second);
+  mSettingsToCome.clear();
+  mSettingsMeanwhile.clear();
+  PlotDispatcher::writeConfiguration(mSettingsMeanwhile);
+  if (!getPlot() || settings.empty() || mSettingsMeanwhile.count(settings.front().first) > 0)
+    return PlotDispatcher::readConfiguration(settings);
+  mSettingsOfKinds[settings.front().first] = settings;
+  const auto own = mSettingsOfKinds.find(mSettingsMeanwhile.empty() ? "" : mSettingsMeanwhile.front().first);
+  if (own != mSettingsOfKinds.end())
+    PlotDispatcher::readConfiguration(own->second);
+  else
+    mSettingsToCome = settings;
+}
+
+void MatrixPlotDispatcher::writeConfiguration(ConfigurationNode& node) const
+{
+  PlotDispatcher::writeConfiguration(node);
+  if (!mSettingsToCome.empty() && node == mSettingsMeanwhile) // else users have set up what they see now
+    node = mSettingsToCome;
 }
 
 bool MatrixPlotDispatcher::plotAgain()

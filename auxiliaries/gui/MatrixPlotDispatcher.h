@@ -19,6 +19,8 @@ class MatrixPlotDispatcher : public PlotDispatcher
 {
 public:
   void plot(ConstDataPtr data, const std::string& title) override;
+  void readConfiguration(const ConfigurationNode& settings) override;
+  void writeConfiguration(ConfigurationNode& node) const override;
 
 protected:
   using CreatePlot = PlotInterface* (*)(ConstDataPtr data, const std::string& title);
@@ -43,7 +45,6 @@ private:
   void appendLeftOut();
   /// Returns false when some data found no place.
   bool plotAgain();
-  void restoreSettings(const ConfigurationNode& settings);
 
   const std::string mName;
   const std::string mPlace;
@@ -51,7 +52,9 @@ private:
   ConstMatDataPtr mData;
   std::string mTitle;
   std::optional<LatestValue<std::optional<unsigned int>>> mDimensionality;
-  std::map<std::string, ConfigurationNode> mSettingsOfKinds;  // of plots that were shown before, by their first entry
+  std::map<std::string, ConfigurationNode> mSettingsOfKinds;  // of plots that are not shown now, by their first entry
+  ConfigurationNode mSettingsToCome;                          // for which files keep a place until users set up others
+  ConfigurationNode mSettingsMeanwhile;                       // as they were when the former were read
   std::vector<std::pair<ConstDataPtr, std::string>> mLeftOut; // with their titles
   QBasicTimer mWaiting;                                       // for data that it can plot
 };

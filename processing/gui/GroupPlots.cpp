@@ -184,7 +184,7 @@ try
   Viewer* const viewer = openSceneViewer(lirka::aux::gui::readGeometry(stored, QSize(editor.x(), editor.y())));
   viewer->setFile(stored);
   viewer->setViewerLabel(stored.get("viewerLabel", ""));
-  const auto number = [&](const std::string& name) { return stored.get<float>(name); };
+  const auto number = [&](const std::string& name) { return stored.get<double>(name); };
   viewer->camera()->setPosition(
     {number("camera position x"), number("camera position y"), number("camera position z")});
   viewer->camera()->setOrientation({number("camera orientation 0"), number("camera orientation 1"),

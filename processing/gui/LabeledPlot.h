@@ -44,14 +44,15 @@ public:
   void remove(const ConstDataPtr& data);
   bool isEmpty() const { return mShown.empty(); }
   lirka::aux::gui::PlotInterface* getPlot() const { return mPlot; }
+  const std::string& getPlotClass() const { return mPlotClass; }
+  /// Shows the same by another kind of plot. An empty class chooses the default for the data.
+  void open(const std::string& plotClass);
 
 Q_SIGNALS:
   /// The data have become different things, and need plots of their own.
   void dataDiffer();
 
 private:
-  /// An empty class chooses the default for the data.
-  void open(const std::string& plotClass);
   void openContained(const std::string& plotClass);
   void fillMenu(QMenu* menu);
   void showText(const QString& text, const std::string& details);

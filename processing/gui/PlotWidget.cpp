@@ -5,6 +5,7 @@
 #include "auxiliaries/gui/Glimpse.h"
 #include "auxiliaries/gui/PlotInterface.h"
 #include "auxiliaries/gui/windowGeometry.h"
+#include "auxiliaries/partOf.h"
 #include "processing/Connectable.h"
 #include "processing/ExternalData.h"
 #include "processing/PlotData.h"
@@ -18,9 +19,13 @@
 
 namespace lirka::proc::gui
 {
+using lirka::aux::partOf;
+
 namespace
 {
 constexpr int COLUMNS = 2;
+const char* const PLOTS = "plot configurations";
+const char* const PLOT_CLASS = "plotDeclaration";
 
 QSize editorSize()
 {
@@ -50,8 +55,11 @@ std::vector<lirka::aux::ConstDataPtr> dataIn(const DataSlot& slot)
 }
 }
 
-PlotWidget::PlotWidget(const ConnectablePtr& connectable, const std::vector<PlotDataPtr>& plotData)
+PlotWidget::PlotWidget(const ConnectablePtr& connectable, const std::vector<PlotDataPtr>& plotData,
+                       const lirka::aux::ConfigurationNode& file)
   : mConnectable(connectable),
+    mFile(file),
+    mIsSeparate(isStoredWithAPlotForEach(plotData)),
     mGrid(new QGridLayout(this)),
     mSizeGrip(new QSizeGrip(this))
 {
@@ -157,7 +165,7 @@ void PlotWidget::add(const ConstDataPtr& data, const QString& title, const PlotD
             Qt::UniqueConnection);
   const lirka::aux::gui::Glimpse glimpse(data);
   for (const auto& [cell, plot] : mPlots)
-    if (plot->append(data, title, entry))
+    if (!mIsSeparate && plot->append(data, title, entry))
       return;
   std::pair<int, int> cell;
   while (mPlots.count(cell))
@@ -247,8 +255,7 @@ void PlotWidget::writeConfiguration(lirka::aux::ConfigurationNode& node) const
   const QWidget* const window = parentWidget() ? parentWidget() : this;
   lirka::aux::gui::writeGeometry(node, window->geometry(), editorSize(), mFile);
   lirka::aux::ConfigurationNode list, plots;
-  for (const PlotDataPtr& entry : mPlotData)
-    entry->writeConfiguration(list.push_back({"", {}})->second);
+  std::set<PlotDataPtr> written;
   const std::vector<const LabeledPlot*> inOrder = listAsOpened();
   for (size_t i = 0; i < inOrder.size(); ++i)
   {
@@ -258,14 +265,21 @@ void PlotWidget::writeConfiguration(lirka::aux::ConfigurationNode& node) const
     lirka::aux::ConfigurationNode& stored = plots.push_back({"", {}})->second;
     stored.put("row", 2 * (i / COLUMNS) + 1); // Files count the rows of titles, too.
     stored.put("col", i % COLUMNS);
+    // An input may get several data objects, each in a plot of its own. Its entry tells the kind of the first.
+    if (const PlotDataPtr& entry = plot->getShown().front().entry; written.insert(entry).second)
+      entry->setPlotDeclaration(plot->getPlotClass());
+    else if (plot->getPlotClass() != entry->getParameterAs<lirka::aux::StringParameter>(PLOT_CLASS)->getValue())
+      stored.put(PLOT_CLASS, plot->getPlotClass());
     lirka::aux::ConfigurationNode own;
     plot->getPlot()->writeConfiguration(own);
     if (!own.empty())
       stored.add_child("plot configuration", own);
   }
+  for (const PlotDataPtr& entry : mPlotData)
+    entry->writeConfiguration(list.push_back({"", {}})->second);
   node.add_child("data_list", list);
   if (!plots.empty())
-    node.add_child("plot configurations", plots);
+    node.add_child(PLOTS, plots);
 }
 
 std::vector<const LabeledPlot*> PlotWidget::listAsOpened() const
@@ -294,23 +308,33 @@ void PlotWidget::createAndShowFromConfiguration(const lirka::aux::ConfigurationN
     entries.push_back(boost::make_shared<PlotData>());
     entries.back()->readConfiguration(stored);
   }
-  auto* const widget = new PlotWidget(item->getConnectable(), entries);
+  auto* const widget = new PlotWidget(item->getConnectable(), entries, node);
   widget->setWidgetLabel(label);
-  widget->mFile = node;
   item->addPlotWidget(widget, geometry);
-  widget->readPlots(node);
+  widget->readPlots();
 }
 
-void PlotWidget::readPlots(const lirka::aux::ConfigurationNode& node) const
+/// Pictures may be lines until somebody sends them, or for good. Users have set up each for itself.
+bool PlotWidget::isStoredWithAPlotForEach(const std::vector<PlotDataPtr>& plotData) const
 {
-  const auto plots = node.find("plot configurations");
-  if (plots == node.not_found())
-    return;
-  for (const auto& [key, stored] : plots->second)
+  size_t count = 0;
+  for (const PlotDataPtr& entry : plotData)
+    if (const DataSlotPtr slot = findSlotOf(entry))
+      count += dataIn(*slot).size();
+  return count > 1 && partOf(mFile, PLOTS).size() == count;
+}
+
+void PlotWidget::readPlots() const
+{
+  for (const auto& [key, stored] : partOf(mFile, PLOTS))
   {
     const auto plot = mPlots.find({stored.get("row", -1) / 2, stored.get("col", -1)});
+    if (plot == mPlots.end())
+      continue;
+    if (const auto plotClass = stored.get_optional<std::string>(PLOT_CLASS))
+      plot->second->open(*plotClass);
     const auto own = stored.find("plot configuration");
-    if (plot != mPlots.end() && plot->second->getPlot() && own != stored.not_found())
+    if (plot->second->getPlot() && own != stored.not_found())
       plot->second->getPlot()->readConfiguration(own->second);
   }
 }

@@ -17,7 +17,9 @@ class LabeledPlot;
 class PlotWidget : public QWidget
 {
 public:
-  PlotWidget(const ConnectablePtr& connectable, const std::vector<PlotDataPtr>& plotData);
+  /// A stored window opens with its file.
+  PlotWidget(const ConnectablePtr& connectable, const std::vector<PlotDataPtr>& plotData,
+             const lirka::aux::ConfigurationNode& file = {});
 
   /// In plots.
   int getRowCount() const;
@@ -53,9 +55,12 @@ private:
   void separate(LabeledPlot* plot);
   /// Without the gaps that ended ones leave, as the window will be when it opens again.
   std::vector<const LabeledPlot*> listAsOpened() const;
-  void readPlots(const lirka::aux::ConfigurationNode& node) const;
+  bool isStoredWithAPlotForEach(const std::vector<PlotDataPtr>& plotData) const;
+  void readPlots() const;
 
   const ConnectablePtr mConnectable;
+  const lirka::aux::ConfigurationNode mFile; // that it was opened from
+  const bool mIsSeparate;                    // with a plot for each data object, also where one could show several
   std::vector<PlotDataPtr> mPlotData;
   QGridLayout* const mGrid;
   QWidget* const mSizeGrip;
@@ -63,7 +68,6 @@ private:
   /// For the next data, as after rewiring. By title, since an input may get several.
   std::map<PlotDataPtr, std::map<QString, lirka::aux::ConfigurationNode>> mSettingsOfEnded;
   std::string mLabel;
-  lirka::aux::ConfigurationNode mFile; // that it was opened from
   Relay mRelay;
 };
 }

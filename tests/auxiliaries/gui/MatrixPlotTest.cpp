@@ -217,6 +217,32 @@ TEST(MatrixPlotTest, keepsSettingsWhileItsDataIsEmptyOrAPicture)
   EXPECT_EQ("false", isAutoscaling());
 }
 
+/// As in a file that is opened before the sender of the lines runs
+TEST(MatrixPlotTest, keepsSettingsForDataThatIsStillToCome)
+{
+  const MatDataPtr data = dataOf({10, 10});
+  const auto plot = create("MatDataPlot");
+  plot->plot(data, "data");
+  const auto settingsOf = [](const gui::PlotInterface& shown) {
+    ConfigurationNode settings;
+    shown.writeConfiguration(settings);
+    return settings;
+  };
+  const ConfigurationNode ofPicture = settingsOf(*plot);
+  ConfigurationNode stored;
+  stored.put("autoscaling", "false");
+  plot->readConfiguration(stored);
+  EXPECT_EQ(stored, settingsOf(*plot));
+  ConfigurationNode chosen = ofPicture;
+  chosen.put("smooth scaling", "false");
+  plot->readConfiguration(chosen);
+  EXPECT_EQ(chosen, settingsOf(*plot));
+  plot->show();
+  data->setData(cv::Mat1f::ones(10, 1));
+  LinePlotTester::expectSoon("QCLinePlot", [&] { return contentOf(*widgetIn(*plot)); });
+  EXPECT_EQ("false", settingsOf(*plot).get<std::string>("autoscaling"));
+}
+
 TEST(MatrixPlotTest, leavesOtherPlotsVisibleWhenASurfaceGoes)
 {
   const MatDataPtr data = dataOf({10, 10});

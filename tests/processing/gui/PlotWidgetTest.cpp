@@ -235,6 +235,53 @@ TEST_F(PlotWidgetTest, opensEachInputWithItsOwnSettingsAlsoWhereALaterOneHasTake
     EXPECT_EQ(plot->shows(dataOf("third")), isSmooth(plot));
 }
 
+TEST_F(PlotWidgetTest, opensEachInputInThePlotThatUsersHaveChosenForIt)
+{
+  root()->create("lirka.processing.sources.GaussInput", "other");
+  for (const char* step : {"source", "other"})
+    root()->connectSlots(std::string(step) + ".Gauss input", "sum.terms");
+  const auto entry = boost::make_shared<PlotData>(DataRole::INPUT, "terms");
+  const gui::PlotWidget window(item("sum")->getConnectable(), {entry});
+  const auto classesIn = [&](const QWidget& shown) {
+    std::vector<std::string> classes;
+    for (const gui::LabeledPlot* plot : plotsIn(dynamic_cast<const gui::PlotWidget&>(shown)))
+      classes.push_back(plot->getPlotClass());
+    return classes;
+  };
+  const_cast<gui::LabeledPlot*>(plotsIn(window).at(0))->open("lirka::aux::gui::Qt5MatrixPlot");
+  const std::vector<std::string> chosen = classesIn(window);
+  ASSERT_NE(chosen.at(0), chosen.at(1));
+  lirka::aux::ConfigurationNode file, again;
+  window.writeConfiguration(file);
+  gui::PlotWidget::createAndShowFromConfiguration(file, item("sum"), "");
+  const QWidget& opened = *item("sum")->getChildWidgets().at(0)->widget();
+  EXPECT_EQ(chosen, classesIn(opened));
+  dynamic_cast<const gui::PlotWidget&>(opened).writeConfiguration(again);
+  EXPECT_EQ(file.get_child("data_list"), again.get_child("data_list"));
+}
+
+TEST_F(PlotWidgetTest, opensPicturesApartThatAreLinesByNow)
+{
+  root()->create("lirka.processing.SubtractElementwise", "difference");
+  root()->create("lirka.processing.sources.GaussInput", "other");
+  std::vector<PlotDataPtr> entries;
+  for (const auto& [step, input] : {std::pair("source", "minuend"), std::pair("other", "subtrahend")})
+  {
+    root()->connectSlots(std::string(step) + ".Gauss input", std::string("difference.") + input);
+    entries.push_back(boost::make_shared<PlotData>(DataRole::INPUT, input));
+  }
+  const gui::PlotWidget window(item("difference")->getConnectable(), entries);
+  makeSharp(plotsIn(window).at(1));
+  lirka::aux::ConfigurationNode file, again;
+  window.writeConfiguration(file);
+  for (const char* step : {"source", "other"})
+    item(step)->getElement()->getParameterAs<lirka::aux::UIntVectorParameter>("sizes")->setValue(1, 1);
+  gui::PlotWidget::createAndShowFromConfiguration(file, item("difference"), "");
+  const auto& opened = dynamic_cast<const gui::PlotWidget&>(*item("difference")->getChildWidgets().at(0)->widget());
+  opened.writeConfiguration(again);
+  EXPECT_EQ(file.get_child("plot configurations"), again.get_child("plot configurations"));
+}
+
 TEST_F(PlotWidgetTest, keepsItsSettingsWhenWhatItShowsIsRewired)
 {
   const auto group = boost::make_shared<Group>();
