@@ -177,6 +177,7 @@ void Group::removeScript(const CppScriptPtr& script)
     if (mScripts.erase(script) == 0)
       LIRKA_THROW(aux::NotFoundException, "Could not find script \"" + script->getName() + "\" in this group.");
   }
+  script->requestStop(); // Users can do it no longer.
   mScriptRemovedSignal(script->getName());
 }
 }

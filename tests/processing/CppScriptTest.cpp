@@ -67,7 +67,7 @@ TEST(CppScript, runsAgainBeforeItsEndIsAnnounced)
   EXPECT_TRUE(waitFor([&] { return script->getStatus() == "Script stopped."; }));
 }
 
-TEST(CppScript, outlivesItsRemovalWhileItRuns)
+TEST(CppScript, isStoppedByItsRemovalAndKeptUntilThen)
 {
   const auto group = boost::make_shared<Group>();
   auto script = boost::make_shared<Patient>();
@@ -78,6 +78,5 @@ TEST(CppScript, outlivesItsRemovalWhileItRuns)
   const boost::weak_ptr<Patient> observer = script;
   script.reset();
   ASSERT_FALSE(observer.expired());
-  endRun(*observer.lock());
   EXPECT_TRUE(waitFor([&] { return observer.expired(); }));
 }
