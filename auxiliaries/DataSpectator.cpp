@@ -6,6 +6,7 @@
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/SerializationFormat.h"
 
+#include <cmath>
 #include <unistd.h>
 
 namespace lirka::aux
@@ -24,6 +25,8 @@ DataSpectator::~DataSpectator() { stop(); }
 
 namespace
 {
+bool isSimulated() { return globalClock()->getLoopMode() == LoopMode::FakeDT; }
+
 /// Some kinds of data have no form for files.
 template<class Write> void nameInFailure(const std::string& data, const Write& write)
 try
@@ -46,7 +49,13 @@ void DataSpectator::startRecording(const std::string& directory, unsigned int mo
     mFile.writeHeader(*mData);
   });
   mHasGap = false;
-  allowMissedSteps(globalClock()->getLoopMode() == LoopMode::FakeDT); // where it waits for the end of each cycle
+  {
+    const std::lock_guard<std::mutex> guard(mQueueMutex);
+    mIsRecording = true;
+    mLastTime = std::numeric_limits<double>::quiet_NaN();
+  }
+  mCycles = 0;
+  allowMissedSteps(isSimulated()); // which do nothing there
   start();
 }
 
@@ -75,12 +84,44 @@ size_t DataSpectator::limitWaitingMemory(size_t bytes) { return mostWaitingMemor
 
 void DataSpectator::step(unit::Time)
 {
-  Sample sample = takeSampleBetweenCycles();
-  if (waitingMemory + memoryOf(*sample.data) > mostWaitingMemory)
-    return reportGap();
-  sample.data = counted(sample.data);
-  const std::lock_guard<std::mutex> guard(mQueueMutex);
-  mQueue.push_back(sample);
+  if (!isSimulated())
+    sample();
+}
+
+void DataSpectator::sampleCycle()
+{
+  constexpr double USUAL_DURATION = 0.02; // of a cycle; those of the batch mode have the same samples
+  const auto cyclesPerSample = std::max(1l, std::lround(getRecordIntervalTime().value() / USUAL_DURATION));
+  if (++mCycles % cyclesPerSample == 0)
+    sample();
+}
+
+void DataSpectator::sampleNow()
+{
+  const bool hasSample = isSimulated() && globalClock()->getTime().value() == mLastTime;
+  if (!hasSample)
+    sample();
+}
+
+void DataSpectator::sample()
+{
+  constexpr size_t LONGEST_QUEUE = 1000;
+  const bool canWait = isSimulated();             // In batch mode it would run far ahead of the disk.
+  std::unique_lock<std::mutex> lock(mQueueMutex); // before the sample is taken, or another thread's may overtake it
+  if (!mIsRecording)
+    return;
+  Sample sample = takeSample();
+  const bool isFull =
+    waitingMemory + memoryOf(*sample.data) > mostWaitingMemory || (canWait && mQueue.size() >= LONGEST_QUEUE);
+  if (!isFull || canWait)
+  {
+    sample.data = counted(sample.data);
+    mLastTime = sample.time.value();
+    mQueue.push_back(sample);
+  }
+  lock.unlock();
+  if (isFull)
+    canWait ? writeAllRecordData() : reportGap();
 }
 
 void DataSpectator::reportGap()
@@ -97,13 +138,6 @@ DataSpectator::Sample DataSpectator::takeSample() const
   return {globalClock()->getTime(), copy};
 }
 
-DataSpectator::Sample DataSpectator::takeSampleBetweenCycles() const
-{
-  constexpr auto PATIENCE = std::chrono::seconds(1); // since users may end the recording meanwhile
-  const std::shared_lock<std::shared_timed_mutex> pause(globalClock()->getCycleMutex(), PATIENCE);
-  return takeSample();
-}
-
 void DataSpectator::writeAllRecordData()
 {
   std::unique_lock<std::mutex> queueLock(mQueueMutex);
@@ -118,6 +152,10 @@ void DataSpectator::writeAllRecordData()
 
 void DataSpectator::processQuit()
 {
+  {
+    const std::lock_guard<std::mutex> guard(mQueueMutex);
+    mIsRecording = false;
+  }
   writeAllRecordData();
   const std::lock_guard<std::mutex> guard(mFileMutex);
   mFile.close();

@@ -3,6 +3,7 @@
 #include "auxiliaries/LoopedThread.h"
 #include "auxiliaries/RecordingFile.h"
 
+#include <atomic>
 #include <list>
 #include <mutex>
 
@@ -13,6 +14,7 @@ using ConstDataPtr = boost::shared_ptr<const Data>;
 
 /// Samples one data object once in each record interval, which is its step size. The recorder makes, starts and stops
 /// it and tells it when to write; the thread itself only copies, so that no sample waits for a disk.
+/// In simulated time it does nothing: whoever has computed a cycle has the samples taken.
 class DataSpectator : public LoopedThread
 {
 public:
@@ -41,9 +43,11 @@ private:
                 const std::string& fileName);
   void startRecording(const std::string& directory, unsigned int mode);
   void step(unit::Time time) override;
+  /// Call it after each cycle of simulated time. Not each needs a sample.
+  void sampleCycle();
+  void sampleNow();
+  void sample();
   Sample takeSample() const;
-  /// Waits for the end of a cycle of simulated time, or else the value may be older than its time.
-  Sample takeSampleBetweenCycles() const;
   void reportGap();
   void writeAllRecordData();
   void processQuit();
@@ -55,6 +59,9 @@ private:
   // Taken in this order.
   std::mutex mQueueMutex;
   std::mutex mFileMutex;
+  bool mIsRecording = false;
+  std::atomic<unsigned long> mCycles{0}; // of this recording, in simulated time
+  std::atomic<double> mLastTime{0};      // of the last sample; not a number before the first one
   std::list<Sample> mQueue;
   RecordingFile mFile;
   bool mHasGap = false; // in this recording

@@ -31,6 +31,15 @@ bool createDirectories(const std::string& directory)
     throw;
   }
 }
+
+/// Recordings begin in the same second: users compare several editors, or repeat short trials.
+std::string createNewDirectory(const std::string& path)
+{
+  std::string directory = path;
+  for (int number = 2; !createDirectories(directory); ++number)
+    directory = path + "_" + std::to_string(number);
+  return directory;
+}
 }
 
 Recorder::Recorder()
@@ -267,6 +276,21 @@ void Recorder::setSubfolder(const std::string& subfolder)
   mSubfolder = subfolder;
 }
 
+std::string Recorder::getProjectDirectory() const
+{
+  return Singleton<Settings>::getInstance()->getRecorderOutputDirectory() + "/" + mProjectName + "/";
+}
+
+std::string Recorder::createFolder(const std::string& name)
+{
+  std::string project;
+  {
+    QReadLocker locker(&mLock);
+    project = getProjectDirectory();
+  }
+  return createNewDirectory(project + name).substr(project.size());
+}
+
 std::string Recorder::getOutputDirectory() const
 {
   QReadLocker locker(&mLock);
@@ -318,15 +342,12 @@ void Recorder::createOutputDirectoryOnce()
 {
   if (mHasDirectory)
     return;
-  const std::string pattern =
-    Singleton<Settings>::getInstance()->getRecorderOutputDirectory() + "/" + mProjectName + "/" + mSubfolder;
-  const std::string ofThisSecond = replaceAll(pattern, "#T#", getTimeStamp());
-  std::string directory = ofThisSecond;
-  // Users start recordings in several editors at the same moment, to compare them.
-  for (int number = 2; !createDirectories(directory) && directory != mOutputDirectory && ofThisSecond != pattern;
-       ++number)
-    directory = ofThisSecond + "_" + std::to_string(number);
-  mOutputDirectory = directory;
+  const std::string pattern = getProjectDirectory() + mSubfolder;
+  mOutputDirectory = replaceAll(pattern, "#T#", getTimeStamp());
+  if (mOutputDirectory == pattern)
+    createDirectories(mOutputDirectory);
+  else
+    mOutputDirectory = createNewDirectory(mOutputDirectory);
   mHasDirectory = true;
 }
 
@@ -404,6 +425,18 @@ void Recorder::takeSnapshot()
     failure.attempt([&, &spectator = spectator] { spectator->makeSnapshot(directory); });
   }
   failure.rethrow();
+}
+
+void Recorder::recordCycle()
+{
+  for (const auto& [name, spectator] : getSpectators())
+    spectator->sampleCycle();
+}
+
+void Recorder::recordNow()
+{
+  for (const auto& [name, spectator] : getSpectators())
+    spectator->sampleNow();
 }
 
 void Recorder::refuseWhileRecording(const std::string& message) const

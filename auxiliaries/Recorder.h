@@ -51,6 +51,8 @@ public:
   std::string getRecorderProjectName() const;
   /// For the next recording only; "#T#" in it stands for the time at which that starts.
   void setSubfolder(const std::string& subfolder);
+  /// For several recordings that belong together. Returns its name, with a number when there was one of the given name.
+  std::string createFolder(const std::string& name);
   /// Of the present recording, else of the last one.
   std::string getOutputDirectory() const;
   unsigned int getSerializationMode() const;
@@ -61,6 +63,10 @@ public:
   void stopAllRecordings();
   void startAllRecordings();
   void takeSnapshot();
+  /// For whoever has just moved simulated time, and computed what belongs to it.
+  void recordCycle();
+  /// Whatever the record intervals are: something has happened that a recording should explain.
+  void recordNow();
 
 Q_SIGNALS:
   void recordedDataChanged();
@@ -85,6 +91,7 @@ private:
   DataSpectatorPtr end(const std::function<Spectators::const_iterator()>& findEntry);
   DataSpectatorPtr getSpectator(const std::string& name) const;
   // The caller of these holds the lock.
+  std::string getProjectDirectory() const;
   void createOutputDirectoryOnce();
   void startDuringRecording(DataSpectator& spectator);
   void refuseWhileRecording(const std::string& message) const;

@@ -170,6 +170,8 @@ public:
   // Running
   void startTriggers(bool wait);
   void stopTriggers(bool wait);
+  /// Stops all triggers. What it returns lets those run on that ran before.
+  std::function<void()> pause();
   void stepTriggers();
   void stepTriggers(unit::Time step);
   bool isAnyTriggerRunning() const;
@@ -431,7 +433,7 @@ private:
   std::vector<TriggerablePtr> copyOfFollowers() const override;
   /// Only roots in simulated time do: a stepper inside them would advance the time of all once more.
   bool usesTriggerStepper() const;
-  /// Does something while nothing runs, and lets those triggers run on that ran before.
+  /// Does something while nothing runs.
   void pauseFor(const boost::function<void()>& change);
   static bool computesBefore(const TriggerablePtr& first, const TriggerablePtr& second);
   void insertLoopedTriggerable(const TriggerablePtr& triggerable);

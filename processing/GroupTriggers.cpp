@@ -1,6 +1,7 @@
 // Starting, stopping and stepping an architecture, the states of its elements, and its pace.
 #include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/LoopMode.h"
+#include "auxiliaries/Recorder.h"
 #include "auxiliaries/Settings.h"
 #include "auxiliaries/lockedValue.h"
 #include "processing/Group.h"
@@ -89,16 +90,24 @@ void Group::stopTriggers(bool wait)
 
 void Group::pauseFor(const boost::function<void()>& change)
 {
+  const std::function<void()> goOn = pause();
+  change();
+  goOn();
+}
+
+std::function<void()> Group::pause()
+{
   const bool wasStepping = isTriggerStepperRunning(), usedTriggerStepper = usesTriggerStepper();
   const std::vector<LoopedTriggerPtr> runningTriggers = listRunningTriggers(*this);
   if (!wasStepping && runningTriggers.empty())
-    return change();
+    return [] {};
   stopTriggers(true);
-  change();
-  if (wasStepping || (usesTriggerStepper() && !usedTriggerStepper))
-    return startTriggers(false);
-  for (const LoopedTriggerPtr& trigger : runningTriggers)
-    trigger->start();
+  return [=] {
+    if (wasStepping || (usesTriggerStepper() && !usedTriggerStepper))
+      return startTriggers(false);
+    for (const LoopedTriggerPtr& trigger : runningTriggers)
+      trigger->start();
+  };
 }
 
 void Group::triggerStopped()
@@ -126,6 +135,7 @@ void Group::stepTriggers(unit::Time step)
   for (const LoopedTriggerPtr& trigger : listLoopedTriggers(false))
     if (!trigger->isRunning())
       trigger->step(step);
+  aux::Singleton<aux::Recorder>::getInstance()->recordCycle();
 }
 
 bool Group::isAnyTriggerRunning() const { return isTriggerStepperRunning() || isAnyRunning(listLoopedTriggers(true)); }

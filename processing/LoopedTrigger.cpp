@@ -3,6 +3,7 @@
 #include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/LoopMode.h"
+#include "auxiliaries/Recorder.h"
 #include "auxiliaries/lockedValue.h"
 #include "auxiliaries/randomGenerators.h"
 #include "processing/Arguments.h"
@@ -47,14 +48,18 @@ LoopedTrigger::~LoopedTrigger()
   stop();
 }
 
+bool LoopedTrigger::isSteppedForAll() const
+{
+  ConstGroupPtr root = getGroup();
+  while (root && !root->isRoot())
+    root = root->getGroup();
+  return root && root->isTriggerStepperRunning();
+}
+
 void LoopedTrigger::advanceSimulatedTime(unit::Time time)
 {
   const auto clock = aux::globalClock();
-  GroupPtr root = getGroup();
-  while (root && !root->isRoot())
-    root = root->getGroup();
-  const bool isAdvancedForAll = root && root->isTriggerStepperRunning();
-  if (!isAdvancedForAll && clock->getTime() == mTimeOfLastStep) // else another trigger has just done it
+  if (!isSteppedForAll() && clock->getTime() == mTimeOfLastStep) // else another trigger has just done it
     clock->addTime(time);
   mTimeOfLastStep = clock->getTime();
 }
@@ -72,7 +77,8 @@ unit::Time makeLater(unit::Time moment, unit::Time last)
 void LoopedTrigger::step(unit::Time time)
 {
   const auto clock = aux::globalClock();
-  if (isCurrentThread() && clock->getLoopMode() == aux::LoopMode::FakeDT)
+  const bool isSimulated = isCurrentThread() && clock->getLoopMode() == aux::LoopMode::FakeDT;
+  if (isSimulated)
   {
     time = clock->getSimulationStepSize();
     advanceSimulatedTime(time);
@@ -91,6 +97,8 @@ void LoopedTrigger::step(unit::Time time)
     for (const TriggerablePtr& listener : getListeners())
       listener->onTrigger(arguments, self);
   }
+  if (isSimulated && !isSteppedForAll())
+    aux::Singleton<aux::Recorder>::getInstance()->recordCycle();
   const std::lock_guard<std::mutex> guard(mStatisticsMutex);
   mStatistics.append(time);
 }

@@ -57,6 +57,7 @@ private Q_SLOTS:
 private:
   /// Simulated time stands still for a trigger that runs while nobody steps all of them.
   void advanceSimulatedTime(unit::Time time);
+  bool isSteppedForAll() const;
   void startHasFailed() override;
   void configurationLoaded() override;
   using Trigger::removeListener;

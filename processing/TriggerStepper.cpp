@@ -2,6 +2,7 @@
 
 #include "auxiliaries/CallOnScopeExit.h"
 #include "auxiliaries/GlobalClock.h"
+#include "auxiliaries/Recorder.h"
 #include "auxiliaries/contains.h"
 #include "processing/LoopedTrigger.h"
 
@@ -40,7 +41,8 @@ template<class Call> void callContained(const Call& call)
 }
 }
 
-TriggerStepper::TriggerStepper() : mClock(aux::globalClock()) {}
+TriggerStepper::TriggerStepper() : mClock(aux::globalClock()), mRecorder(aux::Singleton<aux::Recorder>::getInstance())
+{}
 
 TriggerStepper::~TriggerStepper() { stop(); }
 
@@ -135,6 +137,13 @@ void TriggerStepper::stepTriggers(const Triggers& triggers, Threads& threads)
   const unit::Time step = mClock->getSimulationStepSize();
   const std::lock_guard<std::shared_timed_mutex> guard(mClock->getCycleMutex());
   mClock->addTime(step);
+  computeCycle(triggers, threads, step);
+  if (const auto recorder = mRecorder.lock())
+    recorder->recordCycle();
+}
+
+void TriggerStepper::computeCycle(const Triggers& triggers, Threads& threads, unit::Time step)
+{
   std::vector<std::future<void>> cycles;
   const aux::CallOnScopeExit waitForAll([&] {
     for (const std::future<void>& cycle : cycles)

@@ -2,6 +2,7 @@
 
 #include "auxiliaries/AbandonableThread.h"
 #include "processing/pointers.h"
+#include "units/Units.h"
 
 #include <atomic>
 #include <map>
@@ -12,6 +13,7 @@
 namespace lirka::aux
 {
 class GlobalClock;
+class Recorder;
 }
 
 namespace lirka::proc
@@ -43,9 +45,11 @@ private:
   void stepUntilStopped(Triggers& triggers);
   void startNewcomers(Triggers& triggers);
   void stepTriggers(const Triggers& triggers, Threads& threads);
+  static void computeCycle(const Triggers& triggers, Threads& threads, unit::Time step);
 
   // Kept, since a program may end while its architecture still runs.
   const boost::shared_ptr<aux::GlobalClock> mClock;
+  const boost::weak_ptr<aux::Recorder> mRecorder; // which then has its recording to finish
   std::mutex mMutex; // guards the thread object and the triggers
   std::thread mThread;
   std::atomic<bool> mStopRequested{false};

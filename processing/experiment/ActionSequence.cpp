@@ -2,6 +2,7 @@
 
 #include "auxiliaries/FirstFailure.h"
 #include "auxiliaries/ObjectListParameterTemplate.h"
+#include "auxiliaries/Recorder.h"
 #include "processing/experiment/Experiment.h"
 #include "processing/experiment/action/Action.h"
 #include "processing/experiment/condition/Condition.h"
@@ -64,10 +65,12 @@ bool ActionSequence::run() { return runActionsIf(getCondition()->runCheck(true))
 
 bool ActionSequence::runActionsIf(bool holds)
 {
-  if (holds)
-    for (const action::ActionPtr& action : getActions())
-      action->run();
-  return holds;
+  if (!holds)
+    return false;
+  aux::Singleton<aux::Recorder>::getInstance()->recordNow(); // or recordings would not show why they follow
+  for (const action::ActionPtr& action : getActions())
+    action->run();
+  return true;
 }
 
 void ActionSequence::postExperiment()

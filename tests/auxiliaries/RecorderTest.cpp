@@ -77,10 +77,12 @@ std::vector<std::string> lines(const std::string& path)
 class RecorderTest : public ::testing::Test
 {
 protected:
+  RecorderTest() { globalClock()->setLoopMode(LoopMode::RealDT); }
   ~RecorderTest() override
   {
     recorder->stop();
     recorder->clear();
+    globalClock()->setLoopMode(LoopMode::FakeDT);
     QDir(workspace.c_str()).removeRecursively();
   }
 
@@ -361,20 +363,29 @@ TEST_F(RecorderTest, samplesNothingThatNobodyWrites)
   EXPECT_EQ(0, data->count);
 }
 
-TEST_F(RecorderTest, tellsNobodyThatItWaitsForSimulatedCycles)
+TEST_F(RecorderTest, samplesSimulationsByTheirCyclesAndLetsThemWaitForTheDisk)
 {
-  recorder->registerData(data, SHORT, "x");
+  const auto clock = globalClock();
+  clock->setLoopMode(LoopMode::FakeDT);
+  clock->reset();
+  const size_t usual = DataSpectator::limitWaitingMemory(0);
+  recorder->registerData(data, 0.1 * unit::DEFAULT_TIME_UNIT, "x"); // as long as five cycles
   recorder->start();
-  for (int cycle = 0; cycle < 5; ++cycle)
+  for (int cycle = 0; cycle < 12; ++cycle)
   {
-    {
-      const std::lock_guard<std::shared_timed_mutex> computation(globalClock()->getCycleMutex());
-      std::this_thread::sleep_for(std::chrono::milliseconds(20));
-    }
-    data->waitFor(data->count + 1);
+    clock->addTime(0.001 * unit::DEFAULT_TIME_UNIT);
+    recorder->recordCycle();
   }
+  recorder->recordNow();
+  recorder->recordNow();
   recorder->stop();
-  EXPECT_EQ(std::vector<std::string>(), log.warnings());
+  recorder->recordNow();
+  clock->reset();
+  DataSpectator::limitWaitingMemory(usual);
+  std::vector<std::string> times;
+  for (const std::string& line : lines(recorder->getOutputDirectory() + "/x.csv"))
+    times.push_back(line.substr(0, line.find(',')));
+  EXPECT_EQ((std::vector<std::string>{"Mat", "0.005 s", "0.01 s", "0.012 s"}), times);
 }
 
 TEST_F(RecorderTest, reportsAFolderThatCannotBeMade)
@@ -454,6 +465,7 @@ TEST(RecorderDeathTest, writesTheWholeRecordingWhenTheProcessEnds)
   EXPECT_EXIT(
     {
       static AfterTheRecorder end;
+      globalClock()->setLoopMode(LoopMode::RealDT);
       Singleton<Recorder>::getInstance()->registerData(end.data, SHORT, "x");
       static WhileItStillRecords later{end.data};
       Singleton<Recorder>::getInstance()->start();
