@@ -8,7 +8,6 @@
 #include "auxiliaries/LoopFunctionInThread.h"
 #include "auxiliaries/ObjectListParameterTemplate.h"
 #include "auxiliaries/Recorder.h"
-#include "auxiliaries/Settings.h"
 #include "auxiliaries/describeCurrentException.h"
 #include "auxiliaries/lockedValue.h"
 #include "processing/Group.h"
@@ -19,7 +18,6 @@
 #include "processing/sources/GrabberBase.h"
 
 #include <QThread>
-#include <boost/filesystem/operations.hpp>
 #include <future>
 #include <shared_mutex>
 
@@ -67,7 +65,10 @@ Experiment::Experiment(const GroupPtr& group)
     mTrialCount(new aux::UIntParameter(this, "repetitions", 1)),
     mActionSequences(new aux::ObjectListParameterTemplate<ActionSequence>(this, "ActionSequences", {})),
     mIsRepeating(new aux::BoolParameter(this, "repeat", false)),
-    mTriggerStarter(new aux::CallFunctionInThread([this] { mGroup->startTriggers(false); })),
+    mTriggerStarter(new aux::CallFunctionInThread([this] {
+      std::exchange(mGoOn, [] {})();
+      mGroup->startTriggers(false);
+    })),
     mLoop(new aux::LoopFunctionInThread([this](unit::Time) { step(); }))
 {
   mLoop->allowMissedSteps(); // It resets the architecture between trials, which may take long.
@@ -169,34 +170,27 @@ void Experiment::beginRun()
   try
   {
     preExperiment();
+    const std::string timeStamp = recorder()->getTimeStamp();
+    processLog()->message("New experiment started. Timestamp: " + timeStamp, "Experiment");
+    prepareRecordings(timeStamp);
   }
   catch (...)
   {
     removeLog();
     throw;
   }
-  const std::string timeStamp = recorder()->getTimeStamp();
-  processLog()->message("New experiment started. Timestamp: " + timeStamp, "Experiment");
-  chooseRecordName(timeStamp);
   mCurrentTrial = 0;
   aux::globalClock()->getCycleGate().setGuarded(true);
   mIsRunning = true;
   Q_EMIT experimentRunning(true);
 }
 
-void Experiment::chooseRecordName(const std::string& timeStamp)
+void Experiment::prepareRecordings(const std::string& timeStamp)
 {
   // The name is one folder of the recordings, never a way out of them.
-  const std::string name = aux::replaceAll(aux::replaceAll(copyOfName(), "/", "_"), "\\", "_") + "_" + timeStamp;
-  mRecordName = name;
-  if (!recorder()->hasDataToRecord())
-    return;
-  // A short experiment is repeated within the same second, or several editors start it at once.
-  const std::string folder = aux::Singleton<aux::Settings>::getInstance()->getRecorderOutputDirectory() + "/"
-                             + recorder()->getRecorderProjectName() + "/";
-  boost::system::error_code failure; // of which the recorder tells
-  for (int number = 2; !boost::filesystem::create_directories(folder + mRecordName, failure) && !failure; ++number)
-    mRecordName = name + "_" + std::to_string(number);
+  mRecordName = aux::replaceAll(aux::replaceAll(copyOfName(), "/", "_"), "\\", "_") + "_" + timeStamp;
+  if (recorder()->hasDataToRecord())
+    mRecordName = recorder()->createFolder(mRecordName);
 }
 
 void Experiment::stopExperiment()
@@ -206,6 +200,7 @@ void Experiment::stopExperiment()
   else
     mLoop->stop();
   closeRun();
+  goOnAfterReset();
 }
 
 void Experiment::step()
@@ -226,8 +221,14 @@ catch (...)
 
 void Experiment::endRun()
 {
+  const bool isRepeated = getRepeating() && !mLoop->stopRequested();
+  if (!isRepeated)
+  {
+    goOnAfterReset();
+    mTriggerStarter->wait();
+  }
   closeRun();
-  if (getRepeating() && !mLoop->stopRequested())
+  if (isRepeated)
     beginRun();
   if (!mIsRunning)
     mLoop->requestStop();
@@ -273,6 +274,7 @@ void Experiment::startTrial()
   recorder()->setSubfolder(mRecordName + "/Trial_" + std::to_string(getCurrentTrial()));
   recorder()->start();
   startAllTriggers();
+  aux::globalClock()->getCycleGate().open(); // for one that goes on, whose last cycle belongs to the last trial
 }
 
 /// Steps follow their parameters in the thread that made them, which may be busy drawing: without a wait, the first
@@ -291,7 +293,11 @@ void Experiment::awaitSteps(const std::function<void()>& next)
   hasFollowed.get();
 }
 
-void Experiment::startAllTriggers() { mTriggerStarter->start(); }
+void Experiment::startAllTriggers()
+{
+  mIsPaused = false;
+  mTriggerStarter->start();
+}
 
 bool Experiment::isStartingTriggers() const { return mTriggerStarter->isRunning(); }
 
@@ -348,19 +354,22 @@ void Experiment::stopTrial(unsigned int resetType, bool stopTriggers)
 
 void Experiment::resetGroup(bool isReloaded)
 {
-  if (isReloaded)
-    resetGroupState();
-  else
+  if (mGroup->isAnyTriggerRunning())
   {
-    awaitSteps();
-    resetSteps(mGroup->isAnyTriggerRunning());
+    mGoOn = mGroup->pause();
+    mIsPaused = true;
   }
+  isReloaded ? resetGroupState() : awaitSteps();
+  // Signals over time begin at what the clock shows.
+  mIsPaused ? mGroup->restart() : mGroup->reset();
   timeOfReset = aux::globalClock()->getTime().value();
 }
 
-/// The next trial resets the clock, which is too late where steps go on: signals over time would begin it where this
-/// one has ended.
-void Experiment::resetSteps(bool goOn) { goOn ? mGroup->restart() : mGroup->reset(); }
+void Experiment::goOnAfterReset()
+{
+  if (mIsPaused)
+    startAllTriggers();
+}
 
 void Experiment::preExperiment()
 {
@@ -424,8 +433,6 @@ void Experiment::saveGroupState()
 
 void Experiment::resetGroupState()
 {
-  const bool goesOn = mGroup->isAnyTriggerRunning();
-  mGroup->stopTriggers(true);
   std::vector<ElementPtr> untouched;
   keepParameterLinks(mGroup, [&] {
     for (const auto& [path, configuration] : mSavedGroupState)
@@ -444,9 +451,6 @@ void Experiment::resetGroupState()
     for (const ElementPtr& element : untouched)
       element->resetChangedStates(false);
   });
-  resetSteps(goesOn);
-  if (goesOn)
-    mGroup->startTriggers(false);
 }
 
 // The sequences
@@ -458,9 +462,6 @@ bool Experiment::checkValidity(Messages& errors, Messages& warnings) const
   bool isValid = true;
   for (const ActionSequencePtr& sequence : getActionSequences())
     isValid = sequence->checkValidity(errors, warnings) && isValid;
-  if (isSimulated() && aux::globalClock()->isBatchMode() && recorder()->hasDataToRecord())
-    warnings.push_back("In batch mode, simulated time runs ahead of the recorder: recordings lack values, and short "
-                       "trials may leave none. Turn it off to record them.");
   if (!recorder()->isRunning())
     return isValid;
   errors.push_back("Please stop recording data manually first.");

@@ -107,14 +107,14 @@ private:
   void step();
   std::string describeActivity() const;
   void beginRun();
-  void chooseRecordName(const std::string& timeStamp);
+  void prepareRecordings(const std::string& timeStamp);
   void endRun();
   void closeRun();
   void startTrial();
   void awaitSteps(const std::function<void()>& next = [] {});
   void startAllTriggers();
   void resetGroup(bool isReloaded);
-  void resetSteps(bool goOn);
+  void goOnAfterReset();
   bool callDuringTrial(bool (ActionSequence::*function)());
   void executeActionSequences();
   void preExperiment();
@@ -142,6 +142,9 @@ private:
   std::atomic<bool> mIsRunning{false};
   std::atomic<bool> mTrialIsRunning{false};
   std::atomic<unsigned int> mCurrentTrial{0};
+  // An architecture that goes on after its reset waits for the next trial, which would begin too late.
+  std::function<void()> mGoOn = [] {};
+  std::atomic<bool> mIsPaused{false};
   // The threads, which use all of the above
   const boost::shared_ptr<aux::CallFunctionInThread> mTriggerStarter;
   const boost::shared_ptr<aux::LoopFunctionInThread> mLoop;

@@ -223,17 +223,99 @@ TEST(ExperimentRunTest, beginsNoTrialWithWhatTheLastOneHasSet)
   }
 }
 
-TEST(ExperimentRunTest, warnsOfTimeThatRunsAheadOfItsRecordings)
+namespace
 {
-  const proc::GroupPtr group = read(FIELD);
-  const ExperimentTester experiment(group);
-  for (const bool isBatchMode : {true, false})
+/// Counts its cycles since the last reset.
+class Counter : public proc::Step
+{
+public:
+  Counter() : Step(true) {}
+
+private:
+  void compute(const proc::Arguments&) override { ++mCount->getData().at<float>(0); }
+  void reset() override { mCount->getData().at<float>(0) = 0; }
+
+  const aux::MatDataPtr mCount = declareMatrixOutput("count", cv::Mat::zeros(1, 1, CV_32F));
+};
+
+using Rows = std::vector<std::pair<double, double>>; // times and values
+
+Rows readRows(const std::string& file)
+{
+  Rows rows;
+  std::istringstream text(textOf(file));
+  std::string header;
+  std::getline(text, header);
+  char unit = 0, comma = 0;
+  for (double time = 0, value = 0; text >> time >> unit >> comma >> value;)
+    rows.emplace_back(time, value);
+  return rows;
+}
+
+class TrialTest : public ExperimentTest
+{
+protected:
+  TrialTest()
   {
-    aux::globalClock()->setBatchMode(isBatchMode);
-    std::vector<std::string> errors, warnings;
-    EXPECT_TRUE(experiment->checkValidity(errors, warnings));
-    EXPECT_EQ(isBatchMode, warnings.size() == 1);
+    group->add(boost::make_shared<Counter>(), "counter");
+    recorder->registerData(stepOf(group, "counter")->getOutput("count"), unit::Time::from_value(0.04), "count");
+    clock->setSimulationStepSize(unit::Time::from_value(0.005));
   }
+  ~TrialTest() override
+  {
+    group->stopTriggers(true);
+    recorder->clear();
+    clock->setBatchMode(false);
+    clock->setLoopMode(aux::LoopMode::FakeDT);
+  }
+
+  std::vector<Rows> runTrials(const std::string& condition, const std::string& end)
+  {
+    ExperimentTester experiment(group);
+    experiment->setTrialCount(2);
+    experiment.sequence(condition, "\"action.EndTrial\": {" + end + "}");
+    experiment->startExperiment();
+    EXPECT_TRUE(waitWithEvents([&] { return !experiment->isRunning(); }));
+    group->stopTriggers(true);
+    group->reset();
+    std::vector<Rows> trials;
+    const std::string folder = recorder->getOutputDirectory();
+    for (const char* trial : {"0", "1"})
+      trials.push_back(readRows(folder.substr(0, folder.size() - 1) + trial + "/count.csv"));
+    return trials;
+  }
+
+  const boost::shared_ptr<aux::Recorder> recorder = aux::Singleton<aux::Recorder>::getInstance();
+  const boost::shared_ptr<aux::GlobalClock> clock = aux::globalClock();
+};
+
+constexpr char AT_FIVE[] = R"("type": "OnMatrixValue", "value": "4.5",
+  "Step Data": {"element path": "counter", "parameter path": "count"})";
+}
+
+TEST_F(TrialTest, recordsTheSameTrialsHoweverFastTheyAreSimulated)
+{
+  for (const std::string condition : {AT_FIVE, R"("type": "AtTime", "Time": "0.025 s")"})
+    for (const std::string end : {R"("Reset type": "Reset")", R"("Reset type": "Reload")",
+                                  R"("stop triggers": "false")", R"("Reset type": "Reload", "stop triggers": "false")"})
+      for (const bool isBatchMode : {false, true})
+      {
+        clock->setBatchMode(isBatchMode);
+        for (const Rows& rows : runTrials(condition, end))
+          EXPECT_EQ((Rows{{0.01, 2}, {0.02, 4}, {0.025, 5}}), rows) << condition << end << isBatchMode;
+      }
+}
+
+TEST_F(TrialTest, recordsWhyATrialEndsInRealTimeToo)
+{
+  clock->setLoopMode(aux::LoopMode::RealDT);
+  for (const std::string end : {R"("Reset type": "Reset")", R"("stop triggers": "false")"})
+    for (const Rows& rows : runTrials(AT_FIVE, end))
+    {
+      ASSERT_FALSE(rows.empty());
+      EXPECT_GE(rows.back().second, 5) << end;
+      EXPECT_LE(rows.back().second, rows.back().first / 0.02 + 1) << end;
+    }
 }
 
 TEST(ExperimentRunTest, actsInTheVeryCycleThatFulfilsAConditionHoweverFastTheyFollow)
