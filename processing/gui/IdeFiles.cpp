@@ -22,6 +22,7 @@
 #include "processing/gui/View.h"
 #include "processing/gui/askToSave.h"
 #include "processing/gui/completedFileName.h"
+#include "processing/gui/missingSteps.h"
 #include "processing/gui/showException.h"
 #include "processing/undoRedo/UndoStack.h"
 
@@ -302,7 +303,8 @@ void Ide::replaceArchitecture(const QString& path, const std::function<void(Grou
   }
   catch (const ArchitectureLoadingException& error) // What could be read is shown.
   {
-    if (error.getMessages().size() > item->getGroup()->countDefinitionErrors()) // Those are in other files.
+    const GroupPtr group = item->getGroup();
+    if (error.getMessages().size() > group->countDefinitionErrors() + countWaitingRecords(*group)) // due to other files
       mWhyAskForName = readInPart;
     showLoadingErrors(error.getMessages());
   }

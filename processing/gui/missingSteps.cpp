@@ -254,6 +254,11 @@ Place findPlace(proc::Group& group, const std::string& path)
   return inner ? findPlace(*inner, path.substr(dot + 1)) : Place{group, name};
 }
 
+Place findOwner(proc::Group& root, const std::string& record)
+{
+  return findPlace(root, record.substr(0, record.find('[')));
+}
+
 bool isMissingStep(const Place& place)
 {
   const ConfigurationNode& steps = getMissingSteps(place.group);
@@ -306,7 +311,7 @@ void addRecords(proc::Group& root, ConfigurationNode& node)
   const ConfigurationNode present = partOf(node, "records"), former = read;
   for (const auto& record : former)
   {
-    const Place place = findPlace(root, record.first.substr(0, record.first.find('[')));
+    const Place place = findOwner(root, record.first);
     const bool isMissing = isMissingInLink(place, record.first);
     if (isMissing && isReplaced(record.first, place, present, former))
       read.erase(record.first);
@@ -314,6 +319,14 @@ void addRecords(proc::Group& root, ConfigurationNode& node)
       addSorted(retrievePart(node, "records"), record);
   }
 }
+}
+
+size_t countWaitingRecords(proc::Group& root)
+{
+  const ConfigurationNode& read = partOf(root.getLastReadConfiguration(), "records");
+  return std::count_if(read.begin(), read.end(), [&](const auto& record) {
+    return isMissingInLink(findOwner(root, record.first), record.first);
+  });
 }
 
 bool isJoinedToMissingStep(proc::Group& group, const std::string& name)

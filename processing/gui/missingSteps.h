@@ -17,6 +17,9 @@ void keepDataOfMissingSteps(proc::Group& group, const boost::property_tree::ptre
 /// Those of one group, by the ids of their classes.
 boost::property_tree::ptree& getMissingSteps(proc::Group& group);
 
+/// How much is to be recorded that the files of linked groups lack now. Saving loses none of it.
+size_t countWaitingRecords(proc::Group& root);
+
 /// Whether a connection joins one of them with the element of that name. Nobody could lead it into another group.
 bool isJoinedToMissingStep(proc::Group& group, const std::string& name);
 

@@ -1146,11 +1146,13 @@ TEST_F(IdeTest, asksForAnotherNameOnlyWhereSavingWouldLoseWhatCouldNotBeRead)
     "linked group name": "part", "linked file": ")"
                            + library + "\"}}}}";
   const DialogCloser closer; // for those which tell of errors and ask for a name
-  for (const bool isOwn : {false, true})
+  const std::map<std::string, bool> rows = {
+    {"", true}, {R"(, "records": {"inner.part.renamed[OUTPUT].sum": "0.1 s"})", true}, {", " + wrong, false}};
+  for (const auto& [own, isKept] : rows)
   {
-    std::ofstream(file.toStdString()) << link + (isOwn ? ", " + wrong : "") + "}";
+    std::ofstream(file.toStdString()) << link + own + "}";
     window.loadFile(file);
-    EXPECT_EQ(!isOwn, window.save());
+    EXPECT_EQ(isKept, window.save()) << own;
   }
 }
 
