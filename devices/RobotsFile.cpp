@@ -122,8 +122,8 @@ void RobotManager::replaceRobotOfUser(const std::string& name, const Configurati
   const std::string configuration = node.get("loaded template configuration", "");
   const bool isOfTemplate =
     robotTemplate != mRobotTemplates.end() && robotTemplate->second.hasConfiguration(configuration);
-  const aux::Path file =
-    isOfTemplate ? robotTemplate->second.getConfiguration(configuration) : aux::Path(node.get("configuration", ""));
+  const aux::Path file = isOfTemplate ? robotTemplate->second.getConfiguration(configuration)
+                                      : aux::findFileOfArchitecture(node.get("configuration", ""));
   const std::string path = file.absolute().toString();
   const QFileInfo info(QString::fromStdString(path));
   const auto present = mLoadedConfigurationPaths.find(name);

@@ -82,6 +82,15 @@ protected:
     getManager()->readRobotConfigurations(other);
     slotsInArchitecture = slots();
     getManager()->removeRobotsOfArchitecture();
+    const Files files;
+    aux::setCurrentArchitectureFileName(files.writeRobot("robot", DESCRIPTION, "{}").toString() + " drives.json");
+    Node colleagues;
+    colleagues.put("robot.name", "user's");
+    colleagues.put("robot.configuration", "/home/colleague/robot.json");
+    getManager()->readRobotConfigurations(colleagues);
+    slotsOfFileBesideArchitecture = slots();
+    getManager()->removeRobotsOfArchitecture();
+    aux::setCurrentArchitectureFileName("");
     slotsWithoutArchitecture = slots();
     posturesWithoutArchitecture = arm()->getInitialConfigurationNames();
     errorsAtFirst = log.errors().size();
@@ -120,6 +129,7 @@ protected:
   static inline Names namesAtFirst;
   static inline Names namesWithoutArchitecture;
   static inline Names slotsInArchitecture;
+  static inline Names slotsOfFileBesideArchitecture;
   static inline Names slotsWithoutArchitecture;
   static inline Names posturesWithoutArchitecture;
   static inline size_t errorsAtFirst = 0;
@@ -140,6 +150,7 @@ TEST_F(RobotManagerTest, beginsWithTheRobotsOfTheUser)
   EXPECT_EQ(namesWithoutArchitecture, namesAtFirst);
   EXPECT_EQ(limitWithoutArchitecture, 2.8);
   EXPECT_EQ(slotsInArchitecture.size(), 4u) << "An architecture for a simulator would drive the user's device.";
+  EXPECT_EQ(slotsOfFileBesideArchitecture, (Names{"arm", "motor"})) << "So would one whose files were moved.";
   EXPECT_EQ(slotsWithoutArchitecture, Names{"arm"});
   EXPECT_EQ(posturesWithoutArchitecture, (Names{"home", "zeros"}));
 }
