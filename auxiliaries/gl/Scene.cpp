@@ -155,9 +155,10 @@ void Scene::draw()
 
 void Scene::drawTiles() const
 {
-  // The floor would shine in specks through plates that lie in its plane, as under the feet of arms.
+  // The floor would shine in specks through plates that lie in its plane, as under the feet of arms. All its faces
+  // yield by as much: with a share of their slopes, the sides of far tiles would show.
   glEnable(GL_POLYGON_OFFSET_FILL);
-  glPolygonOffset(1, 1);
+  glPolygonOffset(0, 16);
   const int first = static_cast<int>(-mSceneLimit);
   for (int i = first; i < mSceneLimit; ++i)
     for (int j = first; j < mSceneLimit; ++j)
