@@ -2,6 +2,7 @@
 
 #include "processing/gui/Connection.h"
 #include "processing/gui/GraphicsBase.h"
+#include "processing/gui/Scene.h"
 #include "processing/gui/Settings.h"
 
 #include <QGraphicsScene>
@@ -33,8 +34,8 @@ void ConnectionAnchor::snapToGrid()
     const double middle = settings->getSnapGridSize() / 2 - rect().width() / 2 - 1;
     const QPointF corner = rect().topLeft();
     setPos(GraphicsBase::snapped(pos() + corner) + QPointF(middle, middle) - mConnection->gridOffset() - corner);
-    mPlace = scenePos() - groupPosition();
   }
+  mPlace = scenePos() - groupPosition();
   mConnection->anchorsChanged();
 }
 
@@ -46,7 +47,9 @@ QPointF ConnectionAnchor::groupPosition() const
 
 void ConnectionAnchor::updatePosition(const QPointF& sourceScenePosition)
 {
-  if (mPlace && !isSelected())
+  const auto* const scene = dynamic_cast<const Scene*>(this->scene());
+  const bool isDragged = isSelected() && scene && scene->isDragging();
+  if (mPlace && !isDragged)
     setPos(*mPlace + groupPosition() - sourceScenePosition);
   else if (!sourceScenePosition.isNull()) // else a file is being read, and the source has not got its place yet
     mPlace = scenePos() - groupPosition();

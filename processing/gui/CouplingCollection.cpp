@@ -167,20 +167,25 @@ void CouplingCollection::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)
 /// The scene then ends the line.
 void CouplingCollection::unhideContents()
 {
-  const auto show = [](Element& item, bool isNew) {
-    auto& connectable = dynamic_cast<Connectable&>(item);
+  const auto show = [](Connectable& item) {
     // The ends of the line may have moved since it was drawn.
-    if (const CouplingCollection* const line = connectable.getCollection(); line && line->containsSingleGroup())
+    if (const CouplingCollection* const line = item.getCollection(); line && line->containsSingleGroup())
       dynamic_cast<Group&>(item).placeBetween(*line->getSource(), *line->getTarget());
-    if (isNew)
-      connectable.resetDisplayMode(dynamic_cast<StepItem*>(&item) != nullptr); // Groups keep their size.
-    else
-      connectable.setDisplayMode(Connectable::DisplayMode::HIDE_IN_CONNECTIONS, false);
+    item.resetDisplayMode(dynamic_cast<StepItem*>(&item) != nullptr); // Groups keep their size.
+  };
+  const auto hide = [](Connectable& item, const QRectF& border) {
+    item.setDisplayMode(Connectable::DisplayMode::HIDE_IN_CONNECTIONS, false);
+    item.setSize(border.width(), border.height());
+    item.setStoredPos(border.topLeft());
   };
   const undoRedo::Macro macro("Showed hidden elements");
   for (const ConnectablePtr& member : getContents())
     if (const Connectable* const item = itemOf(member))
-      undoRedo::push(std::make_unique<undoRedo::commands::ChangeLook>(*item, "Shown", show));
+      undoRedo::push(std::make_unique<undoRedo::commands::ChangeLook>(
+        *item, "Shown", [=, border = item->getBorder()](Element& changed, bool isNew) {
+          auto& connectable = dynamic_cast<Connectable&>(changed);
+          isNew ? show(connectable) : hide(connectable, border);
+        }));
 }
 
 void CouplingCollection::showContentsInWindow()

@@ -80,6 +80,8 @@ public:
   void setWidth(double width);
   void setHeight(double height);
   void setSize(double width, double height);
+  /// In the item around this one
+  QRectF getBorder() const { return QRectF(pos(), QSizeF(width(), height())); }
   /// In the item's coordinates.
   virtual void setBounds(const QRectF& bounds);
   const QSizeF& getMinimumSize() const { return mMinimumSize; }

@@ -129,8 +129,7 @@ public:
   bool isCollapsed() const { return mIsCollapsed->getValue(); }
   bool isGeometryLocked() const { return mGeometryLocked->getValue(); }
   void fitToContents(bool grow);
-  /// In the item around this one, as is the border that the group needs to hold all that it shows.
-  QRectF getBorder() const;
+  /// The border that the group needs to hold all that it shows, in the item around this one
   QRectF findBorder() const;
   void moveBorder(const QRectF& area);
   void placeBetween(const GraphicsBase& source, const GraphicsBase& target);

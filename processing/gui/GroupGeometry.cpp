@@ -142,8 +142,6 @@ void Group::placeBetween(const GraphicsBase& source, const GraphicsBase& target)
   setPos((parentItem() ? parentItem()->mapFromScene(middle) : middle) - QPointF(width(), height()) / 2);
 }
 
-QRectF Group::getBorder() const { return QRectF(pos(), QSizeF(width(), height())); }
-
 QRectF Group::findBorder() const
 {
   constexpr double MARGIN = 30; // for the slots beside the elements, and the name above them

@@ -10,8 +10,6 @@ namespace
 {
 constexpr double SIZE = 10;
 const QPointF MIDDLE(SIZE / 2, SIZE / 2);
-
-QRectF areaOf(const GraphicsBase& item) { return QRectF(item.pos(), QSizeF(item.width(), item.height())); }
 }
 
 ResizeHandle::ResizeHandle(GraphicsBase* owner, Direction direction)
@@ -49,7 +47,7 @@ void ResizeHandle::mousePressEvent(QGraphicsSceneMouseEvent* event)
   if (event->button() != Qt::LeftButton)
     return event->ignore(); // The menu that opens takes the release.
   mIsDragged = true;
-  mFormerArea = areaOf(*mOwner);
+  mFormerArea = mOwner->getBorder();
   mOwner->setFlag(ItemIsMovable, false);
   QGraphicsRectItem::mousePressEvent(event);
 }
@@ -61,12 +59,12 @@ void ResizeHandle::mouseReleaseEvent(QGraphicsSceneMouseEvent* event)
   mOwner->setFlag(ItemIsMovable, true);
   updatePosition();
   const auto* const element = dynamic_cast<const Element*>(mOwner);
-  const QRectF former = mFormerArea, area = areaOf(*mOwner);
+  const QRectF former = mFormerArea, area = mOwner->getBorder();
   if (!element || area == former)
     return;
   undoRedo::push(std::make_unique<undoRedo::commands::ChangeLook>(*element, "Resized", [=](Element& item, bool isNew) {
     const QRectF &from = isNew ? former : area, &to = isNew ? area : former;
-    if (areaOf(item) != to)                           // as after the mouse
+    if (item.getBorder() != to)                       // as after the mouse
       item.setBounds(to.translated(-from.topLeft())); // It may lie elsewhere by now.
   }));
 }

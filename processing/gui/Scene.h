@@ -47,6 +47,8 @@ public:
   bool getDataSlotPositioningEnabled() const { return mIsPositioningSlots; }
   void setDataSlotPositioningEnabled(bool isEnabled) { mIsPositioningSlots = isEnabled; }
   bool isDragging() const { return mIsDragging; }
+  /// Moves items as users drag them: selected drag nodes go along with the sources of their lines.
+  void moveAsDragged(const std::function<void()>& move);
   View* getParentView() const { return mView; }
   QMainWindow* getMainWindow() const { return mMainWindow; }
   void setMainWindow(QMainWindow* window) { mMainWindow = window; }
@@ -195,6 +197,8 @@ private:
 
   // Moving items
   std::set<Connection*> listLinesWithSelectedNodes() const;
+  /// What a drag moves. Locked groups stay, but not what is selected inside them.
+  Items listDragged() const;
   void prepareMove();
   /// Lets the scene around a container go on with what users have dragged out of that.
   void leaveContainer(const QPointF& scenePosition);

@@ -18,6 +18,7 @@
 
 #include <QGraphicsProxyWidget>
 #include <QGraphicsSceneMouseEvent>
+#include <QScopedValueRollback>
 #include <QToolTip>
 
 namespace lirka::proc::gui
@@ -31,11 +32,10 @@ void Scene::mousePressEvent(QGraphicsSceneMouseEvent* event)
   if (event->button() != Qt::LeftButton || isHandScrolling())
     return QGraphicsScene::mousePressEvent(event);
   const Items under = items(event->scenePos());
-  if (!under.isEmpty() && dynamic_cast<QGraphicsProxyWidget*>(under.first())) // which covers what lies below it
-    return QGraphicsScene::mousePressEvent(event);
   if (mMode == MODE_MOVE_OUTPUT_SLOTS && under.size() < 2)
     mMode = MODE_SELECT;
-  if (mMode == MODE_SELECT && beginLine(under))
+  const bool isCovered = !under.isEmpty() && dynamic_cast<QGraphicsProxyWidget*>(under.first()); // as by a container
+  if (mMode == MODE_SELECT && !isCovered && beginLine(under))
     return event->accept();
   QGraphicsScene::mousePressEvent(event);
   prepareMove();
@@ -206,20 +206,36 @@ std::set<Connection*> Scene::listLinesWithSelectedNodes() const
   return lines;
 }
 
+Scene::Items Scene::listDragged() const
+{
+  const auto isDragged = [](const QGraphicsItem* item) {
+    return item->isSelected() && (item->flags() & QGraphicsItem::ItemIsMovable);
+  };
+  Items dragged;
+  for (QGraphicsItem* item : selectedItems())
+  {
+    const QGraphicsItem* ancestor = item->parentItem();
+    while (ancestor && !isDragged(ancestor))
+      ancestor = ancestor->parentItem();
+    if (!ancestor && isDragged(item))
+      dragged.push_back(item);
+  }
+  return withHidden(dragged);
+}
+
 /// By whichever item users hold the selection, the toolkit moves all of it.
 void Scene::prepareMove()
 {
   mPressPositions.clear();
-  for (QGraphicsItem* item : getSelectedParents()) // Rubber bands also touch slots of what stays.
+  for (QGraphicsItem* item : listDragged()) // Rubber bands also touch slots of what stays.
     if (dynamic_cast<DataSlotItem*>(item) && item != mouseGrabberItem())
       item->setSelected(false);
   const auto* const grip = dynamic_cast<const GraphicsBase*>(mouseGrabberItem());
   if (!grip || !grip->isSelected() || !(grip->flags() & QGraphicsItem::ItemIsMovable))
     return;
-  for (QGraphicsItem* item : getSelectedParents())
+  for (QGraphicsItem* item : listDragged())
     if (auto* const base = dynamic_cast<GraphicsBase*>(item);
-        base && !base->isReadOnly() && (base->flags() & QGraphicsItem::ItemIsMovable)
-        && (dynamic_cast<Element*>(item) || dynamic_cast<StickyNote*>(item)))
+        base && !base->isReadOnly() && (dynamic_cast<Element*>(item) || dynamic_cast<StickyNote*>(item)))
       mPressPositions.emplace_back(base, base->pos());
   for (Connection* line : listLinesWithSelectedNodes())
     line->beginDrag();
@@ -269,7 +285,7 @@ void Scene::findDropTarget(const QPointF& scenePosition, const Items& moving)
     const auto* const container = dynamic_cast<const GroupContainerItem*>(item);
     Group* const group =
       container ? getGroupFor(container->getGroupWidget()->getGroup()->getGroup()) : dynamic_cast<Group*>(item);
-    if (!group || isMoving(group))
+    if (!group || isMoving(group) || isMoving(item))
       continue;
     const bool canAdd = group->canAddAny(moving);
     const auto isInside = [group](const QGraphicsItem* item) { return item->parentItem() == group; };
@@ -287,7 +303,7 @@ void Scene::findDropTarget(const QPointF& scenePosition, const Items& moving)
 
 void Scene::highlightTargetGroups(const QPointF& scenePosition)
 {
-  const Items moving = getSelectedParents();
+  const Items moving = listDragged();
   findDropTarget(scenePosition, moving);
   if (!mDropTargetGroup)
     return showMove({}, plainBackground());
@@ -353,6 +369,12 @@ void Scene::leaveContainer(const QPointF& scenePosition)
   mMainScene->finishMove();
 }
 
+void Scene::moveAsDragged(const std::function<void()>& move)
+{
+  const QScopedValueRollback<bool> isDragging(mIsDragging, true);
+  move();
+}
+
 void Scene::finishMove()
 {
   mIsDragging = false;
@@ -365,23 +387,25 @@ void Scene::finishMove()
   if (first == pressed.end())
     return;
   const QPointF distance = first->first->pos() - first->second;
-  for (const auto& [item, before] : pressed)
-    if (!item->isSelected()) // Nobody can grab what lines hide.
-      item->setPos(before + distance);
-  if (const QPointF way = std::exchange(mWayIntoContainer, QPointF()); !way.isNull())
+  moveAsDragged([&] {
     for (const auto& [item, before] : pressed)
-      item->setStoredPos(item->pos() + way);
+      if (!item->isSelected()) // Nobody can grab what lines hide.
+        item->setPos(before + distance);
+    if (const QPointF way = std::exchange(mWayIntoContainer, QPointF()); !way.isNull())
+      for (const auto& [item, before] : pressed)
+        item->setStoredPos(item->pos() + way);
+  });
   const undoRedo::Macro macro("Moved selected elements");
   for (Connection* line : listLinesWithSelectedNodes())
   {
     Q_EMIT lineChanged(line);
     line->endDrag();
   }
-  std::vector<std::pair<const StickyNote*, QPointF>> notes;
+  std::vector<std::pair<const StickyNote*, QRectF>> notes;
   std::vector<ElementPtr> elements;
   for (const auto& [item, before] : pressed)
     if (const auto* const note = dynamic_cast<const StickyNote*>(item))
-      notes.emplace_back(note, before);
+      notes.emplace_back(note, QRectF(before, note->getBorder().size()));
     else
       elements.push_back(dynamic_cast<const Element&>(*item).getElement());
   if (!elements.empty())

@@ -4,6 +4,7 @@
 #include "processing/gui/Settings.h"
 #include "processing/gui/addUserColors.h"
 #include "processing/undoRedo/commands/DeleteNote.h"
+#include "processing/undoRedo/commands/MoveNotes.h"
 
 #include <QColorDialog>
 #include <QGraphicsProxyWidget>
@@ -90,6 +91,7 @@ void StickyNote::mousePressEvent(QGraphicsSceneMouseEvent* event)
 {
   const QPointF distance = event->pos() - boundingRect().bottomRight();
   mIsResizing = std::abs(distance.x()) < 8 && std::abs(distance.y()) < 8;
+  mFormerArea = getBorder();
   if (!mIsResizing)
     GraphicsBase::mousePressEvent(event);
 }
@@ -107,6 +109,11 @@ void StickyNote::mouseReleaseEvent(QGraphicsSceneMouseEvent* event)
   if (!std::exchange(mIsResizing, false))
     return GraphicsBase::mouseReleaseEvent(event);
   tellScene();
+  if (getBorder() == mFormerArea)
+    return;
+  const undoRedo::Macro macro("Resized note");
+  undoRedo::push(std::make_unique<undoRedo::commands::MoveNotes>(
+    std::vector{std::pair<const StickyNote*, QRectF>(this, mFormerArea)}, mScene));
 }
 
 void StickyNote::keyPressEvent(QKeyEvent* event)

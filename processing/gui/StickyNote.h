@@ -44,5 +44,6 @@ private:
   QColor mColor{255, 255, 110};
   const QPointer<Scene> mScene;
   bool mIsResizing = false;
+  QRectF mFormerArea; // when the mouse was pressed
 };
 }

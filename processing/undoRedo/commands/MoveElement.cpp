@@ -99,7 +99,7 @@ void MoveElement::place(const Moved& moved, gui::Element& item, const QPointF& p
       node->setSelected(isSelected);
   };
   select(true);
-  item.setStoredPos(position);
+  scene()->moveAsDragged([&] { item.setStoredPos(position); });
   select(false);
 }
 
@@ -145,9 +145,11 @@ lirka::aux::ConfigurationNode MoveElement::describeLines() const
 
 void MoveElement::putAll(QPointF Moved::*place) const
 {
-  for (const Moved& moved : mMoved)
-    if (gui::Element* const item = scene()->getElementByFullPath(moved.path))
-      item->setStoredPos(moved.*place);
+  scene()->moveAsDragged([&] {
+    for (const Moved& moved : mMoved)
+      if (gui::Element* const item = scene()->getElementByFullPath(moved.path))
+        item->setStoredPos(moved.*place);
+  });
 }
 
 bool MoveElement::changesGroups() const

@@ -6,19 +6,20 @@
 
 namespace lirka::proc::undoRedo::commands
 {
-MoveNotes::MoveNotes(const std::vector<std::pair<const gui::StickyNote*, QPointF>>& notes, gui::Scene* scene)
+MoveNotes::MoveNotes(const std::vector<std::pair<const gui::StickyNote*, QRectF>>& notes, gui::Scene* scene)
   : UndoCommand(scene)
 {
   for (const auto& [note, before] : notes)
-    mMoved.push_back({describe(*note), before, note->pos()});
+    mMoved.push_back({describe(*note), before, note->getBorder()});
 }
 
-void MoveNotes::move(QPointF Moved::*place)
+void MoveNotes::move(QRectF Moved::*area)
 {
   for (Moved& moved : mMoved)
     if (gui::StickyNote* const note = findNote(*scene(), moved.note))
     {
-      note->setStoredPos(moved.*place);
+      note->setSize((moved.*area).width(), (moved.*area).height());
+      note->setStoredPos((moved.*area).topLeft());
       moved.note = describe(*note);
     }
 }

@@ -2,7 +2,7 @@
 
 #include "processing/undoRedo/UndoCommand.h"
 
-#include <QPointF>
+#include <QRectF>
 #include <boost/property_tree/ptree.hpp>
 #include <vector>
 
@@ -13,23 +13,23 @@ class StickyNote;
 
 namespace lirka::proc::undoRedo::commands
 {
-/// Moves notes, which users have dragged to where they are now.
+/// Moves or resizes notes, which users have dragged to where they are now.
 class MoveNotes : public UndoCommand
 {
 public:
-  /// The notes, and where each was before.
-  MoveNotes(const std::vector<std::pair<const gui::StickyNote*, QPointF>>& notes, gui::Scene* scene);
+  /// The notes, and the area of each before.
+  MoveNotes(const std::vector<std::pair<const gui::StickyNote*, QRectF>>& notes, gui::Scene* scene);
 
 private:
   struct Moved
   {
     lirka::aux::ConfigurationNode note; // as it looks where it is now
-    QPointF before, after;
+    QRectF before, after;
   };
 
   void redoAction() override { move(&Moved::after); }
   void undoAction() override { move(&Moved::before); }
-  void move(QPointF Moved::*place);
+  void move(QRectF Moved::*area);
 
   std::vector<Moved> mMoved;
 };

@@ -8,7 +8,10 @@
 #include "tests/LogRecorder.h"
 
 #include <QApplication>
+#include <QContextMenuEvent>
+#include <QMenu>
 #include <QMouseEvent>
+#include <QTimer>
 #include <gtest/gtest.h>
 
 namespace lirka::proc
@@ -55,6 +58,24 @@ protected:
     mouse(QEvent::MouseMove, (from + to) / 2, Qt::LeftButton, shown);
     mouse(QEvent::MouseMove, to, Qt::LeftButton, shown);
     mouse(QEvent::MouseButtonRelease, to, Qt::NoButton, shown);
+  }
+
+  /// Uses the menu of what lies there as soon as it opens, and closes it.
+  void openMenu(const QPointF& scenePosition, const std::function<void(const QMenu&)>& use) const
+  {
+    QTimer timer;
+    QObject::connect(&timer, &QTimer::timeout, [&] {
+      if (auto* const menu = qobject_cast<QMenu*>(QApplication::activePopupWidget()))
+      {
+        timer.stop(); // else the menu would be used again while a dialog is open
+        use(*menu);
+        menu->close();
+      }
+    });
+    timer.start(0);
+    const QPoint place = view.mapFromScene(scenePosition);
+    QContextMenuEvent click(QContextMenuEvent::Mouse, place, view.viewport()->mapToGlobal(place));
+    QApplication::sendEvent(view.viewport(), &click);
   }
 
   const LogRecorder log;

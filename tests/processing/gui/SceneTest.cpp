@@ -64,23 +64,6 @@ using namespace lirka::proc;
 class SceneTest : public SceneFixture
 {
 protected:
-  /// Uses the menu of what lies there as soon as it opens, and closes it.
-  void openMenu(const QPointF& scenePosition, const std::function<void(const QMenu&)>& use) const
-  {
-    QTimer timer;
-    QObject::connect(&timer, &QTimer::timeout, [&] {
-      if (auto* const menu = qobject_cast<QMenu*>(QApplication::activePopupWidget()))
-      {
-        timer.stop(); // else the menu would be used again while a dialog is open
-        use(*menu);
-        menu->close();
-      }
-    });
-    timer.start(0);
-    const QPoint place = view.mapFromScene(scenePosition);
-    QContextMenuEvent click(QContextMenuEvent::Mouse, place, view.viewport()->mapToGlobal(place));
-    QApplication::sendEvent(view.viewport(), &click);
-  }
   /// Named "inner", with a sum that is named "other".
   GroupPtr createInnerGroup() const
   {
@@ -510,6 +493,29 @@ TEST_F(SceneTest, putsItemsBackBesideTheGrid)
   EXPECT_EQ(QPointF(203, 101), item("sum")->pos());
 }
 
+TEST_F(SceneTest, takesBackDragsOfASelectionThatHoldsALockedGroupOrAContainer)
+{
+  createInnerGroup();
+  item("inner")->setPos(0, 200);
+  item("inner.other")->setPos(60, 60);
+  dynamic_cast<gui::Group*>(item("inner"))->setLockGeometry(true);
+  gui::GroupContainerItem* const container = openContainer("inner");
+  container->setPos(450, 0);
+  const QPointF bar(500, 10), distance(30, 20);
+  for (const auto& [other, path, grip] :
+       {std::tuple<gui::GraphicsBase*, std::string, QPointF>(item("inner"), "inner.other",
+                                                             item("inner.other")->sceneBoundingRect().center()),
+        {container, "sum", bar}})
+  {
+    scene()->select({other, item(path)});
+    const QPointF before = item(path)->pos();
+    drag(grip, grip + distance);
+    EXPECT_EQ(before + distance, item(path)->pos());
+    stack.undo();
+    EXPECT_EQ(before, item(path)->pos());
+  }
+}
+
 TEST_F(SceneTest, takesADragBackThatBeginsWithADoubleClick)
 {
   const QPointF place = item("sum")->pos(), middle = item("sum")->sceneBoundingRect().center();
@@ -809,6 +815,23 @@ TEST_F(SceneTest, leavesDragNodesWhereTheyAreHoweverOftenUsersUndoAndRedo)
   }
   stack.undo();
   EXPECT_LT((node() - former).manhattanLength(), 1e-6);
+}
+
+TEST_F(SceneTest, leavesASelectedDragNodeWhereItIsWhenTheGroupBeforeItExpands) // as by undoing
+{
+  const GroupPtr inner = createInnerGroup();
+  inner->addConnector("out", false);
+  root()->connectSlots("inner.out", "sum.terms");
+  item("inner")->setPos(0, 200);
+  const gui::Connection* const line = input()->getConnections().front();
+  gui::ConnectionAnchor* const node = input()->getConnections().front()->addConnectionAnchor(QPointF(150, 40), true);
+  const QPointF place = node->scenePos();
+  node->setSelected(true);
+  for (const bool isCollapsed : {true, false})
+  {
+    dynamic_cast<gui::Group*>(item("inner"))->setCollapsed(isCollapsed);
+    EXPECT_EQ(place, line->getConnectionAnchorPoints().front()->scenePos());
+  }
 }
 
 TEST_F(SceneTest, takesDragNodesAlongWithTheGroupOfTheirLine)
@@ -1925,6 +1948,19 @@ TEST_F(SceneTest, offersTheMenuOfANoteAlsoOnItsText)
   QString first;
   openMenu({340, 340}, [&](const QMenu& menu) { first = menu.actions().front()->text(); });
   EXPECT_EQ("color", first);
+}
+
+TEST_F(SceneTest, takesBackTheNewSizeOfANote)
+{
+  const gui::StickyNote* const note = scene()->addStickyNote(100, 200, 150, 80, "important", 10, Qt::yellow);
+  const QPointF corner = note->sceneBoundingRect().bottomRight() - QPointF(3, 3);
+  drag(corner, corner + QPointF(40, 30));
+  const QRectF resized = note->getBorder();
+  EXPECT_GT(resized.width(), 180);
+  stack.undo();
+  EXPECT_EQ(QRectF(100, 200, 150, 80), note->getBorder());
+  stack.redo();
+  EXPECT_EQ(resized, note->getBorder());
 }
 
 TEST_F(SceneTest, bringsBackDeletedNotes)
