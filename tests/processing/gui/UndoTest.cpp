@@ -26,6 +26,7 @@
 #include "processing/gui/TriggerItem.h"
 #include "processing/gui/copySelection.h"
 #include "processing/gui/describeItems.h"
+#include "processing/undoRedo/commands/AddElement.h"
 #include "processing/undoRedo/commands/ChangeConnectors.h"
 #include "processing/undoRedo/commands/ChangeGroupParameter.h"
 #include "processing/undoRedo/commands/ChangeLook.h"
@@ -40,7 +41,9 @@
 #include "tests/processing/gui/SceneFixture.h"
 #include "tests/processing/gui/architectureDescription.h"
 
+#include <QTemporaryDir>
 #include <boost/property_tree/json_parser.hpp>
+#include <numeric>
 #include <random>
 #include <sstream>
 
@@ -60,11 +63,13 @@ public:
       scene()->addStickyNote(10, 300, 120, 70, text, 10, Qt::yellow);
     item("source")->plotAll();
     recordSomething();
+    rootItem->writeJson(file());
     hideInConnections();
     if (isRunning())
       root()->startTriggers(true);
   }
   static bool isRunning() { return GetParam() % 2; }
+  std::string file() const { return (folder.path() + "/model.json").toStdString(); }
   /// What a group puts out belongs to a step in it, too.
   void recordSomething() const
   {
@@ -87,11 +92,17 @@ public:
     return candidates.empty() ? T() : candidates[random(candidates.size())];
   }
 
+  /// Whose contents no other file tells, as those of linked groups
+  static bool isOwn(const QGraphicsItem* item)
+  {
+    const auto* const base = dynamic_cast<const gui::GraphicsBase*>(item);
+    return !base || !base->isReadOnly();
+  }
   template<class T> std::vector<T*> items() const
   {
     std::vector<T*> found;
     for (QGraphicsItem* item : scene()->items())
-      if (auto* const match = dynamic_cast<T*>(item))
+      if (auto* const match = dynamic_cast<T*>(item); match && isOwn(item))
         found.push_back(match);
     std::sort(found.begin(), found.end(), [](const T* left, const T* right) { return nameOf(left) < nameOf(right); });
     return found;
@@ -106,7 +117,8 @@ public:
   GroupPtr someGroup()
   {
     const gui::Group* const item = random(2) ? oneOf(items<gui::Group>()) : nullptr;
-    return item ? boost::dynamic_pointer_cast<Group>(item->getElement()) : root();
+    const bool isOpen = item && !item->getGroup()->isDefinedElsewhere();
+    return isOpen ? boost::dynamic_pointer_cast<Group>(item->getElement()) : root();
   }
 
   void create()
@@ -117,14 +129,16 @@ public:
       "lirka.dynamics.NeuralField",          "lirka.processing.Group",       "lirka.processing.LoopedTrigger",
       "lirka.processing.SynapticConnection", "lirka.processing.steps.Delay", "lirka.dynamics.HebbianConnection",
       "lirka.processing.TransferFunction"};
+    const std::vector<gui::StepItem*> others = items<gui::StepItem>();
     undoRedo::push(
       std::make_unique<CreateDeleteElement>(oneOf(classes), someGroup(), scene(), QPointF(random(500), random(500))));
-    hideInConnections();
+    hideInConnections(others);
   }
-  void hideInConnections() const
+  void hideInConnections(const std::vector<gui::StepItem*>& others = {}) const
   {
     for (gui::StepItem* item : items<gui::StepItem>())
-      if (item->getNumberOfSlotsFor(DataRole::INPUT) == 1 && item->getNumberOfSlotsFor(DataRole::OUTPUT) == 1)
+      if (!std::count(others.begin(), others.end(), item) && item->getNumberOfSlotsFor(DataRole::INPUT) == 1
+          && item->getNumberOfSlotsFor(DataRole::OUTPUT) == 1)
         item->setDisplayMode(gui::Connectable::DisplayMode::HIDE_IN_CONNECTIONS, true);
   }
   std::vector<gui::DataSlotItem*> slotsOf(unsigned int role) const
@@ -187,7 +201,7 @@ public:
       if (auto* const element = dynamic_cast<gui::Element*>(item))
       {
         moved.emplace_back(element, element->pos());
-        element->moveBy(10, 10);
+        scene()->moveAsDragged([element] { element->moveBy(10, 10); });
         const gui::Element* const targetItem = target ? scene()->getGraphicsItemFor(target) : nullptr;
         if (targetItem && (element == targetItem || element->isAncestorOf(targetItem)))
           target.reset();
@@ -209,12 +223,74 @@ public:
       item->setSelected(true);
     if (chosen.empty())
       return;
+    if (const gui::Connection* const line = random(3) ? nullptr : oneOf(items<gui::Connection>()))
+      for (gui::ConnectionAnchor* node : line->getConnectionAnchorPoints())
+        node->setSelected(true);
     const gui::GraphicsBase* const grip = oneOf(chosen);
     const gui::GraphicsBase* const target = oneOf(items<gui::Element>());
     const QPointF distance(static_cast<double>(random(200)) - 100, static_cast<double>(random(200)) - 100);
     const bool isNote = dynamic_cast<const gui::StickyNote*>(grip); // whose middle takes text
     drag(isNote ? grip->scenePos() + QPointF(4, 4) : grip->sceneBoundingRect().center(),
          (target ? target->sceneBoundingRect().center() : QPointF()) + distance);
+  }
+
+  void resizeByCorner()
+  {
+    std::vector<gui::GraphicsBase*> candidates(scene()->getStickyNotes().begin(), scene()->getStickyNotes().end());
+    for (gui::Connectable* item : items<gui::Connectable>())
+      candidates.push_back(item);
+    gui::GraphicsBase* const item = oneOf(candidates);
+    if (!item)
+      return;
+    scene()->selectNone();
+    item->setSelected(true);
+    const QRectF area = item->sceneBoundingRect();
+    const bool isNote = dynamic_cast<const gui::StickyNote*>(item);
+    const QPointF corner = isNote || random(2) ? area.bottomRight() : area.topLeft();
+    drag(corner - (isNote ? QPointF(3, 3) : QPointF()), corner + QPointF(random(100), random(100)) - QPointF(50, 50));
+  }
+  /// Draws a line, or pulls one off and leads it elsewhere.
+  void leadLine()
+  try
+  {
+    gui::DataSlotItem *const from = oneOf(items<gui::DataSlotItem>()), *const to = oneOf(slotsOf(DataRole::INPUT));
+    if (from && to && to->getSlot()->getDataConnections().size() < 3)
+      drag(from->getConnectionAnchorInScene(), to->getConnectionAnchorInScene());
+  }
+  catch (const DeadlockException&) // which users are told of
+  {}
+  void dragNode()
+  {
+    const gui::Connection* const line = oneOf(items<gui::Connection>());
+    if (const gui::ConnectionAnchor* const node = line ? oneOf(line->getConnectionAnchorPoints()) : nullptr)
+      drag(node->sceneBoundingRect().center(), QPointF(random(500), random(500)));
+  }
+  void linkGroup()
+  {
+    if (random(3) == 0)
+      undoRedo::push(std::make_unique<AddElement>(
+        "Linked group", [this](const GroupPtr& group) { return group->createLinkedGroup("part", file()); }, root(),
+        scene(), QPointF(random(500), random(500))));
+  }
+  /// What no dialog asks about
+  void chooseFromMenu()
+  {
+    static const std::set<QString> choices = {"collapse",      "lock size/position", "prune unused connectors",
+                                              "white",         "deactivate",         "activate",
+                                              "add drag node", "Icon Only",          "un-hide contents"};
+    const gui::Element* const item = oneOf(items<gui::Element>());
+    const gui::Connection* const line = oneOf(items<gui::Connection>());
+    const QPointF place = line && random(2) ? line->mapToScene(line->path().pointAtPercent(0.3))
+                          : item            ? item->scenePos() + QPointF(8, 8)
+                                            : QPointF();
+    openMenu(place, [&](const QMenu& menu) {
+      std::vector<QAction*> offered;
+      for (QAction* action : menu.findChildren<QAction*>())
+        if (action->isEnabled() && choices.count(action->text()))
+          offered.push_back(action);
+      if (!offered.empty())
+        oneOf(offered)->trigger();
+    });
   }
 
   /// With that, stacks get and lose inputs, and fields another convolution.
@@ -350,7 +426,7 @@ public:
   void changeGroupParameters()
   {
     const gui::Group* const group = oneOf(items<gui::Group>());
-    if (!group)
+    if (!group || group->getGroup()->isDefinedElsewhere())
       return;
     const auto parameter = oneOf(group->getGroup()->getCustomParameters());
     const std::string former = parameter && random(3) ? parameter->getName() : "";
@@ -360,7 +436,7 @@ public:
   }
   void resize()
   {
-    if (const gui::Group* const item = oneOf(items<gui::Group>()); item && item->canResize())
+    if (const gui::Group* const item = oneOf(items<gui::Group>()); item && item->canResize() && !item->isToBeHidden())
       undoRedo::push(std::make_unique<ChangeLook>(
         *item, "", [former = item->width(), width = 200 + random(100)](gui::Element& resized, bool isNew) {
           resized.setSize(isNew ? width : former, resized.height());
@@ -368,7 +444,7 @@ public:
   }
   void collapse()
   {
-    if (const gui::Group* const item = oneOf(items<gui::Group>()))
+    if (const gui::Group* const item = oneOf(items<gui::Group>()); item && !item->isToBeHidden())
       undoRedo::push(
         std::make_unique<ChangeLook>(*item, "", [former = item->isCollapsed()](gui::Element& changed, bool isNew) {
           dynamic_cast<gui::Group&>(changed).setCollapsed(isNew != former);
@@ -418,7 +494,22 @@ public:
            << item->width() << " x " << item->height() << "\n";
     return text.str();
   }
-  std::string state() const { return describe(*rootItem); }
+  std::string state() const { return describe(*rootItem) + describeNodes(); }
+  /// Files keep whole numbers of their places.
+  std::string describeNodes() const
+  {
+    std::set<std::string> nodes;
+    for (const gui::Connection* line : items<gui::Connection>())
+      if (const auto ends = gui::describeEnds(*line); !ends.empty()) // which files leave out
+        for (const gui::ConnectionAnchor* node : line->getConnectionAnchorPoints())
+        {
+          const QPointF place = node->mapToScene(node->rect().center());
+          nodes.insert("node from " + ends.get("group", "") + "." + ends.get<std::string>("source slot") + " to "
+                       + ends.get<std::string>("target slot") + " at " + test::describePlace(place.x()) + " "
+                       + test::describePlace(place.y()) + "\n");
+        }
+    return std::accumulate(nodes.begin(), nodes.end(), std::string());
+  }
   /// As after saving and opening
   std::string reopened() const
   {
@@ -478,7 +569,7 @@ public:
   {
     for (const gui::Element* item : items<gui::Element>())
       if (const auto* const group = dynamic_cast<const gui::Group*>(item->parentItem());
-          group && item->isVisible() && !isHiddenAtTimes(*item))
+          group && !group->isGeometryLocked() && item->isVisible() && !isHiddenAtTimes(*item))
       {
         EXPECT_TRUE(group->boundingRect().contains(item->mapRectToParent(item->boundingRect()))) << nameOf(item);
       }
@@ -506,6 +597,44 @@ public:
     EXPECT_EQ(expectItemsOf(root()), std::count_if(all.begin(), all.end(), isDataLine));
   }
 
+  static void addSlots(const Group& group, unsigned int role, std::vector<ConstDataSlotPtr>& slots)
+  {
+    for (const auto& [name, element] : group.getElements())
+      if (const auto inner = boost::dynamic_pointer_cast<const Group>(element))
+        addSlots(*inner, role, slots);
+      else if (const auto step = boost::dynamic_pointer_cast<const Step>(element);
+               step && !group.hasConnector(name) && step->hasSlotForRole(role))
+        for (const auto& [slotName, slot] : step->getDataSlots(role))
+          slots.push_back(slot);
+  }
+  /// What each step gets from others, by slots that stay when it moves or gets another name
+  using Supply = std::map<ConstDataSlotPtr, std::vector<lirka::aux::ConstDataPtr>>;
+  Supply supply() const
+  {
+    std::vector<ConstDataSlotPtr> inputs, outputs;
+    addSlots(*root(), DataRole::INPUT, inputs);
+    addSlots(*root(), DataRole::OUTPUT, outputs);
+    std::set<lirka::aux::ConstDataPtr> sent;
+    for (const ConstDataSlotPtr& output : outputs)
+      sent.insert(output->getData());
+    Supply all;
+    for (const ConstDataSlotPtr& slot : inputs)
+      if (const auto input = boost::dynamic_pointer_cast<const ExternalData>(slot))
+        for (unsigned int i = 0; i < input->getDataCount(); ++i)
+          if (sent.count(input->getData(i)))
+            all[slot].push_back(input->getData(i));
+    return all;
+  }
+
+  std::string history() const
+  {
+    QStringList edits;
+    for (int i = 0; i < stack.count(); ++i)
+      edits += (i == stack.index() ? "HERE, " : "") + stack.text(i);
+    return edits.join(", ").toStdString();
+  }
+
+  const QTemporaryDir folder;
   std::mt19937 generator{GetParam()};
 };
 }
@@ -518,59 +647,75 @@ TEST_P(UndoTest, bringsBackEveryStateOfAnArchitecture)
                                    &UndoTest::connect,
                                    &UndoTest::connect,
                                    &UndoTest::connect,
+                                   &UndoTest::leadLine,
                                    &UndoTest::drive,
                                    &UndoTest::disconnect,
                                    &UndoTest::remove,
-                                   &UndoTest::move,
-                                   &UndoTest::rename,
                                    &UndoTest::paste,
+                                   &UndoTest::linkGroup,
                                    &UndoTest::changeDimensionality,
-                                   &UndoTest::drop,
-                                   &UndoTest::collapse,
-                                   &UndoTest::drop,
-                                   &UndoTest::openContainer,
+                                   &UndoTest::chooseFromMenu,
+                                   &UndoTest::chooseFromMenu,
                                    &UndoTest::changeParameter,
                                    &UndoTest::changeParameter,
                                    &UndoTest::changeParameter,
                                    &UndoTest::changeParameter,
                                    &UndoTest::changeConnectors,
-                                   &UndoTest::changeGroupParameters,
-                                   &UndoTest::resize,
-                                   &UndoTest::bend,
-                                   &UndoTest::removeNote};
-  std::vector<std::string> states = {state()};
+                                   &UndoTest::changeGroupParameters};
+  const std::vector<Edit> rearrangements = {&UndoTest::move,           &UndoTest::rename,       &UndoTest::drop,
+                                            &UndoTest::drop,           &UndoTest::collapse,     &UndoTest::resize,
+                                            &UndoTest::resizeByCorner, &UndoTest::bend,         &UndoTest::dragNode,
+                                            &UndoTest::removeNote,     &UndoTest::openContainer};
+  std::vector<std::string> states = {state()}; // by the place in the history; empty amid an edit of several steps
+  const auto expectState = [&](const QString& edit) {
+    std::string& known = states[stack.index()];
+    if (known.empty())
+      known = state();
+    ASSERT_EQ("", test::differences(known, state())) << edit.toStdString() << " of " << history();
+  };
   for (int i = 0; i < 60; ++i)
   {
-    const int former = stack.count();
-    (this->*oneOf(edits))();
+    if (random(8) == 0)
+      for (size_t steps = 1 + random(5); steps > 0 && stack.canUndo(); --steps)
+      {
+        stack.undo();
+        expectState("undoing " + stack.redoText());
+        if (HasFailure())
+          return;
+      }
+    const bool isRearranging = random(3) == 0;
+    const Supply before = supply();
+    const int former = stack.index();
+    (this->*oneOf(isRearranging ? rearrangements : edits))();
     QApplication::processEvents();
     QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // containers of groups that have gone
     expectPlaces();
+    const bool hasMetSlot = stack.undoText().contains("connection"); // by which the mouse draws lines
+    if (isRearranging && !isRunning() && !hasMetSlot)
+    {
+      EXPECT_TRUE(before == supply()) << "Steps get something else.";
+    }
     if (HasFailure())
-      FAIL() << "after edit " << i + 1 << ": " << stack.undoText().toStdString();
-    if (stack.count() > former)
-      states.push_back(state());
-    else // A number that changes twice is one edit.
-      states.back() = state();
+      FAIL() << "after " << history();
+    states.resize(former + 1);
+    states.resize(stack.count() + 1); // Some may still be redone.
+    states[stack.index()] = state();
   }
-  ASSERT_EQ(stack.count() + 1, states.size());
   expectItems();
   if (!isRunning()) // else shapes that steps adapt to go on changing
   {
-    EXPECT_EQ("", test::differences(states.back(), reopened())) << "after saving and opening";
+    EXPECT_EQ("", test::differences(describe(*rootItem), reopened())) << "after saving and opening";
   }
-  for (size_t i = states.size() - 1; i > 0; --i)
+  while (stack.canUndo() && !HasFailure())
   {
     stack.undo();
-    ASSERT_EQ("", test::differences(states[i - 1], state()))
-      << "undoing edit " << i << ": " << stack.text(i - 1).toStdString();
+    expectState("undoing " + stack.redoText());
   }
   expectItems();
-  for (size_t i = 1; i < states.size(); ++i)
+  while (stack.canRedo() && !HasFailure())
   {
     stack.redo();
-    ASSERT_EQ("", test::differences(states[i], state()))
-      << "redoing edit " << i << ": " << stack.text(i - 1).toStdString();
+    expectState("redoing " + stack.undoText());
   }
 }
 
