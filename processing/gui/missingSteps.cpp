@@ -25,6 +25,23 @@ std::string ownerOf(const ConfigurationNode& connection, const std::string& end)
   return path.substr(0, path.find('.'));
 }
 
+/// Between the same neighbours as before, since their order tells what computes first.
+template<class Lacks>
+void addLacking(const char* key, const ConfigurationNode& from, ConfigurationNode& to, const Lacks& lacks)
+{
+  const ConfigurationNode& read = partOf(from, key);
+  const auto isLacking = [&](const auto& entry) { return lacks(entry.second); };
+  if (std::none_of(read.begin(), read.end(), isLacking))
+    return;
+  ConfigurationNode& written = retrievePart(to, key);
+  auto place = written.begin();
+  for (const auto& entry : read)
+    if (isLacking(entry))
+      place = std::next(written.insert(place, entry));
+    else if (const auto present = std::find(place, written.end(), entry); present != written.end())
+      place = std::next(present);
+}
+
 /// Puts the steps of one group back among its other elements.
 class Returner
 {
@@ -79,23 +96,6 @@ private:
     for (const auto& entry : partOf(mRead, "ui"))
       if (mNames.count(entry.second.get("step", "")))
         retrievePart(mNode, "ui").push_back(entry);
-  }
-
-  /// Between the same neighbours as before, since their order tells what computes first.
-  template<class Lacks>
-  static void addLacking(const char* key, const ConfigurationNode& from, ConfigurationNode& to, const Lacks& lacks)
-  {
-    const ConfigurationNode& read = partOf(from, key);
-    const auto isLacking = [&](const auto& entry) { return lacks(entry.second); };
-    if (std::none_of(read.begin(), read.end(), isLacking))
-      return;
-    ConfigurationNode& written = retrievePart(to, key);
-    auto place = written.begin();
-    for (const auto& entry : read)
-      if (isLacking(entry))
-        place = std::next(written.insert(place, entry));
-      else if (const auto present = std::find(place, written.end(), entry); present != written.end())
-        place = std::next(present);
   }
 
   void addConnections()
@@ -319,6 +319,22 @@ void addRecords(proc::Group& root, ConfigurationNode& node)
       addSorted(retrievePart(node, "records"), record);
   }
 }
+
+/// It also lists the lines that users lead along nodes.
+void addLines(proc::Group& root, ConfigurationNode& node)
+{
+  const auto isLine = [&](const ConfigurationNode& line) {
+    const std::string group = line.get("group", "");
+    const auto isMissing = [&](const char* end) {
+      return isMissingStep(findPlace(root, (group.empty() ? "" : group + ".") + ownerOf(line, end)));
+    };
+    return isMissing("source slot") || isMissing("target slot");
+  };
+  for (const auto& read : partOf(root.getLastReadConfiguration(), "ui"))
+    for (auto& [key, written] : retrievePart(node, "ui"))
+      if (read.second.get("type", "") == "connections" && written.get("type", "") == "connections")
+        addLacking("connections", read.second, written, isLine);
+}
 }
 
 size_t countWaitingRecords(proc::Group& root)
@@ -341,7 +357,10 @@ void addMissingSteps(proc::Group& group, ConfigurationNode& node)
 {
   Returner(group, node).addAll();
   if (group.isRoot())
+  {
     addRecords(group, node);
+    addLines(group, node);
+  }
   const auto groups = node.find("groups");
   if (groups == node.not_found())
     return;

@@ -26,6 +26,7 @@
 #include "processing/experiment/Supervisor.h"
 #include "processing/gui/CodeWidget.h"
 #include "processing/gui/CommentWidget.h"
+#include "processing/gui/Connection.h"
 #include "processing/gui/ElementTreeWidget.h"
 #include "processing/gui/ExperimentDialog.h"
 #include "processing/gui/Group.h"
@@ -37,6 +38,7 @@
 #include "processing/gui/Settings.h"
 #include "processing/gui/StepItem.h"
 #include "processing/gui/View.h"
+#include "processing/gui/describeItems.h"
 #include "processing/gui/showException.h"
 #include "processing/matrices.h"
 #include "processing/undoRedo/UndoStack.h"
@@ -265,6 +267,8 @@ void exchange(const QString& fileName, const QByteArray& from, const QByteArray&
 TEST_F(IdeTest, keepsStepsWhoseClassIsMissing)
 {
   scene()->getElementByFullPath("column")->setPos(120, 340);
+  scene()->findLine("", "decision.sigmoided activation", "column.input")->addConnectionAnchor(QPointF(60, 90), true);
+  const lirka::aux::ConfigurationNode lines = gui::describeLines(*scene());
   const size_t connections = root()->getDataConnections().size();
   scene()->getRootGroup()->getGroup()->createScript("lirka.dyn.scripts.ExecuteFunctionOnSteps");
   ASSERT_TRUE(window.save());
@@ -285,6 +289,7 @@ TEST_F(IdeTest, keepsStepsWhoseClassIsMissing)
   ASSERT_NE(nullptr, scene()->getElementByFullPath("column"));
   EXPECT_EQ(QPointF(120, 340), scene()->getElementByFullPath("column")->pos());
   EXPECT_EQ(connections, root()->getDataConnections().size());
+  EXPECT_EQ(lines, gui::describeLines(*scene()));
   EXPECT_EQ(1u, root()->getScripts().size());
 }
 
