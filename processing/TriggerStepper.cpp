@@ -4,6 +4,8 @@
 #include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/Recorder.h"
 #include "auxiliaries/contains.h"
+#include "devices/Component.h"
+#include "devices/RunningComponents.h"
 #include "processing/LoopedTrigger.h"
 
 #include <future>
@@ -21,6 +23,14 @@ Clock::duration leastDurationOfStep(const aux::GlobalClock& clock)
 {
   const std::chrono::duration<double> chosen(std::min(clock.getMinimumComputationTime().value(), 3600.));
   return std::max<Clock::duration>(SHORTEST_STEP, std::chrono::duration_cast<Clock::duration>(chosen));
+}
+
+/// Robots live in real time, simulated ones too. Without a pause between the cycles they would obey seconds late.
+bool isDrivingRobots()
+{
+  const std::vector<dev::ComponentPtr> components = dev::RunningComponents::getInstance().list();
+  return std::any_of(components.begin(), components.end(),
+                     [](const dev::ComponentPtr& component) { return component->isReadyForCommands(); });
 }
 
 /// The simulation goes on whatever happens in one step.
@@ -110,7 +120,7 @@ void TriggerStepper::stepUntilStopped(Triggers& triggers)
     const Clock::time_point earliestEnd = Clock::now() + leastDurationOfStep(*mClock);
     callContained([&] { stepTriggers(triggers, threads); });
     mClock->getCycleGate().pass(mStopRequested);
-    while (!mStopRequested && !mClock->isBatchMode() && Clock::now() < earliestEnd)
+    while (!mStopRequested && Clock::now() < earliestEnd && (!mClock->isBatchMode() || isDrivingRobots()))
       std::this_thread::sleep_until(std::min(earliestEnd, Clock::now() + SHORTEST_STEP));
   }
 }

@@ -77,6 +77,7 @@ void Ide::buildSimulationControls(QToolBar* bar)
   mpSimulationModeComboBox->addItems({"Simulated Time", "Real Time"});
   mpSimulationModeComboBox->setToolTip("Choose to run the architecture in simulated or real time");
   mpSimulationModeCheckBox = new QCheckBox("batch mode");
+  mpSimulationModeCheckBox->setToolTip("Simulate as fast as possible, or as fast as the robots that are in use");
   mpSimulatedTimeStepSlider = new QSlider(Qt::Horizontal);
   mpSimulatedTimeStepSlider->setRange(10, 10000); // hundredths of a millisecond
   mpSimulatedTimeStepSlider->setSingleStep(100);

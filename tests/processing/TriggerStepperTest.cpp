@@ -5,7 +5,7 @@
 #include "auxiliaries/Recorder.h"
 #include "processing/Group.h"
 #include "processing/LoopedTrigger.h"
-#include "tests/processing/StepTester.h"
+#include "tests/processing/RobotSet.h"
 
 #include <fstream>
 #include <set>
@@ -113,11 +113,18 @@ TEST_F(Stepping, keepsOneThreadForEachTrigger) // Each new one would cost memory
   EXPECT_NE(first->threads, second->threads);
 }
 
-TEST_F(Stepping, takesItsTimeOutsideBatchMode)
+TEST_F(Stepping, takesItsTimeOutsideBatchModeAndWhileRobotsObey)
 {
-  const auto begin = std::chrono::steady_clock::now();
-  runFor(5);
-  EXPECT_GE(std::chrono::steady_clock::now() - begin, std::chrono::milliseconds(80));
+  const test::RobotSet robot{{"base", test::VEHICLE}};
+  for (const bool hasRobot : {false, true})
+  {
+    if (hasRobot)
+      robot.start("base");
+    clock->setBatchMode(hasRobot);
+    const auto begin = std::chrono::steady_clock::now();
+    runFor(5);
+    EXPECT_GE(std::chrono::steady_clock::now() - begin, std::chrono::milliseconds(80)) << hasRobot;
+  }
 }
 
 TEST_F(Stepping, isAsSlowAsUsersWantToWatchIt)
