@@ -2,11 +2,12 @@
 
 #include <atomic>
 #include <chrono>
+#include <thread>
 
 namespace lirka::aux
 {
-/// The time by which the process moves on. It stands still while Ctrl-Z pauses the process: whatever follows real time
-/// would make up for the whole pause in one step. Handlers of signals may pause it.
+/// The time by which the process moves on. Where it is watched, it stands still while the whole process does, as after
+/// Ctrl-Z or in a debugger: whatever follows real time would make up for the pause in one step.
 class PausableClock
 {
 public:
@@ -17,18 +18,32 @@ public:
   {
     for (;;)
     {
-      const duration pauses = mPauses, real = realTime();
-      if (pauses == mPauses.load()) // else it was paused or goes on since then
-        return time_point(pauses < duration::zero() ? -pauses : real - pauses);
+      duration pauses = mPauses;
+      const duration time = std::chrono::steady_clock::now().time_since_epoch() - pauses;
+      const duration silence = time - mLastTime.load();
+      if (silence < mLongestSilence.load())
+      {
+        mLastTime = time;
+        return time_point(time);
+      }
+      mPauses.compare_exchange_strong(pauses, pauses + silence); // unless another thread has just done it
     }
   }
-  static void pause() { mPauses = -now().time_since_epoch(); }
-  static void goOn() { mPauses = realTime() + mPauses.load(); }
+
+  /// From now on somebody asks for the time again and again. When nobody does, no thread runs.
+  static void watch()
+  {
+    now();
+    if (mLongestSilence.exchange(std::chrono::seconds(1)) == duration::max())
+      std::thread([] {
+        for (;; std::this_thread::sleep_for(std::chrono::milliseconds(100)))
+          now();
+      }).detach();
+  }
 
 private:
-  static duration realTime() { return std::chrono::steady_clock::now().time_since_epoch(); }
-
-  /// How long they have taken altogether; during one, minus the time at which the clock stands.
   static inline std::atomic<duration> mPauses{duration::zero()};
+  static inline std::atomic<duration> mLastTime{duration::zero()};
+  static inline std::atomic<duration> mLongestSilence{duration::max()};
 };
 }

@@ -121,9 +121,7 @@ void standStill(int signal)
   sigemptyset(&released);
   sigaddset(&released, signal);
   pthread_sigmask(SIG_UNBLOCK, &released, &blocked);
-  lirka::aux::PausableClock::pause();
   raise(signal); // returns when the process goes on
-  lirka::aux::PausableClock::goOn();
   pthread_sigmask(SIG_SETMASK, &blocked, nullptr);
   sigaction(signal, &own, nullptr);
   lirka::dev::Component::suppressAllInteraction(false);
@@ -132,6 +130,7 @@ void standStill(int signal)
 
 void handlePauses()
 {
+  lirka::aux::PausableClock::watch();
   constexpr int CTRL_Z = SIGTSTP;
   if (isIgnored(CTRL_Z))
     return;

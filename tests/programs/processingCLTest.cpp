@@ -261,15 +261,18 @@ TEST_F(processingCLTest, letsNoTimePassWhileItIsPaused)
   const std::string file =
     put("steps.json", R"({ "steps": { "test.SpeakingStep": { "name": "speaker" } }, "loop mode": "real deltaT" })");
   start({"-r", "-l", QString::fromStdString(file)});
-  EXPECT_TRUE(says("stepped by")) << output;
-  kill(runner.processId(), SIGTSTP);
-  std::this_thread::sleep_for(std::chrono::milliseconds(1700));
-  kill(runner.processId(), SIGCONT);
-  output.clear();
-  for (int i = 0; i < 10; ++i)
-    EXPECT_TRUE(says("stepped by"));
+  for (const int signal : {SIGTSTP, SIGSTOP}) // Nobody is told of the second.
+  {
+    EXPECT_TRUE(says("stepped by")) << output;
+    kill(runner.processId(), signal);
+    std::this_thread::sleep_for(std::chrono::milliseconds(1700));
+    kill(runner.processId(), SIGCONT);
+    output.clear();
+    for (int i = 0; i < 10; ++i)
+      EXPECT_TRUE(says("stepped by"));
+    EXPECT_EQ(std::string::npos, output.find("stepped by 1")) << "Fields and positions would jump." << output;
+  }
   EXPECT_EQ(0, finish("quit()"));
-  EXPECT_EQ(std::string::npos, output.find("stepped by 1")) << "Fields and positions would jump." << output;
 }
 
 TEST_F(processingCLTest, handlesEventsWhileItAwaitsCommands)
