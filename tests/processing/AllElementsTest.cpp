@@ -1,4 +1,5 @@
 // Each registered element meets what users and other elements may do to it. New elements need no line here.
+#include "auxiliaries/GlobalClock.h"
 #include "processing/DataConnection.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/Trigger.h"
@@ -26,6 +27,7 @@ namespace
 /// Elements and parameters that cannot be driven here, each with the reason.
 const std::map<std::string, std::string> LEFT_OUT = {
   {"lirka.dynamics.HarmonicOscillator: D", "The stiffness and the damping follow it only when a file is read."},
+  {"lirka.processing.steps.pairsGame: trials", "Each reset mixes the pairs further."},
   {"lirka.processing.sinks.GroupSink", "Only groups make it, for their connectors."},
   {"lirka.processing.sources.GroupSource", "Only groups make it, for their connectors."},
 #ifdef __SANITIZE_THREAD__
@@ -110,14 +112,25 @@ class Feeder : public Step
 public:
   void show(const cv::Mat& matrix)
   {
+    mTold = matrix;
     changeData([&] { mOutput->setData(matrix); });
     getFinishedTrigger()->trigger(ArgumentsPtr());
+  }
+
+  /// By up to the whole of what it was told to show.
+  void swing(double part)
+  {
+    const cv::Mat told = mTold;
+    if (!told.empty())
+      show(told * (1 + part));
+    mTold = told;
   }
 
 private:
   void compute(const Arguments&) override {}
 
   const aux::MatDataPtr mOutput = declareMatrixOutput("output");
+  cv::Mat mTold;
 };
 using FeederPtr = boost::shared_ptr<Feeder>;
 
@@ -165,6 +178,27 @@ public:
                             TriggerPtr());
   }
   void reset() { mElement->callReset(); }
+  /// Lets the inputs swing for a while and then resets the element. Returns what it has shown after each computation.
+  std::vector<cv::Mat> runTrial()
+  {
+    const auto clock = aux::globalClock();
+    clock->reset();
+    mTime = 0;
+    std::srand(1);
+    cv::theRNG().state = 1;
+    std::vector<cv::Mat> shown;
+    for (int cycle = 1; cycle <= 30; ++cycle)
+    {
+      clock->addTime(unit::Time::from_value(0.01));
+      for (const auto& [input, feeder] : mFeeders)
+        feeder->swing(std::sin(0.7 * cycle));
+      compute();
+      for (const cv::Mat& matrix : ownMatrices())
+        shown.push_back(matrix.clone());
+    }
+    reset();
+    return shown;
+  }
 
   std::string file() const { return write(mRoot); }
   void expectSameFileTwice() const
@@ -364,6 +398,18 @@ TEST_P(AllElementsTest, bearAllInputs)
       specimen.feedAll();
       specimen.compute();
     }
+}
+
+TEST_P(AllElementsTest, beginEachTrialAlike)
+{
+  if (LEFT_OUT.count(GetParam() + ": trials"))
+    return;
+  Specimen specimen(GetParam());
+  specimen.runTrial(); // The first one begins with what the inputs have had before.
+  const std::vector<cv::Mat> first = specimen.runTrial(), second = specimen.runTrial();
+  ASSERT_EQ(first.size(), second.size());
+  for (size_t i = 0; i < first.size(); ++i)
+    ASSERT_TRUE(equalMatrices(first[i], second[i])) << "matrix " << i << " of " << first.size();
 }
 
 /// Steps that are not connected yet often show one, and users save groups as they are then.
