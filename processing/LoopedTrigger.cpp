@@ -48,20 +48,18 @@ LoopedTrigger::~LoopedTrigger()
   stop();
 }
 
-bool LoopedTrigger::isSteppedForAll() const
-{
-  ConstGroupPtr root = getGroup();
-  while (root && !root->isRoot())
-    root = root->getGroup();
-  return root && root->isTriggerStepperRunning();
-}
-
-void LoopedTrigger::advanceSimulatedTime(unit::Time time)
+bool LoopedTrigger::advanceSimulatedTime(unit::Time time)
 {
   const auto clock = aux::globalClock();
-  if (!isSteppedForAll() && clock->getTime() == mTimeOfLastStep) // else another trigger has just done it
+  GroupPtr root = getGroup();
+  while (root && !root->isRoot())
+    root = root->getGroup();
+  const bool isAdvancedForAll = root && root->isTriggerStepperRunning();
+  const bool standsStill = !isAdvancedForAll && clock->getTime() == mTimeOfLastStep;
+  if (standsStill) // else another trigger has just done it
     clock->addTime(time);
   mTimeOfLastStep = clock->getTime();
+  return standsStill;
 }
 
 namespace
@@ -77,11 +75,11 @@ unit::Time makeLater(unit::Time moment, unit::Time last)
 void LoopedTrigger::step(unit::Time time)
 {
   const auto clock = aux::globalClock();
-  const bool isSimulated = isCurrentThread() && clock->getLoopMode() == aux::LoopMode::FakeDT;
-  if (isSimulated)
+  bool hasMovedTime = false;
+  if (isCurrentThread() && clock->getLoopMode() == aux::LoopMode::FakeDT)
   {
     time = clock->getSimulationStepSize();
-    advanceSimulatedTime(time);
+    hasMovedTime = advanceSimulatedTime(time);
   }
   unit::Time moment = clock->getTime();
   if (isCurrentThread() && clock->getLoopMode() == aux::LoopMode::RealDT)
@@ -97,7 +95,7 @@ void LoopedTrigger::step(unit::Time time)
     for (const TriggerablePtr& listener : getListeners())
       listener->onTrigger(arguments, self);
   }
-  if (isSimulated && !isSteppedForAll())
+  if (hasMovedTime)
     aux::Singleton<aux::Recorder>::getInstance()->recordCycle();
   const std::lock_guard<std::mutex> guard(mStatisticsMutex);
   mStatistics.append(time);

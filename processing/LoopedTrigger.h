@@ -55,9 +55,8 @@ private Q_SLOTS:
   void stepSizeManagementChanged();
 
 private:
-  /// Simulated time stands still for a trigger that runs while nobody steps all of them.
-  void advanceSimulatedTime(unit::Time time);
-  bool isSteppedForAll() const;
+  /// Simulated time stands still for a trigger that runs while nobody steps all of them. Returns whether it did.
+  bool advanceSimulatedTime(unit::Time time);
   void startHasFailed() override;
   void configurationLoaded() override;
   using Trigger::removeListener;

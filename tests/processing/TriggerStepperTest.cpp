@@ -166,3 +166,26 @@ TEST_F(Stepping, letsRecordingsShowWhatBelongsToTheirTimes)
   EXPECT_GT(right, 10);
   EXPECT_EQ(0, wrong);
 }
+
+TEST_F(Stepping, isRecordedOnceForEachCycleAlsoWhereUsersStartThreadsOneByOne)
+{
+  const auto data = boost::make_shared<aux::MatData>(cv::Mat::zeros(1, 1, CV_32F));
+  const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
+  recorder->registerData(data, unit::Time::from_value(0.02), "data");
+  recorder->start();
+  clock->reset();
+  for (const LoopedTriggerPtr& trigger : root->listLoopedTriggers(false))
+    trigger->start();
+  while (clock->getTime() < unit::Time::from_value(0.05))
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  root->stopTriggers(true);
+  recorder->stop();
+  recorder->clear();
+  std::ifstream file(recorder->getOutputDirectory() + "/data.csv");
+  std::vector<std::string> rows;
+  for (std::string row; std::getline(file, row);)
+    rows.push_back(row);
+  ASSERT_GT(rows.size(), 4);
+  EXPECT_EQ((std::vector<std::string>{"0.01 s,0", "0.02 s,0", "0.03 s,0"}),
+            std::vector<std::string>(rows.begin() + 1, rows.begin() + 4));
+}
