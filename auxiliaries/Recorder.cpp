@@ -50,6 +50,7 @@ Recorder::Recorder()
   globalClock();
   connectToStartSignal([this] { prepareStart(); });
   connectToQuitSignal([this] { processQuit(); });
+  allowMissedSteps(); // Samples wait until they are written.
 }
 
 Recorder::~Recorder() { stop(); }

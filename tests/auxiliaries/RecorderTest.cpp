@@ -388,6 +388,21 @@ TEST_F(RecorderTest, samplesSimulationsByTheirCyclesAndLetsThemWaitForTheDisk)
   EXPECT_EQ((std::vector<std::string>{"Mat", "0.005 s", "0.01 s", "0.012 s"}), times);
 }
 
+TEST_F(RecorderTest, tellsNobodyToRecordLessOftenWhenSamplesWaitForTheDisk)
+{
+  globalClock()->setLoopMode(LoopMode::FakeDT);
+  const auto slow = boost::make_shared<BlockingData>();
+  recorder->registerData(slow, SHORT, "x");
+  recorder->start();
+  recorder->recordNow();
+  std::this_thread::sleep_for(std::chrono::duration<double>(10 * SHORT.value()));
+  slow->mayWrite = true;
+  recorder->waitUntilStepped();
+  recorder->waitUntilStepped();
+  recorder->stop();
+  EXPECT_EQ(std::vector<std::string>{}, log.warnings());
+}
+
 TEST_F(RecorderTest, reportsAFolderThatCannotBeMade)
 {
   recorder->registerData(data, SHORT, "x");
