@@ -119,8 +119,10 @@ void Group::arrangeInside()
         group->arrangeInside();
       items.push_back(item);
     }
-  placeInRows(items, QPointF(50, 50));
+  constexpr int MARGIN = 50; // for the slots beside the elements
+  placeInRows(items, QPointF(MARGIN, MARGIN));
   fitToContents(true);
+  setSize(width() + MARGIN, height());
 }
 
 void Group::readGeneric(const ConfigurationNode& generic)

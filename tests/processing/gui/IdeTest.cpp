@@ -542,6 +542,7 @@ TEST_F(IdeTest, hidesNoGroupBehindAnotherWhenAFileHoldsNoPlaces)
     window.loadFile(other.fileName());
     EXPECT_FALSE(area("first").intersects(area("second"))) << connections;
     EXPECT_FALSE(area("first.deep").intersects(area("first.sum")));
+    EXPECT_GT(area("first").right(), area("first.sum").right() + 30) << "The slots lie upon those of the group.";
   }
 }
 
