@@ -70,19 +70,19 @@ void Element::validateName(const std::string& name) const
 
 void Element::logWarning(const std::string& message, const std::string& source) const
 {
-  aux::Singleton<aux::Log>::getInstance()->warning(message, source, copyOfName());
+  aux::Singleton<aux::Log>::getInstance()->warning(message, source, getFullPath());
 }
 
 void Element::logError(const std::string& message, const std::string& source) const
 {
-  aux::Singleton<aux::Log>::getInstance()->error(message, source, copyOfName());
+  aux::Singleton<aux::Log>::getInstance()->error(message, source, getFullPath());
 }
 
 std::string Element::getFullPath() const
 {
-  std::string path = getName();
+  std::string path = copyOfName();
   for (ConstGroupPtr group = getGroup(); group && !group->isRoot(); group = group->getGroup())
-    path = group->getName() + "." + path;
+    path = group->copyOfName() + "." + path;
   return path;
 }
 

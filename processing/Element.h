@@ -40,7 +40,7 @@ public:
 protected:
   aux::Connection connectToGroupChanged(const aux::Callback<>& slot) { return mGroupChangedSignal.connect(slot); }
   void validateNameStringFormat(const std::string& name) const;
-  // The log shows the element's name with the message. The source names the operation that reports; filters use it.
+  // The log shows the element's path with the message. The source names the operation that reports; filters use it.
   void logWarning(const std::string& message, const std::string& source) const;
   void logError(const std::string& message, const std::string& source) const;
 

@@ -178,11 +178,11 @@ std::string Step::computeContained(const ArgumentsPtr& arguments, const Trigger*
   catch (...)
   {
     const std::string fault = "An unknown exception type occurred.";
-    logFault(fault, "An exception of unknown type occurred in step \"" + getName() + "\".");
+    logFault(fault, "An exception of unknown type occurred in step \"" + getFullPath() + "\".");
     return fault;
   }
   const std::string fault = "An exception occurred:\n" + text;
-  logFault(fault, "An exception occurred in step \"" + getName() + "\": " + text);
+  logFault(fault, "An exception occurred in step \"" + getFullPath() + "\": " + text);
   return fault;
 }
 

@@ -158,7 +158,7 @@ bool Triggerable::exceptionWrappedCall(const boost::function<void()>& call, cons
   }
   const auto* element = dynamic_cast<const Element*>(this);
   aux::Singleton<aux::Log>::getInstance()->error(text, "lirka::proc::Triggerable::exceptionWrappedCall()",
-                                                 element ? element->getName() : "");
+                                                 element ? element->getFullPath() : "");
   setState(errorState, text);
   return true;
 }

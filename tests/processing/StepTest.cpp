@@ -6,7 +6,8 @@
 #include "processing/OwnedData.h"
 #include "processing/exceptions.h"
 #include "processing/typecheck/typecheck.h"
-#include "tests/processing/StepTester.h"
+#include "tests/LogRecorder.h"
+#include "tests/processing/groups.h"
 
 #include <QCoreApplication>
 #include <future>
@@ -135,6 +136,17 @@ TEST(Step, turnsExceptionsIntoItsFaultUntilItIsReset)
     EXPECT_EQ(2, worker->computations);
     EXPECT_EQ(Triggerable::STATE_ACTIVE, worker->getState());
   }
+}
+
+TEST(Step, tellsInWhichGroupItHasFailed) // The steps of copied groups have the same names.
+{
+  const GroupPtr root = test::createGroup();
+  const WorkerPtr worker = makeWorker();
+  test::addGroup(root, "left")->add(worker, "worker");
+  worker->whenComputing = [] { throw std::runtime_error("x"); };
+  const LogRecorder log;
+  trigger(worker);
+  EXPECT_EQ(std::vector<std::string>{"An exception occurred in step \"left.worker\": x"}, log.errors());
 }
 
 TEST(Step, triesAgainWhenAParameterThatItFollowsIsCorrected)
