@@ -270,6 +270,9 @@ void SynapticConnection::inputConnectionChanged(const std::string&)
   changeData([&] {
     sumInputs();
     hasShape = isFed(*mInput);
+    // The next computation may wait for the end of a fault, but undoing brings back only what has changed by now.
+    if (hasShape)
+      adaptKernels(aux::math::getDimensionalityOf(mInputSum->getData()));
   });
   if (hasShape)
     mMapping->initialize(snapshotOf(mInputSum)->getDimensionality());

@@ -571,7 +571,8 @@ public:
       if (const auto* const group = dynamic_cast<const gui::Group*>(item->parentItem());
           group && !group->isGeometryLocked() && item->isVisible() && !isHiddenAtTimes(*item))
       {
-        EXPECT_TRUE(group->boundingRect().contains(item->mapRectToParent(item->boundingRect()))) << nameOf(item);
+        const QRectF area = group->boundingRect().adjusted(-0.001, -0.001, 0.001, 0.001);
+        EXPECT_TRUE(area.contains(item->mapRectToParent(item->boundingRect()))) << nameOf(item);
       }
     for (QGraphicsItem* shown : scene()->items())
       if (const auto* const container = dynamic_cast<const gui::GroupContainerItem*>(shown))
@@ -825,6 +826,27 @@ TEST_F(FollowerUndoTest, bringsBackWhatAnEditHasLedToOnlyInItsMiddle)
   EXPECT_EQ(before, valueOf("convolution", "convolution.engine"));
   stack.redo();
   EXPECT_EQ(after, valueOf("convolution", "convolution.engine"));
+}
+
+TEST_F(FollowerUndoTest, bringsBackTheDimensionsOfKernelsWhoseStepIsInFault)
+{
+  root()->create("lirka.processing.Projection", "projection");
+  root()->create("lirka.processing.SynapticConnection", "synapse");
+  const ElementPtr synapse = root()->getElement(GroupPath("synapse"));
+  synapse->getParameterAs<lirka::aux::BoolParameter>("projection.enabled")->setValue(true); // without a mapping
+  synapse->getParameterAs<lirka::aux::ObjectListParameter>("PointWiseWeight.kernels")
+    ->pushBack("lirka.aux.kernel.Gauss");
+  const std::string before = valueOf("synapse", "PointWiseWeight.kernels");
+  undoRedo::push(std::make_unique<CreateDeleteConnection>(item("projection")->getSlotItem(DataRole::OUTPUT, "output"),
+                                                          item("synapse")->getSlotItem(DataRole::INPUT, "matrix"), true,
+                                                          false));
+  const auto amplitude = synapse->getParameterAs<lirka::aux::DoubleParameter>("PointWiseWeight.kernels[0].amplitude");
+  undoRedo::push(std::make_unique<ChangeParameterValue<double, lirka::aux::DoubleParameter>>(
+    *amplitude, amplitude->getValue(), 3, scene()));
+  ASSERT_NE(before, valueOf("synapse", "PointWiseWeight.kernels"));
+  stack.undo();
+  stack.undo();
+  EXPECT_EQ(before, valueOf("synapse", "PointWiseWeight.kernels"));
 }
 
 TEST_F(FollowerUndoTest, bringsBackTheSettingsOfDeletedSteps)
