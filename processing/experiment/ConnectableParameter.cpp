@@ -12,6 +12,12 @@ void ConnectableParameter::setConnectablePath(const std::string& path)
     emitChangedSignal();
 }
 
+void ConnectableParameter::lookUp()
+{
+  if (mConnectable.lookUp())
+    emitChangedSignal();
+}
+
 void ConnectableParameter::setConnectable(const ConnectablePtr& connectable)
 {
   mConnectable.set(connectable);

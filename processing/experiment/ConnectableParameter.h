@@ -12,6 +12,8 @@ public:
   ConnectableParameter(aux::Configurable* owner, const std::string& name) : Parameter(owner, name, false) {}
 
   void setConnectablePath(const std::string& path);
+  /// Call it when the architecture has changed or is another one.
+  void lookUp();
   std::string getConnectablePath() const { return mConnectable.getPath(); }
   void setConnectable(const ConnectablePtr& connectable);
   ConnectablePtr getConnectable() { return mConnectable.get(); }

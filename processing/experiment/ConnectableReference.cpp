@@ -10,15 +10,40 @@
 
 namespace lirka::proc::experiment
 {
-bool ConnectableReference::setPath(const std::string& path)
+namespace
 {
-  mPath = path;
+ConnectablePtr find(const std::string& path)
+{
   const Experiment* experiment = supervisor()->getExperiment();
   const GroupPtr group = experiment ? experiment->getGroup() : GroupPtr();
   const GroupPath names(path);
   const bool exists = group && names.getElementCount() > 0 && group->nameExists(names);
-  mConnectable = exists ? group->getElementAs<Connectable>(names) : ConnectablePtr();
-  return exists;
+  return exists ? group->getElementAs<Connectable>(names) : ConnectablePtr();
+}
+}
+
+bool ConnectableReference::setPath(const std::string& path)
+{
+  mPath = path;
+  mConnectable = find(path);
+  return bool(get());
+}
+
+bool ConnectableReference::lookUp()
+{
+  const ConnectablePtr followed = get();
+  const std::string path = getPath();
+  if (!followed || find(path) != followed)
+    return setPath(mPath);
+  if (supervisor()->getExperiment()->isInOwnArchitecture())
+    mPath = path;
+  return true;
+}
+
+void ConnectableReference::set(const ConnectablePtr& connectable)
+{
+  mConnectable = connectable;
+  mPath = getPath();
 }
 
 std::string ConnectableReference::getPath() const

@@ -8,6 +8,7 @@
 #include "auxiliaries/LoopFunctionInThread.h"
 #include "auxiliaries/ObjectListParameterTemplate.h"
 #include "auxiliaries/Recorder.h"
+#include "auxiliaries/currentArchitectureFile.h"
 #include "auxiliaries/describeCurrentException.h"
 #include "auxiliaries/lockedValue.h"
 #include "processing/Group.h"
@@ -111,6 +112,18 @@ void Experiment::follow(const GroupPtr& group)
   }));
   for (const GroupPtr& inner : group->findAll<Group>())
     follow(inner);
+}
+
+void Experiment::adoptArchitecture()
+{
+  mOwnGroup = mGroup;
+  mOwnArchitecture = aux::getCurrentArchitectureFileName();
+}
+
+bool Experiment::isInOwnArchitecture() const
+{
+  return mOwnArchitecture.empty() ? mGroup == mOwnGroup.lock()
+                                  : mOwnArchitecture == aux::getCurrentArchitectureFileName();
 }
 
 std::vector<std::string> Experiment::getGroupSteps() const

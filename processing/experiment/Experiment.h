@@ -62,6 +62,9 @@ public:
   /// Another architecture ends the present run.
   void setGroup(const GroupPtr& group);
   const GroupPtr& getGroup() const { return mGroup; }
+  /// Makes the present architecture the one whose names the experiment holds, as when it is read, saved or made.
+  void adoptArchitecture();
+  bool isInOwnArchitecture() const;
   /// The paths of everything that has data slots, in nested groups too.
   std::vector<std::string> getGroupSteps() const;
 
@@ -130,6 +133,8 @@ private:
   const boost::intrusive_ptr<aux::BoolParameter> mIsRepeating;
 
   GroupPtr mGroup;
+  GroupWeakPtr mOwnGroup;
+  std::string mOwnArchitecture; // its file, empty while it has none
   // Both end when another architecture comes.
   std::vector<boost::signals2::scoped_connection> mGroupConnections;
   std::unique_ptr<QObject> mNameConnections;

@@ -51,12 +51,23 @@ void StepPropertyParameter::setElementPath(const std::string& path)
   if (path != getElementPath())
     mUnclaimed.reset();
   if (mStep.setPath(path))
-    setStep(mStep.get());
+    useStep();
+}
+
+void StepPropertyParameter::lookUp()
+{
+  if (mStep.lookUp())
+    useStep();
 }
 
 void StepPropertyParameter::setStep(const ConnectablePtr& step)
 {
   mStep.set(step);
+  useStep();
+}
+
+void StepPropertyParameter::useStep()
+{
   // The value stays, unless the parameter of the new step is of another kind.
   const aux::ParameterPtr target = getParameter();
   if (target && !(mCopy && target->canCopyFrom(mCopy)))

@@ -36,6 +36,8 @@ public:
   const std::vector<std::string>& getAllowedTypes() const { return mAllowedTypes; }
 
   void setElementPath(const std::string& path);
+  /// Call it when the architecture has changed or is another one.
+  void lookUp();
   std::string getElementPath() const { return mStep.getPath(); }
   void setStep(const ConnectablePtr& step);
   ConnectablePtr getStep() const { return mStep.get(); }
@@ -69,6 +71,7 @@ public:
   void writeToNodeXML(aux::ConfigurationNode& root) const override;
 
 private:
+  void useStep();
   void select(const std::string& path, const std::optional<aux::ConfigurationNode>& value);
   void updateParameterCopy();
   void takeStoredValue();

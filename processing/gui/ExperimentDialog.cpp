@@ -5,7 +5,6 @@
 #include "auxiliaries/Log.h"
 #include "auxiliaries/Path.h"
 #include "auxiliaries/UnreadKeys.h"
-#include "auxiliaries/currentArchitectureFile.h"
 #include "auxiliaries/jsonFile.h"
 #include "auxiliaries/stringFunctions.h"
 #include "devices/RobotManager.h"
@@ -215,6 +214,7 @@ void ExperimentDialog::saveFile(const QString& fileName)
   aux::Path(name).createDirectories(); // A colleague may have moved the folder meanwhile.
   aux::writeJsonFile(name, content);
   rememberSaved();
+  lookUpElements(); // Those of this architecture have the experiment's own names now.
   mKnownContent = KnownContent(fileName);
   lastDirectory()->setValue(fileName.toStdString(), true);
 }
@@ -230,15 +230,12 @@ aux::ConfigurationNode ExperimentDialog::getState() const
 void ExperimentDialog::rememberSaved()
 {
   mSavedState = getState();
-  mGroupOfFile = mExperiment->getGroup();
-  mArchitectureOfFile = aux::getCurrentArchitectureFileName();
+  mExperiment->adoptArchitecture();
 }
 
 bool ExperimentDialog::mayTakeNamesOfOthers(const QString& fileName)
 {
-  const std::string open = aux::getCurrentArchitectureFileName();
-  const bool isSame = mExperiment->getGroup() == mGroupOfFile.lock() || (!open.empty() && open == mArchitectureOfFile);
-  return isSame || getState() == mSavedState
+  return mExperiment->isInOwnArchitecture() || getState() == mSavedState
          || QMessageBox::question(this, "Replace experiment of another architecture?",
                                   "Another architecture was open when you opened or saved the experiment:\n" + fileName
                                     + "\nIt may name elements now as you have renamed them in the present one. Replace "

@@ -69,8 +69,6 @@ private:
   experiment::ExperimentPtr mExperiment;
   // When it was last read, saved or made
   aux::ConfigurationNode mSavedState;
-  GroupWeakPtr mGroupOfFile;
-  std::string mArchitectureOfFile;
   std::string mNameInFile; // That of a colleague stays, since each one who shares the file has it elsewhere.
   KnownContent mKnownContent;
   bool mIsLookUpPostponed = false;

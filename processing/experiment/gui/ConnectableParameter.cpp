@@ -25,9 +25,8 @@ private:
   }
   void parameterChanged() override
   {
-    const std::string path = edit().getConnectablePath();
-    offerConnectables(*mBox, path);
-    edit().setConnectablePath(path); // The architecture may be another one since.
+    edit().lookUp();
+    offerConnectables(*mBox, edit().getConnectablePath());
   }
 
   QComboBox* const mBox;

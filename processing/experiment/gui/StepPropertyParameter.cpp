@@ -38,9 +38,8 @@ private:
 
   void parameterChanged() override
   {
-    const std::string path = edit().getElementPath();
-    offerConnectables(*mElement, path);
-    edit().setElementPath(path); // The architecture may be another one since.
+    edit().lookUp();
+    offerConnectables(*mElement, edit().getElementPath());
     offerNames(*mProperty, listProperties(), edit().getParameterPath());
     updateValue();
   }

@@ -216,6 +216,38 @@ TEST_F(ExperimentDialogTest, asksBeforeNamesOfAnotherArchitectureGetIntoItsFile)
   EXPECT_NE(std::string::npos, textOf(file.toStdString()).find("cue")) << "It is the same one, opened again.";
 }
 
+TEST_F(ExperimentDialogTest, bringsNoNamesOfAnotherArchitectureBackToItsOwn)
+{
+  const QString architecture = copyOf("detection.json"), file = copyOf("detection-experiment.json");
+  const auto open = [&](bool isOwn) {
+    isOwn ? window.loadFile(architecture) : window.newFile();
+    dialog.updateGroup();
+  };
+  const auto type = [&](const std::string& from, const std::string& to) {
+    group()->getElement(proc::GroupPath(from))->setName(to);
+    QCoreApplication::processEvents();
+  };
+  const auto saved = [&] {
+    dialog.saveFile(file);
+    return textOf(file.toStdString());
+  };
+  window.suppressCloseDialog(true);
+  open(true);
+  dialog.loadFile(file);
+  const std::string own = saved();
+  open(false);
+  group()->create("lirka.processing.sources.GaussInput", "stimulu");
+  type("stimulu", "stimulus");
+  type("stimulus", "stimulus B");
+  open(true);
+  EXPECT_EQ(own, saved());
+
+  type("stimulus", "cue");
+  open(false);
+  open(true);
+  EXPECT_NE(std::string::npos, saved().find("\"cue\"")) << "It was renamed in its own architecture.";
+}
+
 TEST_F(ExperimentDialogTest, keepsWhatOtherRowsHoldWhenAnActionIsAdded)
 {
   group()->create("lirka.dynamics.Preshape", "memory");
