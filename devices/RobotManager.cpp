@@ -149,9 +149,9 @@ std::vector<std::string> RobotManager::getRobotNames() const { return namesIn(mR
 
 std::string RobotManager::getNewRobotName() const
 {
-  std::string name = "new robot";
+  std::string name = NEW_ROBOT;
   for (int number = 2; doesRobotExist(name); ++number)
-    name = "new robot " + std::to_string(number);
+    name = std::string(NEW_ROBOT) + " " + std::to_string(number);
   return name;
 }
 

@@ -119,6 +119,8 @@ public:
 private:
   friend class aux::Singleton<RobotManager>;
 
+  static constexpr const char* NEW_ROBOT = "new robot"; // the beginning of names that no user has chosen
+
   struct RobotInfo
   {
     std::string templateName;

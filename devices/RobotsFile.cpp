@@ -195,7 +195,8 @@ void RobotManager::writeRobotConfigurations(ConfigurationNode& node) const
   for (const auto& entry : mRobots)
   {
     ConfigurationNode robot;
-    if (writeRobot(entry.first, robot))
+    // One that is still as the editor has made it is no part of the architecture.
+    if (writeRobot(entry.first, robot) && (robot.size() > 1 || entry.first.find(NEW_ROBOT) != 0))
       robots.push_back({"robot", robot});
   }
   node.push_back({"robots", robots});

@@ -228,6 +228,7 @@ TEST_F(RobotManagerTest, givesRobotsOfFilesThePlaceOfBlankOnes)
 {
   read("{'robot': {'name': 'new robot 2'}}");
   EXPECT_EQ(manager->getRobotNames(), Names{"new robot"}) << "One is enough.";
+  EXPECT_EQ(written(), textOf({})) << "Each architecture would get it that is opened after one with robots.";
   const std::string path = writeRobot("file", "x").toString();
   read("{'robot': {'name': 'new robot', 'configuration': '" + path + "'}}"); // as the blank one is called
   EXPECT_EQ(manager->getRobot("new robot")->listComponentSlots().size(), 2u);
