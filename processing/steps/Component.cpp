@@ -341,7 +341,7 @@ void Component::takeOver(dev::Component& component)
   const void* const former = component.exchangeCommander(this);
   if (former && former != this && !mHasToldOfRivals.exchange(true))
     aux::Singleton<aux::Log>::getInstance()->warning(
-      component.prettifyName() + " gets commands from several steps, which it obeys in turn. One is \"" + copyOfName()
+      component.prettifyName() + " gets commands from several steps, which it obeys in turn. One is \"" + getFullPath()
         + "\".",
       "lirka::proc::steps::Component::takeOver()");
 }

@@ -1,6 +1,7 @@
 #include "devices/SimulatedVehicle.h"
 #include "tests/processing/RobotSet.h"
 #include "tests/processing/StepRow.h"
+#include "tests/processing/groups.h"
 
 using namespace lirka;
 using namespace lirka::test;
@@ -340,8 +341,9 @@ TEST_F(ComponentTest, tellsOfOthersThatCommandTheSameComponent)
 {
   robot.start("base");
   StepTester other{"lirka.processing.steps.Component"}, observer{"lirka.processing.steps.Component"};
-  step->setName("first");
-  other->setName("second");
+  const proc::GroupPtr root = createGroup();
+  addGroup(root, "first")->add(step.as<proc::Step>(), "drive");
+  addGroup(root, "second")->add(other.as<proc::Step>(), "drive"); // as in a copied group
   for (StepTester* tester : {&step, &other, &observer})
     tester->set("component", "r.base");
   for (StepTester* tester : {&step, &other})
@@ -351,7 +353,7 @@ TEST_F(ComponentTest, tellsOfOthersThatCommandTheSameComponent)
     for (StepTester* tester : {&step, &other, &observer})
       tester->advance(0.01);
   const std::string begin = "base (x) gets commands from several steps, which it obeys in turn. One is \"";
-  EXPECT_EQ(log.warnings(), (Names{begin + "second\".", begin + "first\"."}));
+  EXPECT_EQ(log.warnings(), (Names{begin + "second.drive\".", begin + "first.drive\"."}));
 }
 
 TEST_F(ComponentTest, goesOnFromWhereUsersHaveMovedTheRobotByHand)
