@@ -10,6 +10,7 @@
 #include "processing/ExternalData.h"
 #include "processing/GroupXMLFileFormatV1.h"
 #include "processing/OwnedData.h"
+#include "processing/Trigger.h"
 #include "processing/matrices.h"
 #include "processing/typecheck/typecheck.h"
 
@@ -88,6 +89,8 @@ void Preshape::resetMemory()
   mActivation->setData(proc::zerosOfShape(mDimensionality->getValue(), _mSizes->getValue()));
   if (getState() == STATE_FAULT)
     setState(STATE_CLEAR, "");
+  // Else those behind it would go on with the former trace for a cycle, as in the first trial of an experiment.
+  callWhenFree([this] { getFinishedTrigger()->trigger(proc::ArgumentsPtr()); });
 }
 
 void Preshape::updateMatrices()

@@ -1,7 +1,7 @@
 #include "dynamics/fields/Preshape.h"
 
 #include "auxiliaries/annotation/SizesRangeHint.h"
-#include "tests/processing/StepTester.h"
+#include "tests/processing/groups.h"
 
 using namespace lirka;
 using proc::Triggerable;
@@ -122,6 +122,27 @@ TEST(Preshape, keepsItsTraceWhenAStoredTimeScaleIsUnusable)
 
   preshape->callAction("reset memory");
   EXPECT_EQ(0, cv::countNonZero(preshape.output("activation")));
+}
+
+TEST(Preshape, forgetsAlsoForTheStepsBehind)
+{
+  const proc::GroupPtr group = test::createGroup();
+  group->create("lirka.dynamics.Preshape", "trace");
+  group->create("lirka.processing.StaticGain", "gain");
+  group->connectSlots("trace.activation", "gain.input");
+  const proc::StepPtr trace = test::stepOf(group, "trace"), gain = test::stepOf(group, "gain");
+  const auto countPassedOn = [&] {
+    return cv::countNonZero(boost::dynamic_pointer_cast<const aux::MatData>(gain->getOutput("output"))->getData());
+  };
+  Preshape other;
+  other.input("input", cv::Mat(50, 50, CV_32F, cv::Scalar(1))).advance(0.02);
+  aux::ConfigurationNode learned;
+  other->writeData(learned);
+  trace->readData(learned);
+  gain->recompute();
+  EXPECT_EQ(50 * 50, countPassedOn());
+  trace->callAction("reset memory");
+  EXPECT_EQ(0, countPassedOn());
 }
 
 TEST(Preshape, tellsHowToGoOnAfterAFileHasBroughtATraceOfAnotherShape)
