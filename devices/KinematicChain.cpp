@@ -177,6 +177,7 @@ void KinematicChain::readConfiguration(const aux::ConfigurationNode& node)
   readInitialConfigurations();
   getRootCoordinateFrame()->setName(getName());
   checkAngleLimits();
+  checkFrames();
   failure.rethrow();
 }
 
@@ -396,6 +397,21 @@ void KinematicChain::checkAngleLimits() const
         || limits.upper > parameter.getRangeOfUpperLimit().upper)
       warn(prettifyName() + ", joint " + std::to_string(i) + ": the angle limits " + aux::toString(limits.lower)
            + " and " + aux::toString(limits.upper) + " cannot be meant. They are in radians, the lower one first.");
+  }
+}
+
+/// With one -1 where two would turn an arm around, it is mirrored. Rounded numbers are fine.
+void KinematicChain::checkFrames() const
+{
+  constexpr double TOLERANCE = .05;
+  for (const auto& [name, frame] : {std::pair("root coordinate frame", getRootCoordinateFrame()),
+                                    std::pair("end-effector coordinate frame", getEndEffectorCoordinateFrame())})
+  {
+    const cv::Mat rotation = frame->getRotation();
+    const double distortion = cv::norm(rotation * rotation.t(), cv::Mat::eye(3, 3, CV_32F), cv::NORM_INF);
+    if (distortion > TOLERANCE || cv::determinant(rotation) < 0)
+      warn(prettifyName() + ": the \"initial rotation\" of its \"" + name
+           + "\" does not turn it, but mirrors or distorts it.");
   }
 }
 

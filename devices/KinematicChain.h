@@ -177,6 +177,7 @@ private:
   void initializeFromJointList();
   /// Limits in degrees would limit nothing, and those the wrong way round would hold a joint at one of them.
   void checkAngleLimits() const;
+  void checkFrames() const;
   void watchPlaceOf(const Joint& joint);
   void watchPlaceOf(aux::LocalCoordinateFrame& frame);
   /// For users who add, remove and move joints.

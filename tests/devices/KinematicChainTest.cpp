@@ -388,6 +388,25 @@ TEST(KinematicChain, tellsOfLimitsThatCannotBeMeant)
                                    "uninitialized robotic component, joint 0: the angle limits 1 and -1" + end}));
 }
 
+TEST(KinematicChain, tellsOfFramesThatMirrorIt) // in which a real arm would turn the other way
+{
+  const auto chain = boost::make_shared<Chain>();
+  const LogRecorder log;
+  for (const std::vector<double>& rotation :
+       {std::vector<double>{-1, 0, 0, 0, 1, 0, 0, 0, 1}, {.71, -.71, 0, .71, .71, 0, 0, 0, 1}})
+  {
+    aux::ConfigurationNode node;
+    chain->writeConfiguration(node);
+    aux::ConfigurationNode& entries = node.get_child("root coordinate frame.initial rotation");
+    auto entry = entries.begin();
+    for (const double value : rotation)
+      (entry++)->second.put_value(value);
+    chain->readConfiguration(node);
+  }
+  EXPECT_EQ(log.warnings(), Names{"uninitialized robotic component: the \"initial rotation\" of its \"root coordinate "
+                                  "frame\" does not turn it, but mirrors or distorts it."});
+}
+
 TEST(SimulatedKinematicChain, acceleratesAsItIsTold)
 {
   const auto chain = boost::make_shared<Chain>();
