@@ -111,14 +111,23 @@ void StepItem::displayModeChanged() { setIconBounds(getContentsPadding(), 0, M_I
 
 namespace
 {
-/// Makes the font so small that no word is broken, as long as users can read it.
-void fitWords(QFont& font, const QString& text, int space)
+/// Makes the font so small that the name takes two lines and no word is broken, as long as users can read it. What is
+/// still longer lacks its middle, since names often differ in their last word.
+QString fitIntoTwoLines(QFont& font, const QString& name, int space)
 {
   constexpr int SMALLEST = 7;
-  const auto isTooWide = [&](const QString& word) { return QFontMetrics(font).horizontalAdvance(word) > space; };
-  const QStringList words = text.split(' ');
-  while (font.pointSize() > SMALLEST && std::any_of(words.begin(), words.end(), isTooWide))
+  const auto sizeOf = [&](const QString& text) {
+    return QFontMetrics(font).boundingRect(QRect(0, 0, space, 0), Qt::TextWordWrap, text).size();
+  };
+  const auto hasThreeLines = [&](const QString& text) {
+    return sizeOf(text).height() > 2.5 * QFontMetrics(font).lineSpacing();
+  };
+  while (font.pointSize() > SMALLEST && (hasThreeLines(name) || sizeOf(name).width() > space))
     font.setPointSize(font.pointSize() - 1);
+  if (!hasThreeLines(name))
+    return name;
+  const QString start = name.section(' ', 0, 0);
+  return start + '\n' + QFontMetrics(font).elidedText(name.mid(start.size() + 1), Qt::ElideLeft, space);
 }
 }
 
@@ -136,13 +145,12 @@ void StepItem::paint(QPainter* painter, const QStyleOptionGraphicsItem* option, 
   font.setPointSize(9);
   font.setWeight(QFont::DemiBold);
   const bool isLong = QFontMetrics(font).horizontalAdvance(mName) >= space;
-  if (isLong)
-    fitWords(font, mName, space);
+  const QString name = isLong ? fitIntoTwoLines(font, mName, space) : mName;
   painter->setFont(font);
   const QFontMetrics nameMetrics(font);
   QTextOption wrapping;
   wrapping.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
-  painter->drawText(QRectF(x, isLong ? 0 : 5, space, 2 * nameMetrics.lineSpacing() + 2), mName, wrapping);
+  painter->drawText(QRectF(x, isLong ? 0 : 5, space, 2 * nameMetrics.lineSpacing() + 2), name, wrapping);
   font.setPointSize(7);
   font.setWeight(QFont::Light);
   painter->setFont(font);

@@ -1989,7 +1989,7 @@ TEST_F(SceneTest, keepsWhatUsersHaveWrittenOnAPastedNote)
   EXPECT_EQ("to do", scene()->getStickyNotes()[0]->getText());
 }
 
-TEST_F(SceneTest, showsTheLastLetterOfLongWords)
+TEST_F(SceneTest, showsTheLastLetterOfLongNames)
 {
   gui::Connectable* const step = item("sum");
   step->setDisplayMode(gui::Connectable::DisplayMode::ICON_AND_TEXT, true);
@@ -2002,7 +2002,8 @@ TEST_F(SceneTest, showsTheLastLetterOfLongWords)
     static_cast<QGraphicsItem*>(step)->paint(&painter, &option, nullptr);
     return picture;
   };
-  for (const char* name : {"node activation", "activation", "interpolation"})
+  for (const char* name :
+       {"node activation", "activation", "interpolation", "cues from python", "memory of the left hand"})
     EXPECT_NE(draw(std::string(name, strlen(name) - 1).c_str()), draw(name)) << name;
 }
 
