@@ -21,14 +21,15 @@ void warn(const std::string& message, const std::string& function)
     message, "void __cdecl lirka::proc::experiment::action::IterateDirectoryContents::" + function + "(void)");
 }
 
-/// In the order of their names, whatever their case.
+/// In the order of their names, whatever their case. Hidden ones, which file managers leave behind, are no trials.
 std::vector<aux::Path> listFiles(const aux::Path& directory, const std::string& expression)
 {
   std::vector<aux::Path> files = directory.listFiles();
   const boost::regex pattern(expression);
-  files.erase(std::remove_if(files.begin(), files.end(),
-                             [&](const aux::Path& file) { return !boost::regex_search(file.toString(), pattern); }),
-              files.end());
+  const auto isUnwanted = [&](const aux::Path& file) {
+    return file.getFileNameOnly().front() == '.' || !boost::regex_search(file.toString(), pattern);
+  };
+  files.erase(std::remove_if(files.begin(), files.end(), isUnwanted), files.end());
   std::stable_sort(files.begin(), files.end(), [](const aux::Path& one, const aux::Path& other) {
     return boost::algorithm::ilexicographical_compare(one.getFileNameOnly(), other.getFileNameOnly());
   });

@@ -98,7 +98,7 @@ TEST_F(ActionsTest, giveEachTrialItsFile)
   const auto note = boost::dynamic_pointer_cast<aux::StringParameter>(
     group->getElementAs<proc::Group>("inner")->addCustomParameter("lirka.aux.StringParameter", "note"));
   QDir().mkpath(QString::fromStdString(experiment.file("pictures")));
-  for (const char* name : {"b.png", "C.png", "a.txt"})
+  for (const char* name : {"b.png", "C.png", "a.txt", ".backup of b.png"})
     std::ofstream(experiment.file("pictures/") + name) << " ";
   std::vector<std::string> files, notes;
   aux::setCurrentArchitectureFileName(experiment.file("model.json"));
