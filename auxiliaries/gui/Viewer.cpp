@@ -48,7 +48,10 @@ Viewer::Viewer(const boost::shared_ptr<gl::Scene>& scene, bool readsStateFromFil
   setShortcut(EXIT_VIEWER, 0); // It would close all windows of the program.
   camera()->setUpVector(UPWARDS, true);
   if (!mReadsStateFromFile)
+  {
     changeCameraPosition(0, -3, 1);
+    camera()->lookAt({0, 0, 0});
+  }
   mLastPosition = camera()->position();
   mLastViewDirection = camera()->viewDirection();
   mScene->addViewer(this);

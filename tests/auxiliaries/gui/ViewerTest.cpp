@@ -199,6 +199,15 @@ TEST(ViewerTest, turnsToTheAzimuthHoweverSteepItLooks)
     }
 }
 
+TEST(ViewerTest, looksAtTheMiddleOfTheSceneFirst)
+{
+  const Viewer viewer(false);
+  const qglviewer::Vec middle = viewer.camera()->cameraCoordinatesOf({0, 0, 0});
+  EXPECT_NEAR(0, middle.x, 1e-6);
+  EXPECT_NEAR(0, middle.y, 1e-6) << "Arms would stand at the lower edge, and the whole scene would be a line.";
+  EXPECT_LT(middle.z, 0);
+}
+
 TEST(ViewerTest, keepsTheHorizonLevelWhenUsersTurnIt)
 {
   Viewer viewer(false);
