@@ -1,6 +1,7 @@
 #include "processing/gui/PlotWidget.h"
 
 #include "auxiliaries/Log.h"
+#include "auxiliaries/MatData.h"
 #include "auxiliaries/contains.h"
 #include "auxiliaries/gui/Glimpse.h"
 #include "auxiliaries/gui/PlotInterface.h"
@@ -247,6 +248,46 @@ void PlotWidget::separate(LabeledPlot* plot)
     add(data, title, entry);
 }
 
+namespace
+{
+/// Not while a step computes it, for which the window would wait.
+bool isKnownAsLine(const lirka::aux::Data& data)
+{
+  const auto* const matrix = dynamic_cast<const lirka::aux::MatData*>(&data);
+  if (!matrix || !matrix->getLock().tryLockForRead())
+    return false;
+  const bool isLine = !matrix->isEmpty() && matrix->getDimensionality() < 2;
+  matrix->getLock().unlock();
+  return isLine;
+}
+}
+
+/// Files list no texts that stand in for plots.
+bool PlotWidget::hasMorePlotsThanStored() const
+{
+  const size_t stored = partOf(mFile, PLOTS).size();
+  const auto isPlot = [](const auto& entry) { return entry.second->getPlot() != nullptr; };
+  return stored > 0 && std::count_if(mPlots.begin(), mPlots.end(), isPlot) > static_cast<std::ptrdiff_t>(stored);
+}
+
+void PlotWidget::timerEvent(QTimerEvent*)
+{
+  for (const auto& [cell, plot] : std::map(mPlots))
+    if (plot->getShown().size() == 1 && isKnownAsLine(*plot->getShown().front().data))
+      join(cell);
+  if (!hasMorePlotsThanStored())
+    mJoining.stop();
+}
+
+void PlotWidget::join(const std::pair<int, int>& cell)
+{
+  LabeledPlot* const plot = mPlots.at(cell);
+  const auto [data, title, entry] = plot->getShown().front();
+  for (auto first = mPlots.begin(); first->first < cell; ++first)
+    if (first->second->append(data, title, entry))
+      return end(plot);
+}
+
 // The file
 
 void PlotWidget::writeConfiguration(lirka::aux::ConfigurationNode& node) const
@@ -312,6 +353,8 @@ void PlotWidget::createAndShowFromConfiguration(const lirka::aux::ConfigurationN
   widget->setWidgetLabel(label);
   item->addPlotWidget(widget, geometry);
   widget->readPlots();
+  if (widget->hasMorePlotsThanStored()) // Lines that shared one may be pictures until somebody sends them.
+    widget->mJoining.start(500, widget);
 }
 
 /// Pictures may be lines until somebody sends them, or for good. Users have set up each for itself.

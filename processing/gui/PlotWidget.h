@@ -3,6 +3,7 @@
 #include "processing/gui/Relay.h"
 #include "processing/gui/classes.h"
 
+#include <QBasicTimer>
 #include <QWidget>
 #include <boost/property_tree/ptree.hpp>
 #include <map>
@@ -37,6 +38,7 @@ public:
 private:
   using ConstDataPtr = lirka::aux::ConstDataPtr;
 
+  void timerEvent(QTimerEvent* event) override;
   /// Returns whether the slot may show something, now or later.
   bool plotSlot(const PlotDataPtr& entry);
   void slotAdded(unsigned int role, const std::string& name);
@@ -55,6 +57,9 @@ private:
   void separate(LabeledPlot* plot);
   /// Without the gaps that ended ones leave, as the window will be when it opens again.
   std::vector<const LabeledPlot*> listAsOpened() const;
+  /// Lets a plot before it show what that in the cell shows, if it can.
+  void join(const std::pair<int, int>& cell);
+  bool hasMorePlotsThanStored() const;
   bool isStoredWithAPlotForEach(const std::vector<PlotDataPtr>& plotData) const;
   void readPlots() const;
 
@@ -67,6 +72,7 @@ private:
   std::map<std::pair<int, int>, LabeledPlot*> mPlots; // by row and column
   /// For the next data, as after rewiring. By title, since an input may get several.
   std::map<PlotDataPtr, std::map<QString, lirka::aux::ConfigurationNode>> mSettingsOfEnded;
+  QBasicTimer mJoining; // while there are more plots than in the file
   std::string mLabel;
   Relay mRelay;
 };

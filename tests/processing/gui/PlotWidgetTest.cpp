@@ -260,7 +260,7 @@ TEST_F(PlotWidgetTest, opensEachInputInThePlotThatUsersHaveChosenForIt)
   EXPECT_EQ(file.get_child("data_list"), again.get_child("data_list"));
 }
 
-TEST_F(PlotWidgetTest, opensPicturesApartThatAreLinesByNow)
+TEST_F(PlotWidgetTest, opensAsManyPlotsAsUsersHadWhateverTheDataIsMeanwhile)
 {
   root()->create("lirka.processing.SubtractElementwise", "difference");
   root()->create("lirka.processing.sources.GaussInput", "other");
@@ -270,16 +270,29 @@ TEST_F(PlotWidgetTest, opensPicturesApartThatAreLinesByNow)
     root()->connectSlots(std::string(step) + ".Gauss input", std::string("difference.") + input);
     entries.push_back(boost::make_shared<PlotData>(DataRole::INPUT, input));
   }
-  const gui::PlotWidget window(item("difference")->getConnectable(), entries);
-  makeSharp(plotsIn(window).at(1));
-  lirka::aux::ConfigurationNode file, again;
-  window.writeConfiguration(file);
-  for (const char* step : {"source", "other"})
-    item(step)->getElement()->getParameterAs<lirka::aux::UIntVectorParameter>("sizes")->setValue(1, 1);
-  gui::PlotWidget::createAndShowFromConfiguration(file, item("difference"), "");
-  const auto& opened = dynamic_cast<const gui::PlotWidget&>(*item("difference")->getChildWidgets().at(0)->widget());
-  opened.writeConfiguration(again);
-  EXPECT_EQ(file.get_child("plot configurations"), again.get_child("plot configurations"));
+  const auto setHeight = [&](unsigned int height) {
+    for (const char* step : {"source", "other"})
+      item(step)->getElement()->getParameterAs<lirka::aux::UIntVectorParameter>("sizes")->setValue(1, height);
+  };
+  for (const unsigned int height : {50, 1}) // two pictures, then two lines in one plot
+  {
+    setHeight(height);
+    const gui::PlotWidget window(item("difference")->getConnectable(), entries);
+    const size_t count = plotsIn(window).size();
+    EXPECT_EQ(height > 1 ? 2 : 1, count);
+    lirka::aux::ConfigurationNode file, again;
+    if (height > 1)
+      makeSharp(plotsIn(window).at(1));
+    window.writeConfiguration(file);
+    setHeight(51 - height);
+    gui::PlotWidget::createAndShowFromConfiguration(file, item("difference"), "");
+    const auto& opened = dynamic_cast<const gui::PlotWidget&>(*item("difference")->getChildWidgets().back()->widget());
+    EXPECT_EQ(2, plotsIn(opened).size());
+    setHeight(height);
+    EXPECT_TRUE(waitWithEvents([&] { return plotsIn(opened).size() == count; }));
+    opened.writeConfiguration(again);
+    EXPECT_EQ(file.get_child("plot configurations"), again.get_child("plot configurations"));
+  }
 }
 
 TEST_F(PlotWidgetTest, keepsItsSettingsWhenWhatItShowsIsRewired)
