@@ -30,7 +30,7 @@ bool isDrivingRobots()
 {
   const std::vector<dev::ComponentPtr> components = dev::RunningComponents::getInstance().list();
   return std::any_of(components.begin(), components.end(),
-                     [](const dev::ComponentPtr& component) { return component->isReadyForCommands(); });
+                     [](const dev::ComponentPtr& component) { return component->getCommander() != nullptr; });
 }
 
 /// The simulation goes on whatever happens in one step.

@@ -119,7 +119,11 @@ TEST_F(Stepping, takesItsTimeOutsideBatchModeAndWhileRobotsObey)
   for (const bool hasRobot : {false, true})
   {
     if (hasRobot)
-      robot.start("base");
+    {
+      const auto base = robot.start("base");
+      base->waitForWholeStep(); // The first one asks for new commands.
+      base->exchangeCommander(this);
+    }
     clock->setBatchMode(hasRobot);
     const auto begin = std::chrono::steady_clock::now();
     runFor(5);
