@@ -295,8 +295,20 @@ void PlotWidget::writeConfiguration(lirka::aux::ConfigurationNode& node) const
   node.put("step", mConnectable->getFullPath());
   const QWidget* const window = parentWidget() ? parentWidget() : this;
   lirka::aux::gui::writeGeometry(node, window->geometry(), editorSize(), mFile);
-  lirka::aux::ConfigurationNode list, plots;
-  std::set<PlotDataPtr> written;
+  lirka::aux::ConfigurationNode list, plots = describePlots();
+  if (mJoining.isActive() && plots == mPlotsMeanwhile) // Else those that are to share one would open apart for good.
+    plots = partOf(mFile, PLOTS);
+  for (const PlotDataPtr& entry : mPlotData)
+    entry->writeConfiguration(list.push_back({"", {}})->second);
+  node.add_child("data_list", list);
+  if (!plots.empty())
+    node.add_child(PLOTS, plots);
+}
+
+lirka::aux::ConfigurationNode PlotWidget::describePlots() const
+{
+  lirka::aux::ConfigurationNode plots;
+  std::set<PlotDataPtr> known;
   const std::vector<const LabeledPlot*> inOrder = listAsOpened();
   for (size_t i = 0; i < inOrder.size(); ++i)
   {
@@ -307,7 +319,7 @@ void PlotWidget::writeConfiguration(lirka::aux::ConfigurationNode& node) const
     stored.put("row", 2 * (i / COLUMNS) + 1); // Files count the rows of titles, too.
     stored.put("col", i % COLUMNS);
     // An input may get several data objects, each in a plot of its own. Its entry tells the kind of the first.
-    if (const PlotDataPtr& entry = plot->getShown().front().entry; written.insert(entry).second)
+    if (const PlotDataPtr& entry = plot->getShown().front().entry; known.insert(entry).second)
       entry->setPlotDeclaration(plot->getPlotClass());
     else if (plot->getPlotClass() != entry->getParameterAs<lirka::aux::StringParameter>(PLOT_CLASS)->getValue())
       stored.put(PLOT_CLASS, plot->getPlotClass());
@@ -316,11 +328,7 @@ void PlotWidget::writeConfiguration(lirka::aux::ConfigurationNode& node) const
     if (!own.empty())
       stored.add_child("plot configuration", own);
   }
-  for (const PlotDataPtr& entry : mPlotData)
-    entry->writeConfiguration(list.push_back({"", {}})->second);
-  node.add_child("data_list", list);
-  if (!plots.empty())
-    node.add_child(PLOTS, plots);
+  return plots;
 }
 
 std::vector<const LabeledPlot*> PlotWidget::listAsOpened() const
@@ -353,8 +361,10 @@ void PlotWidget::createAndShowFromConfiguration(const lirka::aux::ConfigurationN
   widget->setWidgetLabel(label);
   item->addPlotWidget(widget, geometry);
   widget->readPlots();
-  if (widget->hasMorePlotsThanStored()) // Lines that shared one may be pictures until somebody sends them.
-    widget->mJoining.start(500, widget);
+  if (!widget->hasMorePlotsThanStored())
+    return;
+  widget->mPlotsMeanwhile = widget->describePlots(); // Lines that shared one may be pictures until somebody sends them.
+  widget->mJoining.start(500, widget);
 }
 
 /// Pictures may be lines until somebody sends them, or for good. Users have set up each for itself.

@@ -62,6 +62,7 @@ private:
   bool hasMorePlotsThanStored() const;
   bool isStoredWithAPlotForEach(const std::vector<PlotDataPtr>& plotData) const;
   void readPlots() const;
+  lirka::aux::ConfigurationNode describePlots() const;
 
   const ConnectablePtr mConnectable;
   const lirka::aux::ConfigurationNode mFile; // that it was opened from
@@ -72,7 +73,8 @@ private:
   std::map<std::pair<int, int>, LabeledPlot*> mPlots; // by row and column
   /// For the next data, as after rewiring. By title, since an input may get several.
   std::map<PlotDataPtr, std::map<QString, lirka::aux::ConfigurationNode>> mSettingsOfEnded;
-  QBasicTimer mJoining; // while there are more plots than in the file
+  QBasicTimer mJoining;                          // while there are more plots than in the file
+  lirka::aux::ConfigurationNode mPlotsMeanwhile; // as they have opened then
   std::string mLabel;
   Relay mRelay;
 };

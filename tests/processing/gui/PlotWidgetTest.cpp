@@ -280,18 +280,23 @@ TEST_F(PlotWidgetTest, opensAsManyPlotsAsUsersHadWhateverTheDataIsMeanwhile)
     const gui::PlotWidget window(item("difference")->getConnectable(), entries);
     const size_t count = plotsIn(window).size();
     EXPECT_EQ(height > 1 ? 2 : 1, count);
-    lirka::aux::ConfigurationNode file, again;
+    lirka::aux::ConfigurationNode file;
     if (height > 1)
       makeSharp(plotsIn(window).at(1));
     window.writeConfiguration(file);
     setHeight(51 - height);
     gui::PlotWidget::createAndShowFromConfiguration(file, item("difference"), "");
     const auto& opened = dynamic_cast<const gui::PlotWidget&>(*item("difference")->getChildWidgets().back()->widget());
+    const auto expectSameFile = [&] {
+      lirka::aux::ConfigurationNode again;
+      opened.writeConfiguration(again);
+      EXPECT_EQ(file.get_child("plot configurations"), again.get_child("plot configurations"));
+    };
     EXPECT_EQ(2, plotsIn(opened).size());
+    expectSameFile();
     setHeight(height);
     EXPECT_TRUE(waitWithEvents([&] { return plotsIn(opened).size() == count; }));
-    opened.writeConfiguration(again);
-    EXPECT_EQ(file.get_child("plot configurations"), again.get_child("plot configurations"));
+    expectSameFile();
   }
 }
 
