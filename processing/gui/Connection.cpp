@@ -425,6 +425,14 @@ void Connection::setLook(const Look& look)
   tellLook();
 }
 
+void Connection::shiftNodes(const QPointF& distance)
+{
+  for (ConnectionAnchor* anchor : mAnchors)
+    anchor->shift(distance);
+  update();
+  tellLook();
+}
+
 void Connection::changeLook(const QString& text, const Look& former, const Look& present)
 {
   if (former == present)

@@ -62,6 +62,8 @@ public:
   };
   Look getLook() const;
   void setLook(const Look& look);
+  /// Along with the source, which has moved by this distance
+  void shiftNodes(const QPointF& distance);
   /// Gives the line another look, which it may have already, as an edit that can be undone.
   void changeLook(const QString& text, const Look& former, const Look& present);
   /// The same for a change of its drag nodes.

@@ -46,9 +46,8 @@ public:
   void setSnapToGrid(bool snap);
   bool getDataSlotPositioningEnabled() const { return mIsPositioningSlots; }
   void setDataSlotPositioningEnabled(bool isEnabled) { mIsPositioningSlots = isEnabled; }
+  /// While selected drag nodes go along with the sources of their lines
   bool isDragging() const { return mIsDragging; }
-  /// Moves items as users drag them: selected drag nodes go along with the sources of their lines.
-  void moveAsDragged(const std::function<void()>& move);
   View* getParentView() const { return mView; }
   QMainWindow* getMainWindow() const { return mMainWindow; }
   void setMainWindow(QMainWindow* window) { mMainWindow = window; }
@@ -202,6 +201,9 @@ private:
   void prepareMove();
   /// Lets the scene around a container go on with what users have dragged out of that.
   void leaveContainer(const QPointF& scenePosition);
+  using PressPositions = std::vector<std::pair<GraphicsBase*, QPointF>>;
+  /// Puts all where the drag has led, also what nobody can grab.
+  bool placeDragged(const PressPositions& pressed);
   void finishMove();
   void highlightTargetGroups(const QPointF& scenePosition);
   void findDropTarget(const QPointF& scenePosition, const Items& moving);
@@ -243,7 +245,7 @@ private:
   Connection* mPickedUpLine = nullptr;
 
   bool mIsDragging = false;
-  std::vector<std::pair<GraphicsBase*, QPointF>> mPressPositions;
+  PressPositions mPressPositions;
   Group* mDropTargetItem = nullptr; // null for the root group, too
   GroupPtr mDropTargetGroup;
   QPointF mWayIntoContainer; // from where users see the items to their place beside what the group holds

@@ -18,7 +18,6 @@
 
 #include <QGraphicsProxyWidget>
 #include <QGraphicsSceneMouseEvent>
-#include <QScopedValueRollback>
 #include <QToolTip>
 
 namespace lirka::proc::gui
@@ -369,32 +368,33 @@ void Scene::leaveContainer(const QPointF& scenePosition)
   mMainScene->finishMove();
 }
 
-void Scene::moveAsDragged(const std::function<void()>& move)
+/// Returns whether they have moved.
+bool Scene::placeDragged(const PressPositions& pressed)
 {
-  const QScopedValueRollback<bool> isDragging(mIsDragging, true);
-  move();
+  const auto hasMoved = [](const auto& item) { return item.first->pos() != item.second; };
+  const auto first = std::find_if(pressed.begin(), pressed.end(), hasMoved);
+  if (first == pressed.end())
+    return false;
+  const QPointF distance = first->first->pos() - first->second;
+  for (const auto& [item, before] : pressed)
+    if (!item->isSelected()) // Nobody can grab what lines hide.
+      item->setPos(before + distance);
+  if (const QPointF way = std::exchange(mWayIntoContainer, QPointF()); !way.isNull())
+    for (const auto& [item, before] : pressed)
+      item->setStoredPos(item->pos() + way);
+  return true;
 }
 
 void Scene::finishMove()
 {
-  mIsDragging = false;
   const GroupPtr target = std::exchange(mDropTargetGroup, GroupPtr());
-  const auto pressed = std::exchange(mPressPositions, {});
+  const PressPositions pressed = std::exchange(mPressPositions, {});
+  const bool haveMoved = placeDragged(pressed);
+  mIsDragging = false;
   mDropTargetItem = nullptr;
   showMove({}, plainBackground());
-  const auto hasMoved = [](const auto& item) { return item.first->pos() != item.second; };
-  const auto first = std::find_if(pressed.begin(), pressed.end(), hasMoved);
-  if (first == pressed.end())
+  if (!haveMoved)
     return;
-  const QPointF distance = first->first->pos() - first->second;
-  moveAsDragged([&] {
-    for (const auto& [item, before] : pressed)
-      if (!item->isSelected()) // Nobody can grab what lines hide.
-        item->setPos(before + distance);
-    if (const QPointF way = std::exchange(mWayIntoContainer, QPointF()); !way.isNull())
-      for (const auto& [item, before] : pressed)
-        item->setStoredPos(item->pos() + way);
-  });
   const undoRedo::Macro macro("Moved selected elements");
   for (Connection* line : listLinesWithSelectedNodes())
   {

@@ -36,14 +36,13 @@ std::set<std::string> listLinesWithSelectedNodes(const gui::Element& item)
   return selected;
 }
 
-QList<QGraphicsItem*> listUnselectedNodes(const gui::Element& item, const std::set<std::string>& lines)
+QList<QGraphicsItem*> listNodesOf(const gui::Element& item, const std::set<std::string>& lines)
 {
   QList<QGraphicsItem*> nodes;
   for (const auto& [ends, line] : listLinesFrom(item))
     if (lines.count(ends))
       for (gui::ConnectionAnchor* node : line->getConnectionAnchorPoints())
-        if (!node->isSelected())
-          nodes.push_back(node);
+        nodes.push_back(node);
   return nodes;
 }
 }
@@ -89,18 +88,14 @@ void MoveElement::undoAction()
     }
 }
 
-/// Nodes that users have dragged along go along again, which only selected ones do.
-void MoveElement::place(const Moved& moved, gui::Element& item, const QPointF& position) const
+/// Nodes that users have dragged along go along again.
+void MoveElement::place(const Moved& moved, gui::Element& item, const QPointF& position)
 {
-  const QList<QGraphicsItem*> nodes = listUnselectedNodes(item, moved.linesWithDraggedNodes);
-  const auto select = [&](bool isSelected) {
-    const QSignalBlocker blocker(scene());
-    for (QGraphicsItem* node : nodes)
-      node->setSelected(isSelected);
-  };
-  select(true);
-  scene()->moveAsDragged([&] { item.setStoredPos(position); });
-  select(false);
+  const QPointF distance = position - item.pos();
+  item.setStoredPos(position);
+  for (const auto& [ends, line] : listLinesFrom(item))
+    if (moved.linesWithDraggedNodes.count(ends))
+      line->shiftNodes(distance);
 }
 
 /// Users go on placing in a group what they have dropped there.
@@ -109,7 +104,7 @@ void MoveElement::afterRewiring()
   QList<QGraphicsItem*> items;
   for (const Moved& moved : mMoved)
     if (gui::Element* const item = scene()->getElementByFullPath(moved.path); item && moved.wasSelected)
-      items += listUnselectedNodes(*item, moved.linesWithDraggedNodes) << item;
+      items += listNodesOf(*item, moved.linesWithDraggedNodes) << item;
   if (!items.isEmpty())
     scene()->select(items);
 }
@@ -145,11 +140,9 @@ lirka::aux::ConfigurationNode MoveElement::describeLines() const
 
 void MoveElement::putAll(QPointF Moved::*place) const
 {
-  scene()->moveAsDragged([&] {
-    for (const Moved& moved : mMoved)
-      if (gui::Element* const item = scene()->getElementByFullPath(moved.path))
-        item->setStoredPos(moved.*place);
-  });
+  for (const Moved& moved : mMoved)
+    if (gui::Element* const item = scene()->getElementByFullPath(moved.path))
+      MoveElement::place(moved, *item, moved.*place);
 }
 
 bool MoveElement::changesGroups() const

@@ -36,7 +36,7 @@ private:
   std::vector<std::string> listRewired() const override;
   std::vector<std::string> listPlaced() const override;
   lirka::aux::ConfigurationNode describeLines() const override;
-  void place(const Moved& moved, gui::Element& item, const QPointF& position) const;
+  static void place(const Moved& moved, gui::Element& item, const QPointF& position);
   void putAll(QPointF Moved::*place) const;
   bool changesGroups() const;
   void moveTo(std::string Moved::*group);

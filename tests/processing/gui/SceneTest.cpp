@@ -493,6 +493,24 @@ TEST_F(SceneTest, putsItemsBackBesideTheGrid)
   EXPECT_EQ(QPointF(203, 101), item("sum")->pos());
 }
 
+TEST_F(SceneTest, leavesContentsOfAGroupBesideTheGridThatMovesIntoAnother) // as after the group has widened
+{
+  createInnerGroup();
+  root()->create("lirka.processing.Group", "outer");
+  item("outer")->setPos(0, 400);
+  item("inner.other")->setPos(30, 30);
+  gui::GroupContainerItem* const container = openContainer("inner");
+  scene()->setSnapToGrid(true);
+  container->getGroupWidget()->getGroup()->getScene()->setSnapToGrid(true);
+  undoRedo::push(std::make_unique<undoRedo::commands::MoveElement>(
+    std::vector<std::pair<gui::GraphicsBase*, QPointF>>{{item("inner"), item("inner")->pos()}},
+    root()->getElementAs<Group>("outer"), scene()));
+  ASSERT_TRUE(item("outer.inner.other"));
+  EXPECT_EQ(QPointF(30, 30), item("outer.inner.other")->pos());
+  const ElementPtr other = root()->getElement(GroupPath("outer.inner.other"));
+  EXPECT_EQ(QPointF(30, 30), container->getGroupWidget()->getGroup()->getScene()->getGraphicsItemFor(other)->pos());
+}
+
 TEST_F(SceneTest, takesBackDragsOfASelectionThatHoldsALockedGroupOrAContainer)
 {
   createInnerGroup();
@@ -2419,6 +2437,31 @@ TEST_F(SceneTest, writesNothingOverAnotherIntoTheBarOfAContainer)
       end = control->geometry().right();
     }
   EXPECT_GT(end, 0);
+}
+
+TEST_F(SceneTest, takesBackDragsOfDragNodesInAContainer)
+{
+  const GroupPtr inner = createInnerGroup();
+  inner->create("lirka.processing.sources.GaussInput", "cue");
+  inner->connectSlots("cue.Gauss input", "other.terms");
+  item("inner")->setPos(0, 200);
+  item("inner.other")->setPos(260, 60);
+  item("inner.cue")->setPos(60, 60);
+  gui::Scene& shown = *openContainer("inner")->getGroupWidget()->getGroup()->getScene();
+  const auto lineIn = [](const gui::Scene& scene) { return scene.findLine("inner", "cue.Gauss input", "other.terms"); };
+  lineIn(*scene())->edit("", [&] { lineIn(*scene())->addConnectionAnchor(QPointF(150, 40), true); });
+  const gui::Connection::Look before = lineIn(*scene())->getLook(); // seen from the cue
+  for (const bool isCollapsed : {false, true})                      // in which nothing can be selected
+  {
+    dynamic_cast<gui::Group*>(item("inner"))->setCollapsed(isCollapsed);
+    shown.selectAll();
+    const QPointF grip = shown.getGraphicsItemFor(inner->getElement("cue"))->sceneBoundingRect().center();
+    drag(grip, grip + QPointF(60, 40), shown.getParentView());
+    EXPECT_EQ(QPointF(120, 100), item("inner.cue")->pos());
+    stack.undo();
+    for (const gui::Scene* place : {scene(), &shown})
+      EXPECT_TRUE(before == lineIn(*place)->getLook());
+  }
 }
 
 TEST_F(SceneTest, goesOnShowingAGroupInItsContainerThatUsersMoveIntoAnother)

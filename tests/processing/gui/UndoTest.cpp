@@ -21,6 +21,7 @@
 #include "processing/gui/CouplingCollection.h"
 #include "processing/gui/GroupContainerItem.h"
 #include "processing/gui/GroupWidget.h"
+#include "processing/gui/Settings.h"
 #include "processing/gui/StepItem.h"
 #include "processing/gui/StickyNote.h"
 #include "processing/gui/TriggerItem.h"
@@ -58,6 +59,7 @@ class UndoTest : public SceneFixture, public testing::WithParamInterface<unsigne
 public:
   UndoTest()
   {
+    snapToGrid(GetParam() % 3 == 0);
     root()->create("lirka.dynamics.NeuralField", "field"); // With it comes the thread that stays when all fields go.
     for (const std::string text : {"cue", "memory", "decision"})
       scene()->addStickyNote(10, 300, 120, 70, text, 10, Qt::yellow);
@@ -67,6 +69,12 @@ public:
     hideInConnections();
     if (isRunning())
       root()->startTriggers(true);
+  }
+  ~UndoTest() override { snapToGrid(false); }
+  void snapToGrid(bool snaps) const
+  {
+    lirka::aux::Singleton<gui::Settings>::getInstance()->snapToGrid(snaps);
+    scene()->setSnapToGrid(snaps);
   }
   static bool isRunning() { return GetParam() % 2; }
   std::string file() const { return (folder.path() + "/model.json").toStdString(); }
@@ -201,7 +209,7 @@ public:
       if (auto* const element = dynamic_cast<gui::Element*>(item))
       {
         moved.emplace_back(element, element->pos());
-        scene()->moveAsDragged([element] { element->moveBy(10, 10); });
+        element->moveBy(10, 10);
         const gui::Element* const targetItem = target ? scene()->getGraphicsItemFor(target) : nullptr;
         if (targetItem && (element == targetItem || element->isAncestorOf(targetItem)))
           target.reset();
@@ -291,6 +299,21 @@ public:
       if (!offered.empty())
         oneOf(offered)->trigger();
     });
+  }
+
+  /// There, or out of it
+  void dragInContainer()
+  {
+    std::vector<gui::View*> views;
+    for (const QGraphicsItem* item : scene()->items())
+      if (const auto* const container = dynamic_cast<const gui::GroupContainerItem*>(item))
+        views.push_back(container->getGroupWidget()->getGroup()->getScene()->getParentView());
+    gui::View* const shown = oneOf(views);
+    const gui::Connectable* const item = shown ? oneOf(shown->getScene()->getConnectableItems()) : nullptr;
+    if (!item)
+      return;
+    const QPointF place = item->sceneBoundingRect().center();
+    drag(place, place + QPointF(random(400), random(400)) - QPointF(200, 200), shown);
   }
 
   /// With that, stacks get and lose inputs, and fields another convolution.
@@ -663,10 +686,10 @@ TEST_P(UndoTest, bringsBackEveryStateOfAnArchitecture)
                                    &UndoTest::changeParameter,
                                    &UndoTest::changeConnectors,
                                    &UndoTest::changeGroupParameters};
-  const std::vector<Edit> rearrangements = {&UndoTest::move,           &UndoTest::rename,       &UndoTest::drop,
-                                            &UndoTest::drop,           &UndoTest::collapse,     &UndoTest::resize,
-                                            &UndoTest::resizeByCorner, &UndoTest::bend,         &UndoTest::dragNode,
-                                            &UndoTest::removeNote,     &UndoTest::openContainer};
+  const std::vector<Edit> rearrangements = {
+    &UndoTest::move,     &UndoTest::rename,     &UndoTest::drop,           &UndoTest::drop,
+    &UndoTest::collapse, &UndoTest::resize,     &UndoTest::resizeByCorner, &UndoTest::bend,
+    &UndoTest::dragNode, &UndoTest::removeNote, &UndoTest::openContainer,  &UndoTest::dragInContainer};
   std::vector<std::string> states = {state()}; // by the place in the history; empty amid an edit of several steps
   const auto expectState = [&](const QString& edit) {
     std::string& known = states[stack.index()];
