@@ -379,7 +379,8 @@ void Group::putBack(const MovedElement& moved)
   if (!item)
     return;
   item->readConfiguration(moved.configuration);
-  item->setPos(item->parentItem() ? item->parentItem()->mapFromScene(moved.scenePosition) : moved.scenePosition);
+  if (moved.element->getGroup() == mGroup) // What lies in it has its place there already.
+    item->setPos(item->parentItem() ? item->parentItem()->mapFromScene(moved.scenePosition) : moved.scenePosition);
 }
 }
 

@@ -122,7 +122,7 @@ void copyLook(const Element& from, Element& to)
       other.setBackgroundColor(connectable->getBackgroundColor());
   }
   to.setSize(from.width(), from.height());
-  to.setPos(from.pos());
+  to.setStoredPos(from.pos());
 }
 }
 
