@@ -55,7 +55,7 @@ void DataSpectator::startRecording(const std::string& directory, unsigned int mo
     mLastTime = std::numeric_limits<double>::quiet_NaN();
   }
   mCycles = 0;
-  allowMissedSteps(isSimulated()); // which do nothing there
+  allowMissedSteps(isSimulated()); // which only write there
   start();
 }
 
@@ -85,7 +85,9 @@ size_t DataSpectator::limitWaitingMemory(size_t bytes) { return mostWaitingMemor
 void DataSpectator::step(unit::Time)
 {
   if (!isSimulated())
-    sample();
+    return sample();
+  while (!stopRequested() && writeOldest())
+    ;
 }
 
 void DataSpectator::sampleCycle()
@@ -106,13 +108,15 @@ void DataSpectator::sampleNow()
 void DataSpectator::sample()
 {
   constexpr size_t LONGEST_QUEUE = 1000;
-  const bool canWait = isSimulated();             // In batch mode it would run far ahead of the disk.
+  // Simulations can wait. They would run far ahead of the disk in batch mode, and users wait when they end a recording.
+  const bool canWait = isSimulated();
+  const size_t mostMemory = canWait ? mostWaitingMemory / 20 : mostWaitingMemory.load();
   std::unique_lock<std::mutex> lock(mQueueMutex); // before the sample is taken, or another thread's may overtake it
   if (!mIsRecording)
     return;
   Sample sample = takeSample();
   const bool isFull =
-    waitingMemory + memoryOf(*sample.data) > mostWaitingMemory || (canWait && mQueue.size() >= LONGEST_QUEUE);
+    waitingMemory + memoryOf(*sample.data) > mostMemory || (canWait && mQueue.size() >= LONGEST_QUEUE);
   if (!isFull || canWait)
   {
     sample.data = counted(sample.data);
@@ -121,12 +125,12 @@ void DataSpectator::sample()
   }
   lock.unlock();
   if (isFull)
-    canWait ? writeAllRecordData() : reportGap();
+    canWait ? void(writeOldest()) : reportGap();
 }
 
 void DataSpectator::reportGap()
 {
-  if (!std::exchange(mHasGap, true))
+  if (!mHasGap.exchange(true))
     Singleton<Log>::getInstance()->error("The disk is too slow for all that is recorded. Samples of \"" + mName
                                            + "\" are left out until it has caught up.",
                                          "lirka::aux::DataSpectator");
@@ -138,16 +142,18 @@ DataSpectator::Sample DataSpectator::takeSample() const
   return {globalClock()->getTime(), copy};
 }
 
-void DataSpectator::writeAllRecordData()
+bool DataSpectator::writeOldest()
 {
   std::unique_lock<std::mutex> queueLock(mQueueMutex);
-  // Whoever takes samples out first must also write them first.
+  if (mQueue.empty())
+    return false;
+  // Whoever takes a sample out first must also write it first.
   const std::lock_guard<std::mutex> fileGuard(mFileMutex);
-  std::list<Sample> samples;
-  samples.swap(mQueue);
+  const Sample sample = mQueue.front();
+  mQueue.pop_front();
   queueLock.unlock();
-  for (; !samples.empty(); samples.pop_front())
-    mFile.write(samples.front().time, *samples.front().data);
+  mFile.write(sample.time, *sample.data);
+  return true;
 }
 
 void DataSpectator::processQuit()
@@ -156,7 +162,8 @@ void DataSpectator::processQuit()
     const std::lock_guard<std::mutex> guard(mQueueMutex);
     mIsRecording = false;
   }
-  writeAllRecordData();
+  while (writeOldest())
+    ;
   const std::lock_guard<std::mutex> guard(mFileMutex);
   mFile.close();
 }

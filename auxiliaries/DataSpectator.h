@@ -13,8 +13,8 @@ class Data;
 using ConstDataPtr = boost::shared_ptr<const Data>;
 
 /// Samples one data object once in each record interval, which is its step size. The recorder makes, starts and stops
-/// it and tells it when to write; the thread itself only copies, so that no sample waits for a disk.
-/// In simulated time it does nothing: whoever has computed a cycle has the samples taken.
+/// it and writes its samples; the thread itself only copies, so that no sample waits for a disk.
+/// In simulated time whoever has computed a cycle has the samples taken, and the thread helps to write them.
 class DataSpectator : public LoopedThread
 {
 public:
@@ -49,7 +49,8 @@ private:
   void sample();
   Sample takeSample() const;
   void reportGap();
-  void writeAllRecordData();
+  /// One sample only, so that nobody waits for long. Returns false when there is none.
+  bool writeOldest();
   void processQuit();
 
   const ConstDataPtr mData;
@@ -64,7 +65,7 @@ private:
   std::atomic<double> mLastTime{0};      // of the last sample; not a number before the first one
   std::list<Sample> mQueue;
   RecordingFile mFile;
-  bool mHasGap = false; // in this recording
+  std::atomic<bool> mHasGap{false}; // in this recording
 };
 
 using DataSpectatorPtr = boost::shared_ptr<DataSpectator>;

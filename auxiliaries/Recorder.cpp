@@ -400,12 +400,16 @@ void Recorder::processQuit()
 
 void Recorder::step(unit::Time)
 {
-  for (const auto& [name, spectator] : getSpectators())
+  for (bool hasWritten = true; hasWritten;)
   {
-    // From then on each spectator writes what is left itself, all at the same time.
-    if (stopRequested())
-      return;
-    spectator->writeAllRecordData();
+    hasWritten = false;
+    for (const auto& [name, spectator] : getSpectators())
+    {
+      // From then on each spectator writes what is left itself, all at the same time.
+      if (stopRequested())
+        return;
+      hasWritten = spectator->writeOldest() || hasWritten;
+    }
   }
 }
 

@@ -388,6 +388,32 @@ TEST_F(RecorderTest, samplesSimulationsByTheirCyclesAndLetsThemWaitForTheDisk)
   EXPECT_EQ((std::vector<std::string>{"Mat", "0.005 s", "0.01 s", "0.012 s"}), times);
 }
 
+TEST_F(RecorderTest, letsSimulationsWaitForOneSampleAtATime)
+{
+  struct SlowSample : MatData
+  {
+    DataPtr clone() const override { return boost::make_shared<SlowSample>(); }
+    void serializeData(std::ostream&, unsigned int) const override { ++writtenByThisThread(); }
+    static int& writtenByThisThread()
+    {
+      thread_local int count = 0;
+      return count;
+    }
+  };
+  globalClock()->setLoopMode(LoopMode::FakeDT);
+  recorder->registerData(boost::make_shared<SlowSample>(), LONG, "x");
+  recorder->start();
+  int most = 0;
+  for (int sample = 0; sample < 3000; ++sample)
+  {
+    globalClock()->addTime(SHORT);
+    const int before = SlowSample::writtenByThisThread();
+    recorder->recordNow();
+    most = std::max(most, SlowSample::writtenByThisThread() - before);
+  }
+  EXPECT_EQ(1, most) << "Whoever pauses the simulation waits as well.";
+}
+
 TEST_F(RecorderTest, tellsNobodyToRecordLessOftenWhenSamplesWaitForTheDisk)
 {
   globalClock()->setLoopMode(LoopMode::FakeDT);
