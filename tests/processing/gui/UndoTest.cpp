@@ -65,6 +65,9 @@ public:
       scene()->addStickyNote(10, 300, 120, 70, text, 10, Qt::yellow);
     item("source")->plotAll();
     recordSomething();
+    item("field")->setPos(350, 0);
+    item("part")->setPos(0, 250);
+    item("part.inner")->setPos(60, 50);
     rootItem->writeJson(file());
     hideInConnections();
     if (isRunning())
@@ -587,9 +590,15 @@ public:
     const auto* const connectable = dynamic_cast<const gui::Connectable*>(&item);
     return connectable && connectable->getDisplayMode() == gui::Connectable::DisplayMode::HIDE_IN_CONNECTIONS;
   }
-  /// Groups hold what they show, and their containers show the same.
+  /// Groups hold what they show, their containers show the same, and no step lies exactly upon another.
   void expectPlaces() const
   {
+    std::set<std::tuple<const QGraphicsItem*, double, double>> places;
+    for (const gui::StepItem* item : items<gui::StepItem>())
+      if (item->isVisible() && !isHiddenAtTimes(*item))
+      {
+        EXPECT_TRUE(places.emplace(item->parentItem(), item->x(), item->y()).second) << nameOf(item);
+      }
     for (const gui::Element* item : items<gui::Element>())
       if (const auto* const group = dynamic_cast<const gui::Group*>(item->parentItem());
           group && !group->isGeometryLocked() && item->isVisible() && !isHiddenAtTimes(*item))
