@@ -111,23 +111,29 @@ void StepItem::displayModeChanged() { setIconBounds(getContentsPadding(), 0, M_I
 
 namespace
 {
+/// What fits into one line, without breaking a word if possible
+QString firstLineOf(const QString& name, const QFontMetrics& metrics, int space)
+{
+  int length = 1;
+  while (length < name.size() && metrics.horizontalAdvance(name, length + 1) <= space)
+    ++length;
+  const int end = length < name.size() ? name.lastIndexOf(' ', length) : length;
+  return name.left(end > 0 ? end : length);
+}
+
 /// Makes the font so small that the name takes two lines and no word is broken, as long as users can read it. What is
-/// still longer lacks its middle, since names often differ in their last word.
+/// still longer lacks its middle, since names often differ at their end.
 QString fitIntoTwoLines(QFont& font, const QString& name, int space)
 {
   constexpr int SMALLEST = 7;
-  const auto sizeOf = [&](const QString& text) {
-    return QFontMetrics(font).boundingRect(QRect(0, 0, space, 0), Qt::TextWordWrap, text).size();
-  };
-  const auto hasThreeLines = [&](const QString& text) {
-    return sizeOf(text).height() > 2.5 * QFontMetrics(font).lineSpacing();
-  };
-  while (font.pointSize() > SMALLEST && (hasThreeLines(name) || sizeOf(name).width() > space))
-    font.setPointSize(font.pointSize() - 1);
-  if (!hasThreeLines(name))
-    return name;
-  const QString start = name.section(' ', 0, 0);
-  return start + '\n' + QFontMetrics(font).elidedText(name.mid(start.size() + 1), Qt::ElideLeft, space);
+  for (;; font.setPointSize(font.pointSize() - 1))
+  {
+    const QFontMetrics metrics(font);
+    const QString first = firstLineOf(name, metrics, space), rest = name.mid(first.size());
+    const bool isWhole = (rest.isEmpty() || rest[0] == ' ') && metrics.horizontalAdvance(rest.trimmed()) <= space;
+    if (isWhole || font.pointSize() <= SMALLEST)
+      return first + '\n' + metrics.elidedText(rest.trimmed(), Qt::ElideLeft, space);
+  }
 }
 }
 
@@ -148,9 +154,7 @@ void StepItem::paint(QPainter* painter, const QStyleOptionGraphicsItem* option, 
   const QString name = isLong ? fitIntoTwoLines(font, mName, space) : mName;
   painter->setFont(font);
   const QFontMetrics nameMetrics(font);
-  QTextOption wrapping;
-  wrapping.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
-  painter->drawText(QRectF(x, isLong ? 0 : 5, space, 2 * nameMetrics.lineSpacing() + 2), name, wrapping);
+  painter->drawText(QRect(x, isLong ? 0 : 5, space, 2 * nameMetrics.lineSpacing() + 2), Qt::AlignLeft, name);
   font.setPointSize(7);
   font.setWeight(QFont::Light);
   painter->setFont(font);

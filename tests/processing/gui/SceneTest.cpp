@@ -2020,8 +2020,8 @@ TEST_F(SceneTest, showsTheLastLetterOfLongNames)
     static_cast<QGraphicsItem*>(step)->paint(&painter, &option, nullptr);
     return picture;
   };
-  for (const char* name :
-       {"node activation", "activation", "interpolation", "cues from python", "memory of the left hand"})
+  for (const char* name : {"node activation", "activation", "interpolation", "cues from python",
+                           "memory of the left hand", "memory_of_the_left_hand"})
     EXPECT_NE(draw(std::string(name, strlen(name) - 1).c_str()), draw(name)) << name;
 }
 
