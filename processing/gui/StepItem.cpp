@@ -125,8 +125,8 @@ QString firstLineOf(const QString& name, const QFontMetrics& metrics, int space)
 /// still longer lacks its middle, since names often differ at their end.
 QString fitIntoTwoLines(QFont& font, const QString& name, int space)
 {
-  constexpr int SMALLEST = 7;
-  for (;; font.setPointSize(font.pointSize() - 1))
+  constexpr int LARGEST = 8, SMALLEST = 7; // Larger ones would touch the class below.
+  for (font.setPointSize(LARGEST);; font.setPointSize(font.pointSize() - 1))
   {
     const QFontMetrics metrics(font);
     const QString first = firstLineOf(name, metrics, space), rest = name.mid(first.size());
