@@ -286,8 +286,9 @@ void Experiment::startTrial()
   Q_EMIT trialNumberChanged(static_cast<int>(getCurrentTrial()));
   recorder()->setSubfolder(mRecordName + "/Trial_" + std::to_string(getCurrentTrial()));
   recorder()->start();
+  // For a simulation that goes on, whose last cycle belongs to the last trial. The first one is still to be looked at.
+  aux::globalClock()->getCycleGate().open();
   startAllTriggers();
-  aux::globalClock()->getCycleGate().open(); // for one that goes on, whose last cycle belongs to the last trial
 }
 
 /// Steps follow their parameters in the thread that made them, which may be busy drawing: without a wait, the first
@@ -328,7 +329,7 @@ void Experiment::executeActionSequences()
       return; // Large fields take their time.
     if (callDuringTrial(&ActionSequence::run) && isHeld)
       awaitSteps();
-    if (mTrialIsRunning)
+    if (isHeld && mTrialIsRunning)
       gate.open();
   }
 }

@@ -295,14 +295,17 @@ constexpr char AT_FIVE[] = R"("type": "OnMatrixValue", "value": "4.5",
 
 TEST_F(TrialTest, recordsTheSameTrialsHoweverFastTheyAreSimulated)
 {
-  for (const std::string condition : {AT_FIVE, R"("type": "AtTime", "Time": "0.025 s")"})
+  const Rows five{{0.01, 2}, {0.02, 4}, {0.025, 5}}, first{{0.005, 1}};
+  for (const auto& [condition, expected] :
+       {std::pair(std::string(AT_FIVE), five), std::pair(std::string(R"("type": "AtTime", "Time": "0.025 s")"), five),
+        std::pair(std::string(R"("type": "AtTime", "Time": "0.005 s")"), first)})
     for (const std::string end : {R"("Reset type": "Reset")", R"("Reset type": "Reload")",
                                   R"("stop triggers": "false")", R"("Reset type": "Reload", "stop triggers": "false")"})
       for (const bool isBatchMode : {false, true})
       {
         clock->setBatchMode(isBatchMode);
         for (const Rows& rows : runTrials(condition, end))
-          EXPECT_EQ((Rows{{0.01, 2}, {0.02, 4}, {0.025, 5}}), rows) << condition << end << isBatchMode;
+          EXPECT_EQ(expected, rows) << condition << end << isBatchMode;
       }
 }
 
