@@ -36,4 +36,12 @@ const MatData* Glimpse::find(const Data* data)
   const auto copy = copies.find(data);
   return copy == copies.end() ? nullptr : copy->second.get();
 }
+
+bool isFree(const Data& data)
+{
+  const bool isLocked = data.getLock().tryLockForRead();
+  if (isLocked)
+    data.getLock().unlock();
+  return isLocked;
+}
 }

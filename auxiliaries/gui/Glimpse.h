@@ -27,4 +27,7 @@ private:
 
   const Data* mData = nullptr; // null when somebody else looks at it already
 };
+
+/// Whether a look needs no waiting, as for a step that computes the data.
+bool isFree(const Data& data);
 }

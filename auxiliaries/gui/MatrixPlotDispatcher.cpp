@@ -74,18 +74,6 @@ void MatrixPlotDispatcher::timerEvent(QTimerEvent*)
     processChangedData();
 }
 
-namespace
-{
-/// Steps lock their data while they compute, and the whole window would wait for them.
-bool isFree(const Data& data)
-{
-  const bool isLocked = data.getLock().tryLockForRead();
-  if (isLocked)
-    data.getLock().unlock();
-  return isLocked;
-}
-}
-
 void MatrixPlotDispatcher::appendLeftOut()
 {
   const auto isAppended = [this](const std::pair<ConstDataPtr, std::string>& entry) {

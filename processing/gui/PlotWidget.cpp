@@ -1,7 +1,6 @@
 #include "processing/gui/PlotWidget.h"
 
 #include "auxiliaries/Log.h"
-#include "auxiliaries/MatData.h"
 #include "auxiliaries/contains.h"
 #include "auxiliaries/gui/Glimpse.h"
 #include "auxiliaries/gui/PlotInterface.h"
@@ -248,20 +247,6 @@ void PlotWidget::separate(LabeledPlot* plot)
     add(data, title, entry);
 }
 
-namespace
-{
-/// Not while a step computes it, for which the window would wait.
-bool isKnownAsLine(const lirka::aux::Data& data)
-{
-  const auto* const matrix = dynamic_cast<const lirka::aux::MatData*>(&data);
-  if (!matrix || !matrix->getLock().tryLockForRead())
-    return false;
-  const bool isLine = !matrix->isEmpty() && matrix->getDimensionality() < 2;
-  matrix->getLock().unlock();
-  return isLine;
-}
-}
-
 /// Files list no texts that stand in for plots.
 bool PlotWidget::hasMorePlotsThanStored() const
 {
@@ -273,7 +258,7 @@ bool PlotWidget::hasMorePlotsThanStored() const
 void PlotWidget::timerEvent(QTimerEvent*)
 {
   for (const auto& [cell, plot] : std::map(mPlots))
-    if (plot->getShown().size() == 1 && isKnownAsLine(*plot->getShown().front().data))
+    if (plot->getShown().size() == 1 && lirka::aux::gui::isFree(*plot->getShown().front().data))
       join(cell);
   if (!hasMorePlotsThanStored())
     mJoining.stop();
