@@ -110,7 +110,12 @@ void CSVToPhoneme::eulerStep(const unit::Time& time)
     proc::writable(*mOutputs[i]).setTo(static_cast<int>(i) + 1 == phoneme ? 1 : 0);
 }
 
-void CSVToPhoneme::reset() { mElapsedTime = 0; }
+void CSVToPhoneme::reset()
+{
+  mElapsedTime = 0;
+  for (const aux::MatDataPtr& output : mOutputs)
+    proc::writable(*output).setTo(0);
+}
 
 void CSVToPhoneme::inputConnectionChanged(const std::string& name)
 {

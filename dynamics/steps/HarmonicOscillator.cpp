@@ -126,6 +126,9 @@ void HarmonicOscillator::reset()
   for (int i = 0; i < mPosition.rows; ++i)
     mPosition(i) = static_cast<float>(entryOf(*mInitialPosition, i));
   mVelocity.setTo(0);
+  mPositionOutput->setData(mPosition.clone());
+  for (const aux::MatDataPtr& output : {mVelocityOutput, mAccelerationOutput})
+    output->setData(mVelocity.clone());
 }
 
 void HarmonicOscillator::updateMatrixSize()
@@ -142,8 +145,6 @@ void HarmonicOscillator::updateDimensionality()
     mPosition = cv::Mat_<float>(static_cast<int>(mDimensionality->getValue()), 1);
     mVelocity = mPosition.clone();
     reset();
-    for (const aux::MatDataPtr& output : {mPositionOutput, mVelocityOutput, mAccelerationOutput})
-      output->setData(cv::Mat::zeros(mPosition.size(), CV_32F));
   });
   for (const char* input : {LAMBDA, OVERWRITE_INPUT})
     revalidateInputSlot(input);

@@ -102,6 +102,7 @@ void TwoStepInput::reset()
 {
   mCounted = 0;
   returnToStart();
+  showTarget();
 }
 
 void TwoStepInput::returnToStart()
@@ -113,10 +114,7 @@ void TwoStepInput::returnToStart()
 
 void TwoStepInput::updateMatrixSize()
 {
-  changeData([this] {
-    reset();
-    showTarget();
-  });
+  changeData([this] { reset(); });
 }
 
 void TwoStepInput::updateDimensionality()

@@ -13,6 +13,13 @@ double now() { return aux::globalClock()->getTime().value(); }
 
 void BaseSignal::startClock() { mStart = now(); }
 
+/// Steps that compute before this one begin the next run with what it shows now.
+void BaseSignal::reset()
+{
+  startClock();
+  compute(Arguments());
+}
+
 void BaseSignal::compute(const Arguments&)
 {
   const double wave = calculateSignal(now() - mStart + mPhaseShift->getValue(), mPeriod->getValue());

@@ -16,7 +16,7 @@ private:
   virtual double calculateSignal(double time, double period) const = 0;
 
   void compute(const Arguments&) override;
-  void reset() override { startClock(); }
+  void reset() override;
   void onStart() override { startClock(); }
   void startClock();
 

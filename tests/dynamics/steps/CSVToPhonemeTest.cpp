@@ -73,6 +73,8 @@ TEST(CSVToPhoneme, pausesWhileItsInputIsLow)
   EXPECT_EQ("1111111112", phonemes.play(10));
   phonemes.disconnect("input").input("input", cv::Mat::ones(1, 1, CV_8U));
   EXPECT_EQ("1111111112", phonemes.play(10)) << "another input starts anew";
+  phonemes->callReset();
+  EXPECT_EQ(0, phonemes.output("phoneme 2").at<float>(0)) << "which would go on while the input is low";
 }
 
 TEST(CSVToPhoneme, hasAnOutputForEachPhoneme)

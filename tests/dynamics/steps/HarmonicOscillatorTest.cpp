@@ -158,7 +158,7 @@ TEST(HarmonicOscillator, startsAnewInAnotherDimensionality)
   EXPECT_EQ(Triggerable::STATE_CLEAR, oscillator->getState());
   oscillator.disconnect("lambda").input("lambda", column({4, 4, 0})).advance(0.01);
   EXPECT_TRUE(equalMatrices(column({4, 4, 3.9984}), oscillator.output("p"), 1e-6));
-  oscillator.set("Initial Position", List{1, 2, 0}).advance(1e-6);
+  oscillator.set("Initial Position", List{1, 2, 0});
   EXPECT_TRUE(equalMatrices(column({1, 2, 0}), oscillator.output("p"), 1e-4));
   EXPECT_TRUE(equalMatrices(column({0, 0, 0}), oscillator.output("pDot"), 1e-4));
 }

@@ -46,6 +46,10 @@ TEST(TwoStepInput, jumpsWhenTheCountdownHasEnded)
   EXPECT_EQ((Point{10, 10}), input.target());
   input.run(10);
   EXPECT_EQ((Point{40, 40}), input.target());
+  input->callReset();
+  EXPECT_EQ((Point{10, 10}), input.target());
+  input.run(500);
+  EXPECT_EQ((Point{40, 40}), input.target());
   input.disconnect("start_countdown").input("start_countdown", number(0.1));
   input.run(10);
   EXPECT_EQ((Point{10, 10}), input.target());

@@ -45,7 +45,7 @@ TEST_F(SignalsTest, swingFromTheirStartOn)
     wait(1);
   }
   sine->callReset();
-  EXPECT_NEAR(8, numberAt(sine.trigger(), "signal"), 1e-5);
+  EXPECT_NEAR(8, numberAt(sine, "signal"), 1e-5) << "already for steps that compute before it";
 }
 
 TEST_F(SignalsTest, theTimerObeysItsSignals)
