@@ -162,8 +162,6 @@ void SynapticConnection::compute(const Arguments&)
   sumInputs();
   const cv::Mat& sum = mInputSum->getData();
   const unsigned int dimensionality = aux::math::getDimensionalityOf(sum);
-  if (isFed(*mInput))
-    adaptKernels(dimensionality);
   const cv::Mat result = weighPointWise(convolve(sum)) * mSynapseWeight->getValue();
   if (!mEnabled->getValue())
     mOutput->setData(result);
@@ -191,6 +189,8 @@ std::vector<int> sizesForNumbers(const aux::conv::KernelList& kernels, const aux
 }
 }
 
+/// The kernels adapt at once: undoing an edit brings back only what has changed by then, and a computation may wait for
+/// the end of a fault.
 void SynapticConnection::sumInputs()
 {
   cv::Mat& sum = writable(*mInputSum);
@@ -201,6 +201,8 @@ void SynapticConnection::sumInputs()
   if (!model.empty() && (sum.size != model.size || sum.type() != typeOfSum(model)))
     sum = cv::Mat(model.dims, model.size.p, typeOfSum(model));
   Sum::sumSlot(mInput, sum, false);
+  if (isFed(*mInput))
+    adaptKernels(aux::math::getDimensionalityOf(sum));
 }
 
 void SynapticConnection::adaptKernels(unsigned int dimensionality)
@@ -270,9 +272,6 @@ void SynapticConnection::inputConnectionChanged(const std::string&)
   changeData([&] {
     sumInputs();
     hasShape = isFed(*mInput);
-    // The next computation may wait for the end of a fault, but undoing brings back only what has changed by now.
-    if (hasShape)
-      adaptKernels(aux::math::getDimensionalityOf(mInputSum->getData()));
   });
   if (hasShape)
     mMapping->initialize(snapshotOf(mInputSum)->getDimensionality());
