@@ -50,7 +50,7 @@ Viewer::Viewer(const boost::shared_ptr<gl::Scene>& scene, bool readsStateFromFil
   if (!mReadsStateFromFile)
   {
     changeCameraPosition(0, -3, 1);
-    camera()->lookAt({0, 0, 0});
+    camera()->lookAt({0, 0, .5}); // where robots are that stand in the middle
   }
   mLastPosition = camera()->position();
   mLastViewDirection = camera()->viewDirection();

@@ -199,13 +199,15 @@ TEST(ViewerTest, turnsToTheAzimuthHoweverSteepItLooks)
     }
 }
 
-TEST(ViewerTest, looksAtTheMiddleOfTheSceneFirst)
+TEST(ViewerTest, showsSmallAndTallRobotsFirst)
 {
   const Viewer viewer(false);
-  const qglviewer::Vec middle = viewer.camera()->cameraCoordinatesOf({0, 0, 0});
-  EXPECT_NEAR(0, middle.x, 1e-6);
-  EXPECT_NEAR(0, middle.y, 1e-6) << "Arms would stand at the lower edge, and the whole scene would be a line.";
-  EXPECT_LT(middle.z, 0);
+  const auto heightInPicture = [&](double height) { // from -1 at its lower edge to 1
+    const qglviewer::Vec place = viewer.camera()->cameraCoordinatesOf({0, 0, height});
+    return place.y / -place.z / std::tan(viewer.camera()->fieldOfView() / 2);
+  };
+  EXPECT_GT(heightInPicture(0), -.5) << "They would stand at the lower edge, and the whole scene would be a line.";
+  EXPECT_LT(heightInPicture(1.6), 1) << "Tall ones would lack their upper half.";
 }
 
 TEST(ViewerTest, keepsTheHorizonLevelWhenUsersTurnIt)
