@@ -5,6 +5,7 @@
 #include "processing/gui/MissingStepItem.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/TriggerItem.h"
+#include "processing/gui/fitIntoTwoLines.h"
 
 #include <QGraphicsTextItem>
 #include <QTextDocument>
@@ -27,12 +28,12 @@ void Group::updateCollapsedness()
   for (const auto* connectors : {&mSourceConnectorItems, &mSinkConnectorItems})
     for (DataSlotItem* connector : *connectors)
       connector->setVisible(isExpanded);
-  groupNameChanged();
   setInputOutputSlotOffset(isExpanded ? M_EXPANDED_SLOT_OFFSET : 0);
   if (isExpanded)
     setSize(getUncollapsedWidth(), getUncollapsedHeight());
   else
     setSize(124, 40);
+  groupNameChanged();
   setResizeable(isExpanded && !mGroup->isLinked());
   updateResizeHandles(isSelected());
   updateConnections();
@@ -65,8 +66,14 @@ void Group::updateStacking() { setZValue(.8 + .1 / (1 + width() * height() * 1e-
 
 void Group::groupNameChanged()
 {
-  const QString name = QString::fromStdString(mGroup->getName()).toHtmlEscaped();
-  mpNameDisplay->setHtml(isCollapsed() ? name : "<center>" + name + "</center>");
+  const QString name = QString::fromStdString(mGroup->getName());
+  const double space = width() - M_COLLAPSED_ICON_SIZE - 2 * mpNameDisplay->document()->documentMargin();
+  QFont font;
+  if (isCollapsed())
+    mpNameDisplay->setPlainText(fitIntoTwoLines(name, font, static_cast<int>(space)));
+  else
+    mpNameDisplay->setHtml("<center>" + name.toHtmlEscaped() + "</center>");
+  mpNameDisplay->setFont(font);
   updateTextBounds();
 }
 

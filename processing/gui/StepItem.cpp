@@ -6,6 +6,7 @@
 #include "processing/gui/Group.h"
 #include "processing/gui/PlotDockWidget.h"
 #include "processing/gui/Scene.h"
+#include "processing/gui/fitIntoTwoLines.h"
 #include "processing/gui/kinematicChainWindows.h"
 #include "processing/gui/milliseconds.h"
 #include "processing/steps/Component.h"
@@ -109,34 +110,6 @@ void StepItem::sizeChanged()
 
 void StepItem::displayModeChanged() { setIconBounds(getContentsPadding(), 0, M_ICON_SIZE); }
 
-namespace
-{
-/// What fits into one line, without breaking a word if possible
-QString firstLineOf(const QString& name, const QFontMetrics& metrics, int space)
-{
-  int length = 1;
-  while (length < name.size() && metrics.horizontalAdvance(name, length + 1) <= space)
-    ++length;
-  const int end = length < name.size() ? name.lastIndexOf(' ', length) : length;
-  return name.left(end > 0 ? end : length);
-}
-
-/// Makes the font so small that the name takes two lines and no word is broken, as long as users can read it. What is
-/// still longer lacks its middle, since names often differ at their end.
-QString fitIntoTwoLines(QFont& font, const QString& name, int space)
-{
-  constexpr int LARGEST = 8, SMALLEST = 7; // Larger ones would touch the class below.
-  for (font.setPointSize(LARGEST);; font.setPointSize(font.pointSize() - 1))
-  {
-    const QFontMetrics metrics(font);
-    const QString first = firstLineOf(name, metrics, space), rest = name.mid(first.size());
-    const bool isWhole = (rest.isEmpty() || rest[0] == ' ') && metrics.horizontalAdvance(rest.trimmed()) <= space;
-    if (isWhole || font.pointSize() <= SMALLEST)
-      return first + '\n' + metrics.elidedText(rest.trimmed(), Qt::ElideLeft, space);
-  }
-}
-}
-
 void StepItem::paint(QPainter* painter, const QStyleOptionGraphicsItem* option, QWidget* widget)
 {
   paintFrame(painter, option, widget);
@@ -151,7 +124,9 @@ void StepItem::paint(QPainter* painter, const QStyleOptionGraphicsItem* option, 
   font.setPointSize(9);
   font.setWeight(QFont::DemiBold);
   const bool isLong = QFontMetrics(font).horizontalAdvance(mName) >= space;
-  const QString name = isLong ? fitIntoTwoLines(font, mName, space) : mName;
+  if (isLong)
+    font.setPointSize(8); // Two lines of the usual size would touch the class below.
+  const QString name = fitIntoTwoLines(mName, font, space);
   painter->setFont(font);
   const QFontMetrics nameMetrics(font);
   painter->drawText(QRect(x, isLong ? 0 : 5, space, 2 * nameMetrics.lineSpacing() + 2), Qt::AlignLeft, name);

@@ -40,6 +40,7 @@
 #include <QFileDialog>
 #include <QGraphicsProxyWidget>
 #include <QGraphicsSceneDragDropEvent>
+#include <QGraphicsTextItem>
 #include <QLabel>
 #include <QMenu>
 #include <QMimeData>
@@ -2023,6 +2024,18 @@ TEST_F(SceneTest, showsTheLastLetterOfLongNames)
   for (const char* name : {"node activation", "activation", "interpolation", "cues from python",
                            "memory of the left hand", "memory_of_the_left_hand"})
     EXPECT_NE(draw(std::string(name, strlen(name) - 1).c_str()), draw(name)) << name;
+}
+
+TEST_F(SceneTest, keepsLongNamesInsideCollapsedGroups)
+{
+  const GroupPtr group = createInnerGroup();
+  group->setName("projection onto columns of the visual field");
+  auto& shown = dynamic_cast<gui::Group&>(*item(group->getName()));
+  shown.setCollapsed(true);
+  const QList<QGraphicsItem*> parts = shown.childItems();
+  const auto isText = [](const QGraphicsItem* part) { return dynamic_cast<const QGraphicsTextItem*>(part) != nullptr; };
+  const QGraphicsItem* const name = *std::find_if(parts.begin(), parts.end(), isText);
+  EXPECT_TRUE(shown.boundingRect().contains(name->mapRectToParent(name->boundingRect())));
 }
 
 TEST_F(SceneTest, showsThatAFieldIsActiveAlsoWhereItMovesTo)
