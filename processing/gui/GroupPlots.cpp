@@ -1,4 +1,5 @@
 #include "auxiliaries/Log.h"
+#include "auxiliaries/currentArchitectureFile.h"
 #include "auxiliaries/gl/GlobalScene.h"
 #include "auxiliaries/gui/Viewer.h"
 #include "auxiliaries/gui/windowGeometry.h"
@@ -217,7 +218,7 @@ void Group::showArchitectureWidget(const std::string& name)
   if (file.isRelative() && (besideArchitecture.exists() || !file.exists())) // Other projects may use the same name.
     file = besideArchitecture;
   auto dashboard = std::make_unique<ArchitectureWidget>(mGroup);
-  dashboard->readJson(file);
+  dashboard->readJson(lirka::aux::findFileOfArchitecture(file));
   // Queued, since a new element is read only after it has been added.
   connect(mpScene, &Scene::sceneChanged, dashboard.get(), &ArchitectureWidget::plotReplacedData, Qt::QueuedConnection);
   const QSize size = dashboard->size();

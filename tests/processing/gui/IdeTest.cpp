@@ -999,6 +999,13 @@ TEST_F(IdeTest, keepsDashboardsWithTheArchitecture)
   EXPECT_TRUE(windows[0]->isVisible());
   trigger("Close all plots");
   EXPECT_TRUE(scene()->getRootGroup()->getChildWidgets().empty());
+
+  const QTemporaryDir colleague; // who got both files, but not their folders
+  QFile::copy(folder.path() + "/inner/copy.json", colleague.filePath("copy.json"));
+  QFile::copy(dashboard.fileName(), colleague.filePath("default.json"));
+  window.loadFile(colleague.filePath("copy.json"));
+  chooseDashboard("decisions");
+  EXPECT_EQ(1, scene()->getRootGroup()->getChildWidgets().size());
 }
 
 namespace
