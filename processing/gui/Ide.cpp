@@ -42,6 +42,7 @@ Ide::Ide(const lirka::aux::CommandLineParser& parser)
 {
   pUndoStack = new undoRedo::UndoStack(this);
   resize(983, 762);
+  setWindowState(Qt::WindowMaximized); // as on the screen where others have arranged the plots of their files
   if (!parser.hasParsedFlag("no-log"))
     mpLog->installHandlers(true);
   if (!parser.hasParsedFlag("no-plugins"))
@@ -60,8 +61,6 @@ Ide::Ide(const lirka::aux::CommandLineParser& parser)
   connect(mpCommentWidget, &CommentWidget::settingsChanged, this, &Ide::architectureChanged);
   connect(mpRecorderWidget, &RecorderWidget::settingsChanged, this, &Ide::architectureChanged);
   setWindowModified(false);
-  if (const auto news = lirka::aux::Singleton<Settings>::getInstance()->getUnreadOneTimeMessages(); !news.empty())
-    (new OneTimeMessageDialog(news, true, this))->show();
   connect(lirka::aux::Singleton<experiment::Supervisor>::getInstance().get(),
           &experiment::Supervisor::experimentRunningChanged, this, &Ide::experimentRunningChanged);
   mSinceBackup.start();
@@ -82,6 +81,12 @@ Ide::~Ide()
   delete mpProcessingDrawer;
   pUndoStack->disconnect(this); // It ends with the window's other children, when this is no main window any more.
   pUndoStack = nullptr;
+}
+
+void Ide::showNews()
+{
+  if (const auto news = lirka::aux::Singleton<Settings>::getInstance()->getUnreadOneTimeMessages(); !news.empty())
+    (new OneTimeMessageDialog(news, true, this))->show();
 }
 
 void Ide::addCommandLineOptionsTo(lirka::aux::CommandLineParser& parser)

@@ -67,6 +67,8 @@ public Q_SLOTS:
   void loadFile(const QString& path);
   /// Tells of what a crash has left of an architecture that was never saved.
   void tellOfUnnamedBackup() const;
+  /// After a file has been opened: its plots would lie over this dialog, which lets nobody move them.
+  void showNews();
   void importXML();
   void importXMLFile(const QString& path);
   /// These return whether the file was written.

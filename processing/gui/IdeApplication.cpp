@@ -99,6 +99,7 @@ int IdeApplication::exec()
   setQuitOnLastWindowClosed(false);
   connect(this, &QGuiApplication::lastWindowClosed, this, [] { exit(0); });
   mpIde->show();
+  mpIde->showNews();
   mIsRunning = true;
   const lirka::aux::CallOnScopeExit end([this] { mIsRunning = false; });
   return QApplication::exec();

@@ -53,3 +53,30 @@ TEST(IdeApplicationTest, backsUpWhatIsNotSavedWhenItLosesItsDisplay)
   EXPECT_EXIT(exitAfterEdit(file), testing::KilledBySignal(SIGHUP), "");
   EXPECT_TRUE(QFile::exists(folder + "/.model.json.bak.1"));
 }
+
+namespace
+{
+void exitOnceNewsAreShown()
+{
+  QCoreApplication::instance()->~QCoreApplication();
+  int count = 2;
+  char name[] = "editor";
+  std::string file = std::string(getenv("LIRKA_SOURCE_DIR")) + "/examples/competition.json";
+  char* arguments[] = {name, file.data(), nullptr};
+  IdeApplication application(count, arguments);
+  const bool isBelowPlots = QApplication::activeModalWidget();
+  bool isShown = false;
+  QTimer::singleShot(0, [&] {
+    isShown = QApplication::activeModalWidget();
+    application.quit();
+  });
+  application.exec();
+  std::_Exit(isShown && !isBelowPlots ? 0 : 1);
+}
+}
+
+TEST(IdeApplicationTest, tellsNewsOnlyOnceTheFileIsOpen)
+{
+  testing::FLAGS_gtest_death_test_style = "threadsafe";
+  EXPECT_EXIT(exitOnceNewsAreShown(), testing::ExitedWithCode(0), "");
+}
