@@ -62,6 +62,7 @@ void View::resetViewport()
   mScene->setDataSlotPositioningEnabled(positionsSlots);
   connect(mScene, &QGraphicsScene::sceneRectChanged, this, &View::leaveRoom);
   leaveRoom();
+  centerOn(0, 0); // or the view would jump to the middle of the former architecture when it is shown or resized
   delete former;
 }
 

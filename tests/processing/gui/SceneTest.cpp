@@ -435,6 +435,17 @@ TEST_F(SceneTest, addsToAnEmptyArchitectureWhereTheMouseIs)
   EXPECT_EQ(place, empty.getScene()->items().back()->pos());
 }
 
+TEST_F(SceneTest, showsANewArchitectureWhereItWasWhenUsersReturnFromAnotherTab)
+{
+  view.centerOn(600, 300);
+  view.resetViewport();
+  scene()->addStickyNote();
+  const QPointF shown = view.mapToScene(0, 0);
+  view.hide();
+  view.show();
+  EXPECT_EQ(shown, view.mapToScene(0, 0));
+}
+
 TEST_F(SceneTest, leavesTheButtonsOfTheBarInPlaceWhileTheMouseMovesAndUsersZoom)
 {
   const auto buttons = view.findChildren<QPushButton*>();
