@@ -8,6 +8,7 @@
 #include "processing/experiment/gui/ActionListParameter.h"
 #include "processing/experiment/gui/ExperimentItemWidget.h"
 #include "processing/experiment/gui/clear.h"
+#include "processing/experiment/gui/followInTabOrder.h"
 #include "processing/gui/ExperimentDialog.h"
 
 #include <QBoxLayout>
@@ -84,6 +85,8 @@ void ActionSequence::updateCondition()
   mCondition = new ExperimentItemWidget(mConditionLayout->parentWidget());
   mCondition->display(mSequence->getCondition());
   mConditionLayout->addWidget(mCondition);
+  constexpr int CHOICE = 1; // behind the label
+  followInTabOrder(*mConditionLayout->itemAt(CHOICE)->widget(), *mCondition);
 }
 
 void ActionSequence::remove()

@@ -3,6 +3,7 @@
 #include "auxiliaries/Configurable.h"
 #include "processing/auxiliaries/gui/Parameter.h"
 #include "processing/experiment/gui/clear.h"
+#include "processing/experiment/gui/followInTabOrder.h"
 
 #include <QBoxLayout>
 #include <QLabel>
@@ -45,6 +46,7 @@ void ExperimentItemWidget::followObjectOf(const aux::ParameterPtr& parameter, QV
     auto* const widget = new ExperimentItemWidget(this);
     widget->display(holder->getSingleConfigurableChild());
     column->addWidget(widget);
+    followInTabOrder(*column->itemAt(0)->widget(), *widget);
   };
   showObject();
   connect(parameter.get(), &aux::Parameter::valueChanged, column, showObject);

@@ -3,6 +3,7 @@
 #include "auxiliaries/contains.h"
 #include "processing/DataRole.h"
 #include "processing/auxiliaries/gui/Parameter.h"
+#include "processing/experiment/gui/followInTabOrder.h"
 #include "processing/experiment/gui/nameBox.h"
 
 #include <QComboBox>
@@ -84,6 +85,7 @@ private:
     QWidget* const former = mValue;
     mValue = copy ? aux::gui::makeEditorFor(copy, false, this) : makePlaceholder();
     delete mLayout->replaceWidget(former, mValue);
+    followInTabOrder(*mProperty, *mValue);
     former->hide();
     former->deleteLater();
   }

@@ -285,6 +285,28 @@ TEST_F(ExperimentDialogTest, writesNothingIntoItsNameWhenAnActionIsChosenByKeys)
   EXPECT_EQ("", find<QLineEdit>("nameEdit")->text().toStdString());
 }
 
+TEST_F(ExperimentDialogTest, leadsTheTabKeyFromWhatIsChosenToItsValue)
+{
+  group()->create("lirka.processing.sources.Boost", "cue");
+  dialog.show();
+  QApplication::setActiveWindow(&dialog);
+  click("+");
+  click("Add Action");
+  click("+");
+  const auto valueAfter = [&](const QString& text) {
+    choose(text);
+    boxWith(text)->setFocus();
+    QKeyEvent tab(QEvent::KeyPress, Qt::Key_Tab, Qt::NoModifier);
+    QApplication::sendEvent(boxWith(text), &tab);
+    const auto* const value = qobject_cast<QDoubleSpinBox*>(dialog.focusWidget());
+    return value ? value->value() : -1;
+  };
+  EXPECT_EQ(0, valueAfter("AtTime"));
+  choose("SetParameterValue");
+  choose("cue");
+  EXPECT_EQ(1, valueAfter("strength"));
+}
+
 TEST_F(ExperimentDialogTest, hidesNoPartOfAnActionBehindAScrollBar)
 {
   dialog.show();
