@@ -69,6 +69,7 @@ void Group::groupNameChanged()
   const QString name = QString::fromStdString(mGroup->getName());
   const double space = width() - M_COLLAPSED_ICON_SIZE - 2 * mpNameDisplay->document()->documentMargin();
   QFont font;
+  font.setPixelSize(12); // as the names of steps
   if (isCollapsed())
     mpNameDisplay->setPlainText(fitIntoTwoLines(name, font, static_cast<int>(space)));
   else

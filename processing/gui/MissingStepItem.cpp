@@ -24,12 +24,12 @@ void MissingStepItem::paint(QPainter* painter, const QStyleOptionGraphicsItem* o
   const QRectF area = boundingRect().adjusted(5, 3, -5, -3);
   painter->setPen(Qt::darkGray);
   QFont font = painter->font();
-  font.setPointSize(9);
+  font.setPixelSize(12);
   painter->setFont(font);
   const QString name =
     painter->fontMetrics().elidedText(QString::fromStdString(mName), Qt::ElideRight, static_cast<int>(area.width()));
   painter->drawText(area, Qt::AlignTop | Qt::AlignHCenter, name);
-  font.setPointSize(7);
+  font.setPixelSize(9);
   painter->setFont(font);
   painter->drawText(area, Qt::AlignBottom | Qt::AlignHCenter, "class is missing");
 }

@@ -121,16 +121,16 @@ void StepItem::paint(QPainter* painter, const QStyleOptionGraphicsItem* option, 
   const int x = static_cast<int>(2 * padding + M_ICON_SIZE);
   const int space = static_cast<int>(width() - M_ICON_SIZE - 2.5 * padding);
   QFont font = painter->font();
-  font.setPointSize(9);
+  font.setPixelSize(12); // Points would outgrow the step on desktops with large fonts.
   font.setWeight(QFont::DemiBold);
   const bool isLong = QFontMetrics(font).horizontalAdvance(mName) >= space;
   if (isLong)
-    font.setPointSize(8); // Two lines of the usual size would touch the class below.
+    font.setPixelSize(11); // Two lines of the usual size would touch the class below.
   const QString name = fitIntoTwoLines(mName, font, space);
   painter->setFont(font);
   const QFontMetrics nameMetrics(font);
   painter->drawText(QRect(x, isLong ? 0 : 5, space, 2 * nameMetrics.lineSpacing() + 2), Qt::AlignLeft, name);
-  font.setPointSize(7);
+  font.setPixelSize(9);
   font.setWeight(QFont::Light);
   painter->setFont(font);
   const QFontMetrics classMetrics(font);

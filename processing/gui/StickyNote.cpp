@@ -58,8 +58,9 @@ void StickyNote::sizeChanged()
 
 void StickyNote::setFontSize(int size)
 {
+  mFontSize = size;
   QFont font = mText->font();
-  font.setPointSize(size);
+  font.setPixelSize(qRound(size * 4 / 3.0)); // Points would outgrow the note on desktops with large fonts.
   mText->setFont(font);
   tellScene();
 }

@@ -18,7 +18,7 @@ public:
   ~StickyNote() override;
 
   std::string getText() const { return mText->toPlainText().toStdString(); }
-  int getFontSize() const { return mText->font().pointSize(); }
+  int getFontSize() const { return mFontSize; }
   void setFontSize(int size);
   const QColor& getColor() const { return mColor; }
   void setColor(const QColor& color);
@@ -42,6 +42,7 @@ private:
   QTextEdit* const mText; // owned by its proxy
   QGraphicsProxyWidget* const mProxy;
   QColor mColor{255, 255, 110};
+  int mFontSize = 10;
   const QPointer<Scene> mScene;
   bool mIsResizing = false;
   QRectF mFormerArea; // when the mouse was pressed

@@ -19,13 +19,13 @@ QString firstLineOf(const QString& name, const QFontMetrics& metrics, int space)
 
 QString fitIntoTwoLines(const QString& name, QFont& font, int space)
 {
-  constexpr int SMALLEST = 7;
-  for (;; font.setPointSize(font.pointSize() - 1))
+  constexpr int SMALLEST = 9;
+  for (;; font.setPixelSize(font.pixelSize() - 1))
   {
     const QFontMetrics metrics(font);
     const QString first = firstLineOf(name, metrics, space), rest = name.mid(first.size());
     const bool isWhole = (rest.isEmpty() || rest[0] == ' ') && metrics.horizontalAdvance(rest.trimmed()) <= space;
-    if (isWhole || font.pointSize() <= SMALLEST)
+    if (isWhole || font.pixelSize() <= SMALLEST)
       return (first + '\n' + metrics.elidedText(rest.trimmed(), Qt::ElideLeft, space)).trimmed();
   }
 }

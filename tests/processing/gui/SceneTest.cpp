@@ -2037,6 +2037,24 @@ TEST_F(SceneTest, showsTheLastLetterOfLongNames)
     EXPECT_NE(draw(std::string(name, strlen(name) - 1).c_str()), draw(name)) << name;
 }
 
+TEST_F(SceneTest, drawsStepsAlikeOnDesktopsWithLargeFonts)
+{
+  gui::Connectable* const step = item("sum");
+  step->setDisplayMode(gui::Connectable::DisplayMode::ICON_AND_TEXT, true);
+  step->getElement()->setName("node activation");
+  const auto drawWith = [&](int dotsPerMeter) {
+    QImage picture(step->boundingRect().size().toSize(), QImage::Format_RGB32);
+    picture.fill(Qt::white);
+    picture.setDotsPerMeterX(dotsPerMeter);
+    picture.setDotsPerMeterY(dotsPerMeter);
+    QPainter painter(&picture);
+    const QStyleOptionGraphicsItem option;
+    static_cast<QGraphicsItem*>(step)->paint(&painter, &option, nullptr);
+    return picture;
+  };
+  EXPECT_EQ(drawWith(3780), drawWith(7560));
+}
+
 TEST_F(SceneTest, keepsLongNamesInsideCollapsedGroups)
 {
   const GroupPtr group = createInnerGroup();
