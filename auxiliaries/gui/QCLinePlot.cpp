@@ -85,6 +85,27 @@ void tellTicksApart(QCPAxis& axis)
   axis.setNumberPrecision(static_cast<int>(std::clamp(digits, 6., 15.)));
 }
 
+bool hasRoomForLabels(const QCPAxis& axis)
+{
+  QVector<double> ticks;
+  QVector<QString> labels;
+  axis.ticker()->generate(axis.range(), QLocale::c(), 'g', axis.numberPrecision(), ticks, nullptr, &labels);
+  const QFontMetrics font(axis.tickLabelFont());
+  int widest = 0;
+  for (const QString& label : labels)
+    widest = std::max(widest, font.horizontalAdvance(label + ' '));
+  return ticks.size() < 2 || axis.coordToPixel(ticks[1]) - axis.coordToPixel(ticks[0]) >= widest;
+}
+
+/// Short times have long labels, which would run into each other.
+void labelWithoutOverlap(QCPAxis& axis)
+{
+  int count = std::clamp(axis.axisRect()->width() / 45, 2, 10);
+  axis.ticker()->setTickCount(count);
+  while (count > 1 && !hasRoomForLabels(axis))
+    axis.ticker()->setTickCount(--count);
+}
+
 QCPRange widen(const QCPRange& range, double margin) { return {range.lower - margin, range.upper + margin}; }
 }
 
@@ -227,7 +248,7 @@ void QCLinePlot::updateAxes()
   const double radiusOfDots = mAutoscaling->getValue() ? values.size() * 6 / std::max(area.height(), 60) : 0;
   mpCustomPlot->yAxis->setRange(widen(values, mDiscrete->getValue() ? std::max(marginOfDots, radiusOfDots) : 0));
   keepWidestMargin(area);
-  mpCustomPlot->xAxis->ticker()->setTickCount(std::clamp(area.width() / 45, 2, 10));
+  labelWithoutOverlap(*mpCustomPlot->xAxis);
   mpCustomPlot->yAxis->ticker()->setTickCount(std::clamp(area.height() / 25, 2, 10));
   tellTicksApart(*mpCustomPlot->yAxis);
   for (const QCPAxis* axis : area.axes())

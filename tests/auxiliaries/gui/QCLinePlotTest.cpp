@@ -97,6 +97,31 @@ TEST_F(QCLinePlotTest, labelsLargeValuesThatDifferLittle)
   EXPECT_TRUE(waitWithEvents([&] { return labels().contains("1000001"); }));
 }
 
+TEST_F(QCLinePlotTest, keepsLabelsApartInSmallWindows)
+{
+  tester.widget.resize(190, 150);
+  const auto dimensions = boost::make_shared<annotation::Dimensions>(1);
+  dimensions->setSamplingPositions(0, {-0.1, -0.05, 0}); // as the history of a few cycles has them
+  data->setAnnotation(dimensions);
+  const auto areApart = [&] {
+    const QCPAxis& x = *tester.drawing.xAxis;
+    QVector<double> ticks;
+    QVector<QString> texts;
+    x.ticker()->generate(x.range(), QLocale::c(), 'g', x.numberPrecision(), ticks, nullptr, &texts);
+    double end = -INFINITY;
+    for (int i = 0; i < ticks.size(); ++i)
+    {
+      const double center = x.coordToPixel(ticks[i]),
+                   width = QFontMetrics(x.tickLabelFont()).horizontalAdvance(texts[i]);
+      if (center - width / 2 <= end)
+        return false;
+      end = center + width / 2;
+    }
+    return x.range().lower == -0.1 && ticks.size() > 1;
+  };
+  EXPECT_TRUE(waitWithEvents(areApart));
+}
+
 TEST_F(QCLinePlotTest, keepsLinesApartByTheirColors)
 {
   std::vector<MatDataPtr> others;
