@@ -5,6 +5,7 @@
 #include "auxiliaries/PathParameter.h"
 #include "auxiliaries/currentArchitectureFile.h"
 #include "auxiliaries/jsonFile.h"
+#include "auxiliaries/partOf.h"
 #include "processing/Announcement.h"
 #include "processing/ElementDeclaration.h"
 #include "processing/Group.h"
@@ -200,6 +201,22 @@ aux::ConfigurationNode readOtherArchitecture(const aux::Path& path)
   return tree;
 }
 
+/// Architecture files keep the drag nodes of all lines in one place, also of those inside groups.
+void addLinesInside(aux::ConfigurationNode& group, const std::string& name, const aux::ConfigurationNode& architecture)
+{
+  aux::ConfigurationNode entry, lines;
+  for (const auto& [key, other] : aux::partOf(architecture, "ui"))
+    for (const auto& [index, line] : aux::partOf(other, "connections"))
+      if (const std::string path = line.get("group", ""); path.substr(0, path.find('.')) == name)
+        lines.push_back({"", line});
+  if (lines.empty())
+    return;
+  entry.put("type", "connections");
+  entry.add_child("connections", lines);
+  const auto ui = group.get_child_optional("ui");
+  (ui ? *ui : group.add_child("ui", {})).push_back({"", entry});
+}
+
 /// Finds a group in an architecture file.
 aux::ConfigurationNode readGroupNode(const std::string& groupName, const aux::Path& path)
 {
@@ -211,7 +228,9 @@ aux::ConfigurationNode readGroupNode(const std::string& groupName, const aux::Pa
   if (group == groups->second.not_found())
     LIRKA_THROW(aux::NotFoundException,
                 "Could not find group with name " + groupName + " in file " + path.toString(true));
-  return group->second;
+  aux::ConfigurationNode found = group->second;
+  addLinesInside(found, groupName, tree);
+  return found;
 }
 }
 

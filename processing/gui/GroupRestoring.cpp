@@ -139,8 +139,22 @@ void Group::readGeneric(const ConfigurationNode& generic)
                               lirka::aux::fromString<int>(color[2])));
 }
 
+namespace
+{
+/// Their elements lie where their files tell now, and so do the drag nodes between them.
+void restoreLinesOfLinkedGroups(Scene& scene, const proc::Group& group)
+{
+  for (const GroupPtr& inner : group.findAll<proc::Group>())
+    if (inner->isLinked())
+      restoreLinesInside(scene, inner);
+    else
+      restoreLinesOfLinkedGroups(scene, *inner);
+}
+}
+
 void Group::readNotesAndLines(const ConfigurationNode& ui)
 {
+  restoreLinesOfLinkedGroups(*mpScene, *mGroup);
   for (const auto& [key, entry] : ui)
     if (entry.get("type", "") == "stickyNote")
       restoreNote(*mpScene, entry, QPointF());

@@ -19,6 +19,7 @@
 #include "processing/gui/StickyNote.h"
 #include "processing/gui/TriggerItem.h"
 #include "processing/gui/View.h"
+#include "processing/gui/describeItems.h"
 #include "processing/gui/showException.h"
 
 #include <QGraphicsSceneDragDropEvent>
@@ -423,6 +424,7 @@ void Scene::place(const ElementPtr& element, const QPointF& position)
     const auto& read = group->getGroup()->getLastReadConfiguration();
     if (!read.count("ui") && !read.count("ui generic")) // as in a file that no editor has seen
       group->arrangeInside();
+    restoreLinesInside(*this, group->getGroup());
   }
   if (item)
     item->setPos(position);

@@ -1,5 +1,6 @@
 #include "processing/gui/describeItems.h"
 
+#include "auxiliaries/partOf.h"
 #include "processing/DataConnection.h"
 #include "processing/ExternalData.h"
 #include "processing/Group.h"
@@ -189,6 +190,22 @@ void restoreLines(Scene& scene, const ConfigurationNode& stored)
     for (const auto& [index, anchor] : entry.get_child("anchors"))
       line->addConnectionAnchor(QPointF(anchor.get<double>("x"), anchor.get<double>("y")), true);
     line->setSmartMode(isSmart);
+  }
+}
+
+void restoreLinesInside(Scene& scene, const GroupPtr& group)
+{
+  for (const auto& [key, entry] : lirka::aux::partOf(group->getLastReadConfiguration(), "ui"))
+  {
+    if (entry.get("type", "") != "connections")
+      continue;
+    ConfigurationNode lines = entry;
+    for (auto& [index, line] : lines.get_child("connections"))
+    {
+      const std::string path = line.get("group", ""); // which begins with the name that the group has in its file
+      line.put("group", Scene::groupPathOf(group) + path.substr(std::min(path.find('.'), path.size())));
+    }
+    restoreLines(scene, lines);
   }
 }
 

@@ -37,6 +37,8 @@ StickyNote* findNote(const Scene& scene, const boost::property_tree::ptree& desc
 void removeNote(Scene& scene, const boost::property_tree::ptree& described);
 /// Drag nodes belong to the beginning of their line, and need no distance.
 void restoreLines(Scene& scene, const boost::property_tree::ptree& stored);
+/// Those that the file of a linked or imported group tells of the lines inside.
+void restoreLinesInside(Scene& scene, const GroupPtr& group);
 
 /// Moving elements into another group draws their lines anew. The result gives these the drag nodes of the former ones.
 std::function<void()> keepLines(Scene& scene);

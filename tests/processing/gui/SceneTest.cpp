@@ -1557,15 +1557,30 @@ TEST_F(SceneTest, showsALinkedGroupAsItsFileDoesNow)
   const std::string library = (folder.path() + "/library.json").toStdString();
   const std::string model = (folder.path() + "/model.json").toStdString();
   root()->create("lirka.processing.Group", "inner");
-  root()->getElementAs<Group>("inner")->create("lirka.processing.steps.Sum", "sum");
+  for (const std::string name : {"sum", "other"})
+    root()->getElementAs<Group>("inner")->create("lirka.processing.steps.Sum", name);
+  root()->getElementAs<Group>("inner")->connectSlots("sum.sum", "other.terms");
+  const auto lineIn = [&](const std::string& group) { return scene()->findLine(group, "sum.sum", "other.terms"); };
+  const auto nodesIn = [&](const std::string& group) {
+    std::vector<double> places;
+    for (const gui::ConnectionAnchor* node : lineIn(group)->getConnectionAnchorPoints())
+      places.push_back(node->posMiddle().x());
+    return places;
+  };
   const auto saveLibrary = [&](double place, double size) {
     item("inner.sum")->setPos(place, place);
+    gui::Connection* const line = lineIn("inner");
+    if (!line->getConnectionAnchorPoints().empty())
+      line->deleteAnchor(line->getConnectionAnchorPoints().front());
+    line->addConnectionAnchor({place, place}, true);
     item("inner")->setSize(size, size);
     rootItem->writeJson(library);
   };
   saveLibrary(50, 200);
-  root()->createLinkedGroup("inner", library);
-  item("inner 2")->setPos(500, 250);
+  scene()->place(root()->createLinkedGroup("inner", library), QPointF(500, 250));
+  scene()->place(root()->importGroupFromFile("inner", library), QPointF());
+  for (const std::string name : {"inner 2", "inner 3"})
+    EXPECT_EQ(std::vector<double>{50}, nodesIn(name)) << name;
   rootItem->writeJson(model);
   saveLibrary(150, 300);
 
@@ -1577,6 +1592,7 @@ TEST_F(SceneTest, showsALinkedGroupAsItsFileDoesNow)
   EXPECT_EQ(QPointF(500, 250), item("inner 2")->pos());
   EXPECT_EQ(300, item("inner 2")->width()) << "Users could not make it larger.";
   EXPECT_EQ(QPointF(150, 150), item("inner 2.sum")->pos());
+  EXPECT_EQ(std::vector<double>{150}, nodesIn("inner 2"));
 }
 
 TEST_F(SceneTest, takesBackMovesOfElementsThatUsersHoldByTheirEdge)
