@@ -6,6 +6,7 @@
 #include "devices/sensors/visual/VideoWriter.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/ExternalData.h"
+#include "processing/FramePace.h"
 #include "processing/Step.h"
 #include "processing/exceptions.h"
 #include "processing/typecheck/typecheck.h"
@@ -53,12 +54,14 @@ private:
     const auto* stepTime = dynamic_cast<const StepTime*>(&arguments);
     if (!stepTime)
       LIRKA_THROW(InvalidArgumentsException, "Bad arguments passed to video writer. Expected StepTime.");
-    mGatheredTime += stepTime->getStepTime().value();
+    const double time = stepTime->getStepTime().value();
     const double framePeriod = 1 / mFrameRate->getValue();
-    if (mGatheredTime <= framePeriod)
-      return;
-    write(getMatrixInput("input")->getData());
-    mGatheredTime -= framePeriod;
+    if (mIsWaitingForFrame)
+      mPace.forgetLag(framePeriod);
+    if (const std::string advice = mPace.noticeLag(time, framePeriod); !advice.empty())
+      logWarning("The video will play too fast. " + advice, "lirka::proc::sinks::VideoSink::compute()");
+    if (mPace.isDue(time, framePeriod))
+      write(getMatrixInput("input")->getData());
   }
 
   void write(const cv::Mat& frame)
@@ -93,7 +96,7 @@ private:
   dev::sensors::visual::VideoWriter mWriter;
   aux::ConstMatDataPtr mInput;
   bool mIsWaitingForFrame = false;
-  double mGatheredTime = 0; // in seconds, since the last frame
+  FramePace mPace;
 };
 
 namespace

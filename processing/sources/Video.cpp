@@ -1,6 +1,7 @@
 #include "devices/sensors/visual/VideoGrabber.h"
 
 #include "processing/ElementDeclarationTemplate.h"
+#include "processing/FramePace.h"
 #include "processing/exceptions.h"
 #include "processing/sources/GrabberBase.h"
 
@@ -30,11 +31,11 @@ private:
     const auto* stepTime = dynamic_cast<const StepTime*>(&arguments);
     if (!stepTime)
       LIRKA_THROW(InvalidArgumentsException, "Bad arguments passed to dynamics. Expected StepTime.");
-    mTimeSinceLastFrame += stepTime->getStepTime().value();
-    if (!(mTimeSinceLastFrame > mFramePeriod)) // also while the speed is not a number
-      return;
-    grabImage();
-    mTimeSinceLastFrame -= mFramePeriod;
+    const double time = stepTime->getStepTime().value();
+    if (const std::string advice = mPace.noticeLag(time, mFramePeriod); !advice.empty())
+      logWarning("The video plays too slowly. " + advice, "lirka::proc::sources::Video::compute()");
+    if (mPace.isDue(time, mFramePeriod))
+      grabImage();
   }
 
   void reset() override
@@ -53,17 +54,20 @@ private:
   {
     showImage();
     mFramePeriod = 1 / mVideoGrabber->getFramerate();
-    mTimeSinceLastFrame = 0;
+    mPace = {};
   }
 
   void updateSpeedFactor()
   {
-    changeData([this] { mFramePeriod = 1 / mVideoGrabber->getFramerate(); });
+    changeData([this] {
+      mPace.forgetLag(mFramePeriod);
+      mFramePeriod = 1 / mVideoGrabber->getFramerate();
+    });
   }
 
   const boost::shared_ptr<VideoGrabber> mVideoGrabber;
-  double mFramePeriod = 0; // both in seconds
-  double mTimeSinceLastFrame = 0;
+  double mFramePeriod = 0; // in seconds
+  FramePace mPace;
 };
 
 namespace

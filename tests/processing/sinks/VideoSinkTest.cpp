@@ -32,6 +32,22 @@ TEST_F(VideoSinkTest, writesAFrameWheneverItsTimeHasCome)
   EXPECT_EQ(countFrames(), 4);
 }
 
+TEST_F(VideoSinkTest, saysWhenItGetsTooFewFramesAndGivesTheNextVideoNoneTooMany)
+{
+  sink->callOnStart();
+  for (int i = 0; i < 10; ++i)
+    sink.advance(0.2);
+  sink->callOnStop();
+  EXPECT_EQ(log.warnings(),
+            std::vector<std::string>{"The video will play too fast. There is at most one frame in each step, and 10 "
+                                     "frames a second need a step size of at most 100 ms."});
+  sink->callOnStart();
+  for (int i = 0; i < 12; ++i)
+    sink.advance(0.04);
+  sink->callOnStop();
+  EXPECT_EQ(countFrames(), 5);
+}
+
 TEST_F(VideoSinkTest, keepsAFinishedVideoUntilThereIsANewOne)
 {
   sink->callOnStart();

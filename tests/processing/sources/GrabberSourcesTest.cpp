@@ -72,6 +72,29 @@ TEST(Video, playsAtThePaceOfTheArchitecture)
   EXPECT_EQ(frameOf(video.output("Video")), 0);
 }
 
+TEST(Video, saysWhatStepSizeItNeedsForAllFrames)
+{
+  const LogRecorder log;
+  const QTemporaryDir folder;
+  StepTester video("lirka.processing.sources.Video");
+  video.set("VideoGrabber.channels[0].filename", writeVideo(folder, "video.avi", 20));
+  video.advance(2);
+  for (int i = 0; i < 100; ++i)
+    video.advance(0.02);
+  EXPECT_EQ(log.warnings(), std::vector<std::string>()) << "It makes up for a single long step.";
+  video.set("VideoGrabber.speed factor", "3");
+  for (int i = 0; i < 100; ++i)
+    video.advance(0.02);
+  EXPECT_EQ(log.warnings(),
+            std::vector<std::string>{"The video plays too slowly. There is at most one frame in each step, and 75 "
+                                     "frames a second need a step size of at most 13 ms."});
+
+  video.set("VideoGrabber.speed factor", "0.1").advance(0.02);
+  const int frame = frameOf(video.output("Video"));
+  video.advance(0.2);
+  EXPECT_EQ(frameOf(video.output("Video")), frame) << "It hurries to make up for the lag.";
+}
+
 TEST(Video, recordsWhatItShows)
 {
   const LogRecorder log;
