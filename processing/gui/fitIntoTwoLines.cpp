@@ -1,19 +1,24 @@
 #include "processing/gui/fitIntoTwoLines.h"
 
 #include <QFontMetrics>
+#include <QTextLayout>
 
 namespace lirka::proc::gui
 {
 namespace
 {
-/// What fits into one line, without breaking a word if possible
-QString firstLineOf(const QString& name, const QFontMetrics& metrics, int space)
+/// With the space behind it, unless a word is too long for any line
+QString firstLineOf(const QString& name, const QFont& font, int space)
 {
-  int length = 1;
-  while (length < name.size() && metrics.horizontalAdvance(name, length + 1) <= space)
-    ++length;
-  const int end = length < name.size() ? name.lastIndexOf(' ', length) : length;
-  return name.left(end > 0 ? end : length);
+  QTextOption wrapping;
+  wrapping.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+  QTextLayout layout(name, font);
+  layout.setTextOption(wrapping);
+  layout.beginLayout();
+  QTextLine line = layout.createLine();
+  line.setLineWidth(space);
+  layout.endLayout();
+  return name.left(line.textLength());
 }
 }
 
@@ -23,10 +28,10 @@ QString fitIntoTwoLines(const QString& name, QFont& font, int space)
   for (;; font.setPixelSize(font.pixelSize() - 1))
   {
     const QFontMetrics metrics(font);
-    const QString first = firstLineOf(name, metrics, space), rest = name.mid(first.size());
-    const bool isWhole = (rest.isEmpty() || rest[0] == ' ') && metrics.horizontalAdvance(rest.trimmed()) <= space;
+    const QString first = firstLineOf(name, font, space), rest = name.mid(first.size());
+    const bool isWhole = rest.isEmpty() || (first.endsWith(' ') && metrics.horizontalAdvance(rest) <= space);
     if (isWhole || font.pixelSize() <= SMALLEST)
-      return (first + '\n' + metrics.elidedText(rest.trimmed(), Qt::ElideLeft, space)).trimmed();
+      return (first + '\n' + metrics.elidedText(rest, Qt::ElideLeft, space)).trimmed();
   }
 }
 }
