@@ -306,15 +306,18 @@ QRectF Scene::getVisibleBounds() const
   return bounds;
 }
 
-QList<QGraphicsItem*> Scene::getSelectedParents() const
+QList<QGraphicsItem*> Scene::getSelectedParents(QGraphicsItem::GraphicsItemFlags needed) const
 {
+  const auto counts = [&](const QGraphicsItem* item) {
+    return item->isSelected() && (item->flags() & needed) == needed;
+  };
   Items parents;
   for (QGraphicsItem* item : selectedItems())
   {
     const QGraphicsItem* ancestor = item->parentItem();
-    while (ancestor && !ancestor->isSelected())
+    while (ancestor && !counts(ancestor))
       ancestor = ancestor->parentItem();
-    if (!ancestor)
+    if (!ancestor && counts(item))
       parents.push_back(item);
   }
   return withHidden(parents);

@@ -2,6 +2,7 @@
 
 #include "processing/gui/classes.h"
 
+#include <QGraphicsItem>
 #include <QGraphicsScene>
 #include <QPointer>
 #include <functional>
@@ -97,8 +98,9 @@ public:
   bool isInElement(const QRectF& area) const;
   /// By the path of a group and the names of two slots in it, with those of their elements; null when there is none.
   Connection* findLine(const std::string& groupPath, const std::string& source, const std::string& target) const;
-  /// The selected items that lie in no other selected one, and what is hidden in lines between them.
-  QList<QGraphicsItem*> getSelectedParents() const;
+  /// The selected items that lie in no other selected one, and what is hidden in lines between them. Those that lack
+  /// needed flags do not count.
+  QList<QGraphicsItem*> getSelectedParents(QGraphicsItem::GraphicsItemFlags needed = {}) const;
   /// Without what collapsed groups hide, which would leave the rest tiny
   QRectF getVisibleBounds() const;
 

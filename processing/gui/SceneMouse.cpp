@@ -205,22 +205,7 @@ std::set<Connection*> Scene::listLinesWithSelectedNodes() const
   return lines;
 }
 
-Scene::Items Scene::listDragged() const
-{
-  const auto isDragged = [](const QGraphicsItem* item) {
-    return item->isSelected() && (item->flags() & QGraphicsItem::ItemIsMovable);
-  };
-  Items dragged;
-  for (QGraphicsItem* item : selectedItems())
-  {
-    const QGraphicsItem* ancestor = item->parentItem();
-    while (ancestor && !isDragged(ancestor))
-      ancestor = ancestor->parentItem();
-    if (!ancestor && isDragged(item))
-      dragged.push_back(item);
-  }
-  return withHidden(dragged);
-}
+Scene::Items Scene::listDragged() const { return getSelectedParents(QGraphicsItem::ItemIsMovable); }
 
 /// By whichever item users hold the selection, the toolkit moves all of it.
 void Scene::prepareMove()
