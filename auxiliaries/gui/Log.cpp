@@ -120,6 +120,7 @@ void Log::addPane(const QString& title, const QIcon& icon)
   pane->setHorizontalHeaderLabels({"title", "message"});
   pane->horizontalHeader()->setStretchLastSection(true);
   pane->setColumnWidth(0, 160);
+  pane->setTextElideMode(Qt::ElideLeft); // Paths end with the name of the step or file that is meant.
   pane->verticalHeader()->hide();
   connect(pane->horizontalHeader(), &QHeaderView::sectionResized, pane, &QTableView::resizeRowsToContents,
           Qt::QueuedConnection);

@@ -129,6 +129,18 @@ TEST_F(LogTest, leavesRoomForThePicturesOfOthers)
   QPixmapCache::setCacheLimit(limit);
 }
 
+TEST_F(LogTest, showsWhereLongPathsEnd)
+{
+  const auto draw = [this](const std::string& step) {
+    log.error("a fault", "source", "working_memory_of_places.left_arm." + step);
+    QTableWidget& shown = pane(ALL);
+    return shown.viewport()->grab(shown.visualRect(shown.model()->index(shown.rowCount() - 1, 0))).toImage();
+  };
+  const QImage first = draw("gain");
+  EXPECT_EQ(first, draw("gain"));
+  EXPECT_NE(first, draw("field"));
+}
+
 TEST_F(LogTest, letsUsersCopyAMessage)
 {
   log.error("a fault", "source");
