@@ -86,7 +86,7 @@ void DataSpectator::step(unit::Time)
 {
   if (!isSimulated())
     return sample();
-  while (!stopRequested() && writeOldest())
+  while (!stopRequested() && writeFirstRecordData())
     ;
 }
 
@@ -125,7 +125,7 @@ void DataSpectator::sample()
   }
   lock.unlock();
   if (isFull)
-    canWait ? void(writeOldest()) : reportGap();
+    canWait ? void(writeFirstRecordData()) : reportGap();
 }
 
 void DataSpectator::reportGap()
@@ -142,7 +142,7 @@ DataSpectator::Sample DataSpectator::takeSample() const
   return {globalClock()->getTime(), copy};
 }
 
-bool DataSpectator::writeOldest()
+bool DataSpectator::writeFirstRecordData()
 {
   std::unique_lock<std::mutex> queueLock(mQueueMutex);
   if (mQueue.empty())
@@ -156,14 +156,19 @@ bool DataSpectator::writeOldest()
   return true;
 }
 
+void DataSpectator::writeAllRecordData()
+{
+  while (writeFirstRecordData())
+    ;
+}
+
 void DataSpectator::processQuit()
 {
   {
     const std::lock_guard<std::mutex> guard(mQueueMutex);
     mIsRecording = false;
   }
-  while (writeOldest())
-    ;
+  writeAllRecordData();
   const std::lock_guard<std::mutex> guard(mFileMutex);
   mFile.close();
 }

@@ -50,7 +50,8 @@ private:
   Sample takeSample() const;
   void reportGap();
   /// One sample only, so that nobody waits for long. Returns false when there is none.
-  bool writeOldest();
+  bool writeFirstRecordData();
+  void writeAllRecordData();
   void processQuit();
 
   const ConstDataPtr mData;

@@ -408,7 +408,7 @@ void Recorder::step(unit::Time)
       // From then on each spectator writes what is left itself, all at the same time.
       if (stopRequested())
         return;
-      hasWritten = spectator->writeOldest() || hasWritten;
+      hasWritten = spectator->writeFirstRecordData() || hasWritten;
     }
   }
 }
