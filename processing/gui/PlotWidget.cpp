@@ -258,7 +258,7 @@ bool PlotWidget::hasMorePlotsThanStored() const
 void PlotWidget::timerEvent(QTimerEvent*)
 {
   for (const auto& [cell, plot] : std::map(mPlots))
-    if (plot->getShown().size() == 1 && lirka::aux::gui::isFree(*plot->getShown().front().data))
+    if (lirka::aux::gui::isFree(*plot->getShown().front().data))
       join(cell);
   if (!hasMorePlotsThanStored())
     mJoining.stop();
@@ -270,7 +270,7 @@ void PlotWidget::join(const std::pair<int, int>& cell)
   const auto [data, title, entry] = plot->getShown().front();
   for (auto first = mPlots.begin(); first->first < cell; ++first)
     if (first->second->append(data, title, entry))
-      return end(plot);
+      return separate(plot); // whose other data follow there
 }
 
 // The file

@@ -300,6 +300,30 @@ TEST_F(PlotWidgetTest, opensAsManyPlotsAsUsersHadWhateverTheDataIsMeanwhile)
   }
 }
 
+TEST_F(PlotWidgetTest, showsLinesTogetherAgainOfWhichSomeWereThereBefore) // while others had still to be sent
+{
+  const auto setHeight = [&](const std::string& step, unsigned int height) {
+    item(step)->getElement()->getParameterAs<lirka::aux::UIntVectorParameter>("sizes")->setValue(1, height);
+  };
+  for (const std::string step : {"source", "second", "third"})
+  {
+    if (step != "source")
+      root()->create("lirka.processing.sources.GaussInput", step);
+    setHeight(step, 1);
+    root()->connectSlots(step + ".Gauss input", "sum.terms");
+  }
+  lirka::aux::ConfigurationNode file;
+  gui::PlotWidget(item("sum")->getConnectable(), {boost::make_shared<PlotData>(DataRole::INPUT, "terms")})
+    .writeConfiguration(file);
+  setHeight("source", 50);
+  gui::PlotWidget::createAndShowFromConfiguration(file, item("sum"), "");
+  const auto& opened = dynamic_cast<const gui::PlotWidget&>(*item("sum")->getChildWidgets().back()->widget());
+  EXPECT_EQ(2, plotsIn(opened).size());
+  setHeight("source", 1);
+  EXPECT_TRUE(waitWithEvents([&] { return plotsIn(opened).size() == 1; }));
+  EXPECT_EQ(3, plotsIn(opened).front()->getShown().size());
+}
+
 TEST_F(PlotWidgetTest, keepsItsSettingsWhenWhatItShowsIsRewired)
 {
   const auto group = boost::make_shared<Group>();
