@@ -35,8 +35,9 @@ protected:
   /// The newer edit may have renamed the element, and changed more than this one.
   void follow(const ParameterCommand& newer);
 
-  /// For parameters by which the element may lose slots, and with them the lines there.
+  /// For parameters by which the element may lose slots or objects, and with them lines or links.
   std::vector<std::string> listOwner() const;
+  std::vector<std::string> listRewired() const override { return listOwner(); }
 
 private:
   /// Those of a step alone, since its parameters cut no others.

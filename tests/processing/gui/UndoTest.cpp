@@ -922,6 +922,23 @@ TEST_F(FollowerUndoTest, linksParametersAgainOnlyWithThoseThatWereLinked)
   EXPECT_EQ("(not set)", info.getTargetElementPath());
 }
 
+TEST_F(FollowerUndoTest, linksObjectsAgainThatComeBack)
+{
+  for (const char* const name : {"field", "follower"})
+    root()->create("lirka.dynamics.NeuralField", name);
+  const ElementPtr field = root()->getElement(GroupPath("field"));
+  for (const char* const parameter : {"lateral kernels[0].amplitude", "sigmoid.beta"})
+    link(root(), field, root()->getElement(GroupPath("follower")), parameter);
+  undoRedo::push(std::make_unique<ChangeObjectListParameterValue>(
+    *field->getParameterAs<lirka::aux::ObjectListParameter>("lateral kernels"), size_t(0), scene()));
+  undoRedo::push(std::make_unique<ChangeObjectParameterValue>(
+    *field->getParameterAs<lirka::aux::ObjectParameter>("sigmoid"), "lirka.aux.math.HeavisideSigmoid", scene()));
+  stack.undo();
+  stack.undo();
+  for (const Group::ParameterLinkInfo& info : root()->getParameterLinks())
+    EXPECT_EQ(info.getTargetParameterPath(), info.getSourceParameterPath());
+}
+
 TEST_F(FollowerUndoTest, bringsAGroupBackWhoseStepsTriggerEachOther)
 {
   root()->create("lirka.processing.Group", "inner");
