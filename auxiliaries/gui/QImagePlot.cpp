@@ -112,6 +112,10 @@ math::Limits<double> QImagePlot::findValueRange(const cv::Mat& values)
   cv::minMaxIdx(numbers, &range.lower, &range.upper, nullptr, nullptr, finite);
   if (!finite.empty() && cv::countNonZero(finite) == 0) // The legend would tell of zeros.
     range.lower = range.upper = std::numeric_limits<double>::quiet_NaN();
+  // What a Fourier transform rounds in a resting field would look like noise.
+  constexpr double ROUNDED = 1e-6;
+  if (numbers.depth() == CV_32F && range.upper - range.lower < ROUNDED * std::abs(range.lower))
+    range.upper = range.lower;
   Q_EMIT minMaxChanged(range.lower, range.upper);
   return range;
 }

@@ -38,6 +38,8 @@ TEST(ImagePlotTest, coloursNumbersAndKeepsTheColoursOfPictures)
     {"bytes", rowOf<uchar>({0, 128, 255}), Space(), {LOWEST, MIDDLE, HIGHEST}},
     {"few bytes", rowOf<uchar>({0, 1}), Space(), {LOWEST, "#000083"}},
     {"one number", rowOf<double>({7, 7}), Space(), {LOWEST, LOWEST}},
+    {"rounded numbers", rowOf<float>({-4.987995f, -4.987994f}), Space(), {LOWEST, LOWEST}},
+    {"close numbers", rowOf<float>({-4.9880f, -4.9879f}), Space(), {LOWEST, HIGHEST}},
     {"no numbers", rowOf<float>({std::nanf(""), std::nanf("")}), Space(), {LOWEST, LOWEST}},
     {"logarithm of 0", rowOf<float>({-INFINITY, -4, 1, 6}), Space(), {LOWEST, LOWEST, MIDDLE, HIGHEST}},
     {"division by 0",
