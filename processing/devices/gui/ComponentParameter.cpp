@@ -72,6 +72,7 @@ private:
       getParameter(); // While the dialog is open, the pane may exchange its editors.
     QDialog dialog(window());
     dialog.setWindowTitle("Please select a component...");
+    dialog.setMinimumWidth(400); // for the title
     auto* const tree = new QTreeWidget;
     tree->setHeaderHidden(true);
     fill(*tree);
