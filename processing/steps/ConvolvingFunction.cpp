@@ -1,6 +1,7 @@
 #include "processing/steps/ConvolvingFunction.h"
 
 #include "auxiliaries/MatData.h"
+#include "auxiliaries/convolution/Mode.h"
 #include "auxiliaries/math/tools.h"
 #include "processing/ExternalData.h"
 #include "processing/matrices.h"
@@ -31,9 +32,20 @@ private:
       return snapshotOf(present == slot || !present ? data : present->getData());
     };
     const aux::ConstMatDataPtr matrix = snapshotAt(mMatrix), kernel = snapshotAt(mKernel);
-    if (!matrix || !kernel || mConvolution->canConvolve(matrix->getData(), kernel->getData()))
+    if (!matrix || !kernel)
       return "";
-    return "The convolution, as it is set up, cannot apply this kernel to this matrix.";
+    if (!mConvolution->canConvolve(matrix->getData(), kernel->getData()))
+      return "The convolution, as it is set up, cannot apply this kernel to this matrix.";
+    return leavesNothing(matrix->getData(), kernel->getData())
+             ? "In the mode \"valid\", the kernel must not be larger than the matrix."
+             : "";
+  }
+
+  /// Single numbers often stand for a matrix that is still to come.
+  bool leavesNothing(const cv::Mat& matrix, const cv::Mat& kernel) const
+  {
+    return mConvolution->getMode() == aux::conv::Mode::Valid && matrix.total() > 1
+           && (matrix.rows < kernel.rows || matrix.cols < kernel.cols);
   }
 
   const aux::conv::ConvolutionPtr mConvolution;

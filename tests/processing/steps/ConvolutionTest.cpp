@@ -139,6 +139,10 @@ TEST_F(Convolution, judgesItsInputsAnewWhenItIsSetUpOtherwise)
   EXPECT_EQ(proc::DataSlot::VALIDITY_VALID, tester->getInputValidity("kernel"));
   tester.set("convolution.mode", "Full");
   EXPECT_EQ(cv::Size(19, 17), tester.output("result").size());
+  tester.set("convolution.mode", "Valid");
+  EXPECT_EQ(proc::DataSlot::VALIDITY_ERROR, tester->getInputValidity("matrix")) << "Nothing would be left.";
+  tester.input("kernel", random({3, 3}));
+  EXPECT_EQ(cv::Size(7, 5), tester.output("result").size());
 }
 
 TEST_F(Convolution, isExportedWithGaussKernelsOnly)
