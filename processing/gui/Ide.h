@@ -6,6 +6,7 @@
 #include "processing/gui/classes.h"
 #include "processing/gui/sharedIcon.h"
 
+#include <QDir>
 #include <QElapsedTimer>
 #include <QMainWindow>
 #include <boost/property_tree/ptree.hpp>
@@ -168,6 +169,7 @@ private:
   void rememberSaved();
   /// No experiment may lose its architecture.
   bool canReplaceArchitecture();
+  void beginArchitecture(const QString& path);
   bool checkRequiredPlugins(const QString& path);
   /// Returns false, and keeps the open architecture, when the file cannot be parsed.
   bool open(const QString& fileName, void (*parse)(const lirka::aux::Path&, Node&),
@@ -214,6 +216,7 @@ private:
   GroupItemPtr mGroup;
   QString mWhyAskForName; // what keeps "Save" from replacing the file, as users read it in the title of the dialog
   KnownContent mKnownContent;
+  const QString mStartFolder = QDir::currentPath();
   Node mKnownLearned;    // as it was read or written here
   Node mBackedUpLearned; // the same, or what a backup holds by now
   bool mSuppressCloseDialog = false;

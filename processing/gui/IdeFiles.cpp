@@ -123,12 +123,18 @@ bool Ide::canReplaceArchitecture()
   return false;
 }
 
+void Ide::beginArchitecture(const QString& path)
+{
+  QDir::setCurrent(mStartFolder); // The former one may have left the program in its own, where others have other files.
+  lirka::aux::Singleton<lirka::aux::Settings>::getInstance()->setCurrentArchitectureFileName(path.toStdString());
+}
+
 void Ide::newFile()
 {
   if (!canReplaceArchitecture())
     return;
   mWhyAskForName.clear();
-  lirka::aux::Singleton<lirka::aux::Settings>::getInstance()->setCurrentArchitectureFileName("");
+  beginArchitecture("");
   setGroup(makeRootItem());
   displayFilename("unnamed file");
   const auto recorder = lirka::aux::Singleton<lirka::aux::Recorder>::getInstance();
@@ -294,7 +300,7 @@ bool Ide::open(const QString& fileName, void (*parse)(const lirka::aux::Path&, N
 void Ide::replaceArchitecture(const QString& path, const std::function<void(Group&)>& read)
 {
   const GroupItemPtr item = makeRootItem();
-  lirka::aux::Singleton<lirka::aux::Settings>::getInstance()->setCurrentArchitectureFileName(path.toStdString());
+  beginArchitecture(path);
   mWhyAskForName.clear();
   const char* const readInPart = ": parts of the opened file could not be read and would be lost in it";
   try

@@ -850,6 +850,24 @@ TEST_F(IdeTest, findsFilesAgainAfterSavingInAnotherFolder)
   QDir::setCurrent(QDir::rootPath());
 }
 
+TEST_F(IdeTest, looksForNoPartsInTheFolderOfTheArchitectureThatWasOpenBefore)
+{
+  for (const std::string name : {"former", "next"})
+  {
+    ASSERT_TRUE(QDir(folder.path()).mkdir(name.c_str()));
+    const std::string path = folder.path().toStdString() + "/" + name;
+    std::ofstream(path + "/parts.json") << R"({"groups": {"part": {"steps": {"lirka.processing.steps.Sum": {"name": ")"
+                                        << name << R"("}}}}})";
+    std::ofstream(path + "/model.json") << R"({"meta": {"format": "1"}, "groups": {
+      "part": {"linked file": "parts.json", "linked group name": "part"},
+      "task": {"steps": {"lirka.processing.VideoSink": {
+        "name": "film", "output file name": {"path": "film.avi", "isRelative": "true"}}}}}})";
+    window.loadFile(QString::fromStdString(path + "/model.json"));
+    EXPECT_TRUE(root()->nameExists(GroupPath("part." + name))) << name;
+  }
+  QDir::setCurrent(QDir::rootPath());
+}
+
 TEST_F(IdeTest, savesUnderNamesThatItsDialogsShow)
 {
   answerWith(folder.path() + "/model v1.2");
