@@ -121,9 +121,13 @@ std::string findMissingFile(const Path& named, const QDir& start)
   return findNamesake(absolute, start, [](const auto&...) { return true; }).toStdString();
 }
 
-Path tellOfOther(const Path& named, const std::string& found)
+Path tellOfOther(const Path& named, const QDir& start, const std::string& found)
 {
-  warnOnce("The file \"" + named.toString() + "\" cannot be read. Reading \"" + found + "\".");
+  // As its architecture says, wherever the program was started
+  const bool isBesideIt =
+    named.isRelative() && start.filePath(QString::fromStdString(named.toString(false))).toStdString() == found;
+  if (!isBesideIt)
+    warnOnce("The file \"" + named.toString() + "\" cannot be read. Reading \"" + found + "\".");
   return found;
 }
 
@@ -144,7 +148,7 @@ Path findFileOfArchitecture(const Path& named)
     return named;
   }
   const std::string found = findMissingFile(named, getCurrentArchitectureDirectory());
-  return found.empty() ? named : tellOfOther(named, found);
+  return found.empty() ? named : tellOfOther(named, getCurrentArchitectureDirectory(), found);
 }
 
 ReadingOther::ReadingOther(const Path& file)
@@ -162,6 +166,6 @@ FoundFile findFileToRead(const Path& named)
     return {findFileOfArchitecture(named), true};
   const bool isOpen = !getCurrentArchitectureFileName().empty();
   const bool isFoundAgain = isOpen && findMissingFile(named, getCurrentArchitectureDirectory()) == found;
-  return {tellOfOther(named, found), isFoundAgain};
+  return {tellOfOther(named, foldersOfOthers.back(), found), isFoundAgain};
 }
 }

@@ -741,7 +741,11 @@ TEST_F(Groups, findLinkedFilesAfterTheyWereSavedInAnotherFolder)
   writeLibrary("first.png");
   const GroupPtr opened = createGroup();
   aux::setCurrentArchitectureFileName(path("model/model.json"));
-  opened->createLinkedGroup("part", "parts/library.json");
+  {
+    const LogRecorder log;
+    opened->createLinkedGroup("part", "parts/library.json");
+    EXPECT_TRUE(log.warnings().empty()) << "It lies where the file says.";
+  }
 
   aux::setCurrentArchitectureFileName(path("other/model.json"));
   opened->writeJson(path("other/model.json"));
