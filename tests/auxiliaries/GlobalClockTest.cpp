@@ -59,7 +59,7 @@ TEST_F(GlobalClockTest, followsTheWallClockWhileItRuns)
   EXPECT_GT(time(), 0.005);
   clock->stop();
   const double stopped = time();
-  EXPECT_LE(stopped, timer.elapsed().value());
+  EXPECT_LE(stopped, timer.elapsed().value() + 1e-9); // Both can be the same millisecond, rounded differently.
   std::this_thread::sleep_for(std::chrono::milliseconds(3));
   EXPECT_EQ(time(), stopped);
   clock->start();
