@@ -1,6 +1,8 @@
+#include <QAbstractItemView>
 #include <QAbstractSpinBox>
 #include <QApplication>
 #include <QComboBox>
+#include <QFileSystemModel>
 #include <QLineEdit>
 #include <QPointer>
 #include <QSlider>
@@ -22,6 +24,7 @@ private:
     switch (event->type())
     {
     case QEvent::Polish: keepFocusFromWheel(object); return false;
+    case QEvent::Show: keepFilesInPlace(object); return false;
     case QEvent::MouseButtonPress: mClicked = qobject_cast<QWidget*>(object); return false;
     case QEvent::MouseButtonDblClick: selectNumber(object); return false;
     case QEvent::KeyPress: mClicked = nullptr; return redoText(object, static_cast<QKeyEvent&>(*event));
@@ -43,6 +46,14 @@ private:
     auto* const control = isControl(object) ? static_cast<QWidget*>(object) : nullptr;
     if (control && control->focusPolicy() == Qt::WheelFocus)
       control->setFocusPolicy(Qt::StrongFocus);
+  }
+
+  /// In file dialogs, a click with a shaking hand would move a whole folder into its neighbour, without a question.
+  static void keepFilesInPlace(QObject* object)
+  {
+    auto* const view = qobject_cast<QAbstractItemView*>(object);
+    if (view && qobject_cast<QFileSystemModel*>(view->model()))
+      view->setDragDropMode(QAbstractItemView::DragOnly); // to the bookmarks
   }
 
   /// The wheel scrolls the window, and not the controls that pass under the mouse meanwhile.

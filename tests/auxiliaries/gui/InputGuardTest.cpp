@@ -1,7 +1,9 @@
 #include "tests/typeKeys.h"
 
+#include <QAbstractItemView>
 #include <QBoxLayout>
 #include <QComboBox>
+#include <QFileDialog>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QSlider>
@@ -106,4 +108,18 @@ TEST_F(InputGuardTest, letsTextsRedoByTheKeyOfTheMenu)
   QKeyEvent key(QEvent::KeyPress, Qt::Key_Y, Qt::ControlModifier);
   QApplication::sendEvent(text, &key);
   EXPECT_EQ("word", text->toPlainText());
+}
+
+TEST_F(InputGuardTest, movesNoFilesWhereUsersChooseOne)
+{
+  QFileDialog dialog;
+  dialog.setOption(QFileDialog::DontUseNativeDialog);
+  dialog.show();
+  for (const QFileDialog::ViewMode mode : {QFileDialog::List, QFileDialog::Detail})
+  {
+    dialog.setViewMode(mode);
+    const auto* const files = dialog.findChild<QAbstractItemView*>(mode == QFileDialog::List ? "listView" : "treeView");
+    ASSERT_TRUE(files && files->isVisible());
+    EXPECT_FALSE(files->acceptDrops()) << files->objectName().toStdString();
+  }
 }
