@@ -24,6 +24,7 @@
 #include "processing/undoRedo/UndoStack.h"
 
 #include <QCloseEvent>
+#include <QScreen>
 #include <QScrollArea>
 #include <QTimer>
 
@@ -41,7 +42,7 @@ Ide::Ide(const lirka::aux::CommandLineParser& parser)
     mpFindDialog(new FindDialog(this, mpProcessingDrawer))
 {
   pUndoStack = new undoRedo::UndoStack(this);
-  resize(983, 762);
+  resize(QSize(983, 762).boundedTo(screen()->availableSize() * 0.9)); // so that its frame fits on laptops, too
   setWindowState(Qt::WindowMaximized); // as on the screen where others have arranged the plots of their files
   if (!parser.hasParsedFlag("no-log"))
     mpLog->installHandlers(true);
