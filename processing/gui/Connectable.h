@@ -137,11 +137,14 @@ protected:
   void removeDecoration(const DecorationPtr& decoration);
   void updateDecorations();
   void updateDecorationPositions();
+  /// What they cover of an element that shows its text.
+  double getDecorationsWidth() const { return static_cast<double>(mDecorations.size()) * M_DECORATION_SIZE; }
 
   void hoverEnterEvent(QGraphicsSceneHoverEvent* event) override;
   void hoverLeaveEvent(QGraphicsSceneHoverEvent* event) override;
 
 private:
+  static constexpr double M_DECORATION_SIZE = 15;
   using DataSlots = std::vector<DataSlotPtr>;
 
   void followConnectable();

@@ -69,14 +69,14 @@ void Connectable::setLoopedDecorationActive(bool isActive)
 
 void Connectable::updateDecorationPositions()
 {
-  constexpr double SIZE = 15;
   const bool isSmall = mDisplayMode == DisplayMode::ICON_ONLY;
   const double scale = isSmall ? 0.7 : 1;
-  double x = width() - (isSmall ? 0.5 : 1) * SIZE;
+  double x = width() - (isSmall ? 0.5 : 1) * M_DECORATION_SIZE;
   for (const DecorationPtr& decoration : mDecorations)
   {
     decoration->place(x, height() - (isSmall ? 0 : 5), scale * 0.8 * 12);
-    x -= scale * SIZE;
+    x -= scale * M_DECORATION_SIZE;
   }
+  update(); // since the text beside them depends on their number
 }
 }

@@ -51,8 +51,7 @@ StepItem::StepItem(const StepPtr& step, QMainWindow* mainWindow)
   : Connectable(124, 40, GRAPHICS_GROUP_STEP, mainWindow),
     mStep(step),
     mName(QString::fromStdString(step->getName())),
-    mClassName(shortClassNameOf(step)),
-    mIsLooped(step->isLooped())
+    mClassName(shortClassNameOf(step))
 {
   setElement(step);
   setConnectable(step);
@@ -134,7 +133,7 @@ void StepItem::paint(QPainter* painter, const QStyleOptionGraphicsItem* option, 
   font.setWeight(QFont::Light);
   painter->setFont(font);
   const QFontMetrics classMetrics(font);
-  const int classSpace = space - (mIsLooped ? 14 : 0); // which the badge takes
+  const int classSpace = space - static_cast<int>(getDecorationsWidth());
   painter->drawText(QRect(x, 28, classSpace, classMetrics.lineSpacing() + 2), Qt::AlignLeft,
                     classMetrics.elidedText(mClassName, Qt::ElideRight, classSpace));
   painter->restore();

@@ -41,7 +41,6 @@ private:
   const StepPtr mStep;
   QString mName; // what painting needs, so that it asks the step for nothing
   const QString mClassName;
-  const bool mIsLooped;
   Relay mStateRelay;
 };
 }

@@ -2035,22 +2035,44 @@ TEST_F(SceneTest, keepsWhatUsersHaveWrittenOnAPastedNote)
   EXPECT_EQ("to do", scene()->getStickyNotes()[0]->getText());
 }
 
+namespace
+{
+/// Without its badges and other child items
+QImage draw(QGraphicsItem& item, int dotsPerMeter = 3780)
+{
+  QImage picture(item.boundingRect().size().toSize(), QImage::Format_RGB32);
+  picture.fill(Qt::white);
+  picture.setDotsPerMeterX(dotsPerMeter);
+  picture.setDotsPerMeterY(dotsPerMeter);
+  QPainter painter(&picture);
+  const QStyleOptionGraphicsItem option;
+  item.paint(&painter, &option, nullptr);
+  return picture;
+}
+}
+
 TEST_F(SceneTest, showsTheLastLetterOfLongNames)
 {
   gui::Connectable* const step = item("sum");
   step->setDisplayMode(gui::Connectable::DisplayMode::ICON_AND_TEXT, true);
-  const auto draw = [&](const char* name) {
+  const auto drawCalled = [&](const std::string& name) {
     step->getElement()->setName(name);
-    QImage picture(step->boundingRect().size().toSize(), QImage::Format_RGB32);
-    picture.fill(Qt::white);
-    QPainter painter(&picture);
-    const QStyleOptionGraphicsItem option;
-    static_cast<QGraphicsItem*>(step)->paint(&painter, &option, nullptr);
-    return picture;
+    return draw(*step);
   };
   for (const char* name : {"node activation", "activation", "interpolation", "cues from python",
                            "memory of the left hand", "memory_of_the_left_hand"})
-    EXPECT_NE(draw(std::string(name, strlen(name) - 1).c_str()), draw(name)) << name;
+    EXPECT_NE(drawCalled(std::string(name, strlen(name) - 1)), drawCalled(name)) << name;
+}
+
+TEST_F(SceneTest, keepsTheClassOfRecordedStepsOffTheirBadges)
+{
+  root()->create("lirka.dynamics.NeuralField", "field");
+  gui::Connectable& field = *item("field");
+  field.setRecorded(true);
+  const QImage below = draw(field).copy(static_cast<int>(field.width()) - 30, 28, 25, 8);
+  QImage empty(below.size(), below.format());
+  empty.fill(Qt::white);
+  EXPECT_EQ(empty, below);
 }
 
 TEST_F(SceneTest, drawsStepsAlikeOnDesktopsWithLargeFonts)
@@ -2058,17 +2080,7 @@ TEST_F(SceneTest, drawsStepsAlikeOnDesktopsWithLargeFonts)
   gui::Connectable* const step = item("sum");
   step->setDisplayMode(gui::Connectable::DisplayMode::ICON_AND_TEXT, true);
   step->getElement()->setName("node activation");
-  const auto drawWith = [&](int dotsPerMeter) {
-    QImage picture(step->boundingRect().size().toSize(), QImage::Format_RGB32);
-    picture.fill(Qt::white);
-    picture.setDotsPerMeterX(dotsPerMeter);
-    picture.setDotsPerMeterY(dotsPerMeter);
-    QPainter painter(&picture);
-    const QStyleOptionGraphicsItem option;
-    static_cast<QGraphicsItem*>(step)->paint(&painter, &option, nullptr);
-    return picture;
-  };
-  EXPECT_EQ(drawWith(3780), drawWith(7560));
+  EXPECT_EQ(draw(*step), draw(*step, 7560));
 }
 
 TEST_F(SceneTest, keepsLongNamesInsideCollapsedGroups)
