@@ -1,5 +1,6 @@
 #include "processing/gui/layout/moveApart.h"
 
+#include "processing/gui/DataSlotItem.h"
 #include "processing/gui/Group.h"
 
 #include <algorithm>
@@ -10,6 +11,16 @@ namespace lirka::proc::gui::layout
 {
 namespace
 {
+/// Slots stand beside their element, and many of them reach below it.
+QRectF areaWithSlots(const Element& item)
+{
+  QRectF area = item.boundingRect();
+  for (const QGraphicsItem* child : item.childItems())
+    if (dynamic_cast<const DataSlotItem*>(child))
+      area |= child->mapRectToParent(child->boundingRect());
+  return item.mapRectToParent(area);
+}
+
 /// The shortest way that leads the second area out of the first.
 QPointF wayOut(const QRectF& first, const QRectF& second)
 {
@@ -37,7 +48,7 @@ void moveApart(const std::vector<Element*>& items, const std::function<bool(cons
   constexpr int MOST_ROUNDS = 200;
   std::vector<QRectF> areas;
   for (const Element* item : items)
-    areas.push_back(item->mapRectToParent(item->boundingRect()).adjusted(-GAP / 2, -GAP / 2, GAP / 2, GAP / 2));
+    areas.push_back(areaWithSlots(*item).adjusted(-GAP / 2, -GAP / 2, GAP / 2, GAP / 2));
   const std::vector<QRectF> former = areas;
   std::vector<size_t> fromLeft(items.size());
   std::iota(fromLeft.begin(), fromLeft.end(), 0);

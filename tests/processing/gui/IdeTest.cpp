@@ -561,7 +561,13 @@ TEST_F(IdeTest, hidesNoStepBehindAnotherWhenAFileHoldsNoPlaces)
   other.write(("{\"steps\": {" + steps + "}, \"connections\": [" + connections + "]}").c_str());
   other.close();
   window.loadFile(other.fileName());
-  const auto area = [&](char name) { return scene()->getElementByFullPath(std::string(1, name))->sceneBoundingRect(); };
+  const auto area = [&](char name) {
+    const gui::Element* const item = scene()->getElementByFullPath(std::string(1, name));
+    QRectF withSlots = item->sceneBoundingRect();
+    for (const QGraphicsItem* child : item->childItems())
+      withSlots |= child->sceneBoundingRect();
+    return withSlots;
+  };
   for (const char first : names)
     for (char second = 'a'; second < first; ++second)
       EXPECT_FALSE(area(first).intersects(area(second))) << first << second;
