@@ -6,8 +6,9 @@
 
 int main(int argc, char** argv)
 {
-  // Settings, logs and recordings of a test must never meet those of the user.
-  QTemporaryDir scratch;
+  // Settings, logs and recordings of a test must never meet those of the user. Static, since settings are stored at
+  // exit.
+  static const QTemporaryDir scratch;
   qputenv("HOME", scratch.path().toLocal8Bit());
   qputenv("XDG_DATA_HOME", (scratch.path() + "/data").toLocal8Bit());
   if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
