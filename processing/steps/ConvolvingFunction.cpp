@@ -14,6 +14,19 @@ namespace
 const std::string MATRIX = "matrix";
 const std::string KERNEL = "kernel";
 
+const char* const LEAVES_NOTHING = "In the mode \"valid\", the kernel must not be larger than the matrix.";
+
+/// Single numbers often stand for a matrix that is still to come.
+bool leavesNothing(const aux::conv::Convolution& convolution, const cv::Mat& matrix, const cv::Mat& kernel)
+{
+  if (convolution.getMode() != aux::conv::Mode::Valid || matrix.total() <= 1)
+    return false;
+  const auto isVector = [](const cv::Mat& values) { return aux::math::getDimensionalityOf(values) == 1; };
+  if (isVector(matrix) && isVector(kernel)) // whichever of the two is a row
+    return matrix.total() < kernel.total();
+  return matrix.rows < kernel.rows || matrix.cols < kernel.cols;
+}
+
 /// Refuses a matrix and a kernel that do not fit each other. Either one is fine while the other is missing.
 class FitsConvolution : public typecheck::FaultCheck
 {
@@ -36,16 +49,7 @@ private:
       return "";
     if (!mConvolution->canConvolve(matrix->getData(), kernel->getData()))
       return "The convolution, as it is set up, cannot apply this kernel to this matrix.";
-    return leavesNothing(matrix->getData(), kernel->getData())
-             ? "In the mode \"valid\", the kernel must not be larger than the matrix."
-             : "";
-  }
-
-  /// Single numbers often stand for a matrix that is still to come.
-  bool leavesNothing(const cv::Mat& matrix, const cv::Mat& kernel) const
-  {
-    return mConvolution->getMode() == aux::conv::Mode::Valid && matrix.total() > 1
-           && (matrix.rows < kernel.rows || matrix.cols < kernel.cols);
+    return leavesNothing(*mConvolution, matrix->getData(), kernel->getData()) ? LEAVES_NOTHING : "";
   }
 
   const aux::conv::ConvolutionPtr mConvolution;
@@ -70,6 +74,10 @@ ConvolvingFunction::ConvolvingFunction(InputKind kernel, const aux::conv::Convol
 
 cv::Mat ConvolvingFunction::convolve(const cv::Mat& matrix, const cv::Mat& kernel) const
 {
+  if (kernel.empty())
+    for (const aux::kernel::SnapshotPtr& listed : mConvolution->getKernelList()->getSnapshots())
+      if (leavesNothing(*mConvolution, matrix, listed->matrix))
+        LIRKA_THROW(aux::RangeException, LEAVES_NOTHING);
   return calculateWithCommonTypes(matrix, [&](const cv::Mat& input) {
     return kernel.empty() ? mConvolution->convolve(input) : mConvolution->convolve(input, kernel, {});
   });

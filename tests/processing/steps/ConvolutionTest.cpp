@@ -143,6 +143,12 @@ TEST_F(Convolution, judgesItsInputsAnewWhenItIsSetUpOtherwise)
   EXPECT_EQ(proc::DataSlot::VALIDITY_ERROR, tester->getInputValidity("matrix")) << "Nothing would be left.";
   tester.input("kernel", random({3, 3}));
   EXPECT_EQ(cv::Size(7, 5), tester.output("result").size());
+  tester.input("matrix", random({9, 1})).input("kernel", random({1, 3}));
+  EXPECT_EQ(cv::Size(1, 7), tester.output("result").size()) << "Kernels act along vectors, however these lie.";
+  kernels()->pushBack(createKernel(1));
+  tester.disconnect("kernel").input("matrix", random({2, 2})).trigger();
+  EXPECT_EQ(Triggerable::STATE_FAULT, tester->getState()) << "Nothing would be left.";
+  EXPECT_EQ(cv::Size(7, 5), tester.input("matrix", peak()).output("result").size());
 }
 
 TEST_F(Convolution, isExportedWithGaussKernelsOnly)
