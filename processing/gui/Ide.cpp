@@ -42,7 +42,7 @@ Ide::Ide(const lirka::aux::CommandLineParser& parser)
     mpFindDialog(new FindDialog(this, mpProcessingDrawer))
 {
   pUndoStack = new undoRedo::UndoStack(this);
-  resize(QSize(983, 762).boundedTo(screen()->availableSize() * 0.9)); // so that its frame fits on laptops, too
+  resize(983, 762);
   setWindowState(Qt::WindowMaximized); // as on the screen where others have arranged the plots of their files
   if (!parser.hasParsedFlag("no-log"))
     mpLog->installHandlers(true);
@@ -193,6 +193,22 @@ void Ide::showSelected(Element* item)
 
 // The layout
 
+namespace
+{
+/// Laptops are lower than the usual size, which earlier versions have stored there. Maximized windows may be restored.
+void fitIntoScreen(QWidget& window)
+{
+  const QScreen* const present = QGuiApplication::screenAt(window.geometry().center());
+  const QSize room = (present ? present : window.screen())->availableSize();
+  if (window.height() + window.style()->pixelMetric(QStyle::PM_TitleBarHeight) <= room.height())
+    return;
+  const Qt::WindowStates state = window.windowState();
+  window.setWindowState(Qt::WindowNoState);
+  window.resize(window.size().boundedTo(room * 0.9));
+  window.setWindowState(state);
+}
+}
+
 void Ide::restoreSettings()
 {
   const auto settings = lirka::aux::Singleton<Settings>::getInstance();
@@ -200,6 +216,7 @@ void Ide::restoreSettings()
   settings->propertiesSettings()->restoreDockWidget(mpPropertiesWidget);
   settings->stepsSettings()->restoreDockWidget(mpItemsWidget);
   settings->restoreMainWindow(this);
+  fitIntoScreen(*this);
   mpActionLockUIPositions->setChecked(true);
 }
 

@@ -496,6 +496,27 @@ TEST(Ide, showsPanesBesideItAfterItself) // else they lie behind it
   run(false, [](const auto& isPaneLast) { EXPECT_TRUE(waitWithEvents(isPaneLast)); });
 }
 
+TEST(Ide, fitsIntoTheScreenWhateverSizeWasStored)
+{
+  const lirka::aux::CommandLineParser parser;
+  const int room = QGuiApplication::primaryScreen()->availableSize().height();
+  for (const auto state : {Qt::WindowNoState, Qt::WindowMaximized})
+  {
+    {
+      gui::Ide former(parser);
+      former.setWindowState(Qt::WindowNoState);
+      former.resize(983, room);
+      former.setWindowState(state);
+      former.close();
+    }
+    gui::Ide window(parser);
+    EXPECT_EQ(state, window.windowState());
+    window.setWindowState(Qt::WindowNoState);
+    EXPECT_LT(window.height(), room);
+    window.close();
+  }
+}
+
 TEST_F(IdeTest, keepsTheOpenArchitectureWhenAFileHoldsNone)
 {
   const DialogCloser closer; // for the errors
