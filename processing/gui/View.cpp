@@ -13,6 +13,7 @@
 #include <QSlider>
 #include <QTabWidget>
 #include <QUrl>
+#include <algorithm>
 #include <cmath>
 #include <iostream>
 
@@ -27,7 +28,8 @@ constexpr int EDGE = 40;
 QPushButton* addButton(QBoxLayout* layout, const QString& text, int width)
 {
   auto* const button = new QPushButton(text);
-  button->setMaximumSize(width, 20);
+  const int textWidth = button->fontMetrics().horizontalAdvance(text) + 10; // on desktops with large fonts
+  button->setMaximumSize(std::max(width, textWidth), 20);
   layout->addWidget(button);
   return button;
 }
