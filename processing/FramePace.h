@@ -33,7 +33,7 @@ public:
            + " ms.";
   }
 
-  /// Else a video that is slower, or new, would hurry until it has made up for the lag.
+  /// Else a video of another speed, or a new one, would hurry until it has made up for the lag.
   void forgetLag(double framePeriod)
   {
     mTimeSinceLastFrame = std::min(mTimeSinceLastFrame, framePeriod);

@@ -60,8 +60,8 @@ private:
   void updateSpeedFactor()
   {
     changeData([this] {
-      mPace.forgetLag(mFramePeriod);
       mFramePeriod = 1 / mVideoGrabber->getFramerate();
+      mPace.forgetLag(mFramePeriod);
     });
   }
 

@@ -93,6 +93,13 @@ TEST(Video, saysWhatStepSizeItNeedsForAllFrames)
   const int frame = frameOf(video.output("Video"));
   video.advance(0.2);
   EXPECT_EQ(frameOf(video.output("Video")), frame) << "It hurries to make up for the lag.";
+
+  video.set("VideoGrabber.channels[0].filename", writeVideo(folder, "other.avi", 20));
+  video.set("VideoGrabber.speed factor", "0.001").advance(10);
+  video.set("VideoGrabber.speed factor", "1");
+  for (int i = 0; i < 10; ++i)
+    video.advance(0.02);
+  EXPECT_LE(frameOf(video.output("Video")), 6) << "It hurries to make up for the time in which it was slow.";
 }
 
 TEST(Video, recordsWhatItShows)
