@@ -133,8 +133,10 @@ void StepItem::paint(QPainter* painter, const QStyleOptionGraphicsItem* option, 
   font.setWeight(QFont::Light);
   painter->setFont(font);
   const QFontMetrics classMetrics(font);
-  const int classSpace = space - static_cast<int>(getDecorationsWidth());
-  painter->drawText(QRect(x, 28, classSpace, classMetrics.lineSpacing() + 2), Qt::AlignLeft,
+  const int besideBadges = space - static_cast<int>(getDecorationsWidth());
+  const bool fitsAboveBadges = !isLong && classMetrics.horizontalAdvance(mClassName) > besideBadges;
+  const int classSpace = fitsAboveBadges ? space : besideBadges;
+  painter->drawText(QRect(x, fitsAboveBadges ? 22 : 28, classSpace, classMetrics.lineSpacing() + 2), Qt::AlignLeft,
                     classMetrics.elidedText(mClassName, Qt::ElideRight, classSpace));
   painter->restore();
 }

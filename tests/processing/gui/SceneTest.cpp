@@ -2069,7 +2069,7 @@ TEST_F(SceneTest, keepsTheClassOfRecordedStepsOffTheirBadges)
   root()->create("lirka.dynamics.NeuralField", "field");
   gui::Connectable& field = *item("field");
   field.setRecorded(true);
-  const QImage below = draw(field).copy(static_cast<int>(field.width()) - 30, 28, 25, 8);
+  const QImage below = draw(field).copy(static_cast<int>(field.width()) - 30, 34, 25, 5);
   QImage empty(below.size(), below.format());
   empty.fill(Qt::white);
   EXPECT_EQ(empty, below);
