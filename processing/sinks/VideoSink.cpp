@@ -11,6 +11,8 @@
 #include "processing/exceptions.h"
 #include "processing/typecheck/typecheck.h"
 
+#include <atomic>
+
 namespace lirka::proc::sinks
 {
 /// Writes images into a video file, paced by the time of the architecture. A start or a new connection begins a new
@@ -95,7 +97,7 @@ private:
 
   dev::sensors::visual::VideoWriter mWriter;
   aux::ConstMatDataPtr mInput;
-  bool mIsWaitingForFrame = false;
+  std::atomic<bool> mIsWaitingForFrame{false}; // Without outputs, nothing keeps a computation and a start apart.
   FramePace mPace;
 };
 

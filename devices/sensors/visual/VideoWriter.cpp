@@ -100,10 +100,16 @@ bool VideoWriter::open(const std::string& file, unsigned int code, double frameR
   return false;
 }
 
+bool VideoWriter::isOpened() const
+{
+  const std::lock_guard<std::timed_mutex> guard(mMutex);
+  return mWriter.isOpened();
+}
+
 void VideoWriter::write(const cv::Mat& frame)
 {
   const std::lock_guard<std::timed_mutex> guard(mMutex);
-  if (!isOpened())
+  if (!mWriter.isOpened())
     return;
   if (frame.size() == mSize)
     return mWriter.write(withColors(frame, mIsColored));

@@ -25,12 +25,12 @@ public:
   /// kept under another.
   bool open(const std::string& file, unsigned int code, double frameRate, cv::Size size, bool isColored);
   void close();
-  bool isOpened() const { return mWriter.isOpened(); }
+  bool isOpened() const;
   /// All frames of a video have one size: others are left out, which is logged once. Colours are converted.
   void write(const cv::Mat& frame);
 
 private:
-  std::timed_mutex mMutex;
+  mutable std::timed_mutex mMutex;
   cv::VideoWriter mWriter;
   std::string mFile;
   cv::Size mSize;
