@@ -48,18 +48,64 @@ LoopedTrigger::~LoopedTrigger()
   stop();
 }
 
+namespace
+{
+/// The simulated cycle that triggers share whom users start one by one. One of them moves the time on for all, and may
+/// be slower than the next one to do so.
+class SharedCycle
+{
+public:
+  static SharedCycle& getInstance()
+  {
+    static SharedCycle instance;
+    return instance;
+  }
+
+  /// Returns whether the time stood still since the last cycle, else another trigger has just moved it.
+  bool moveTimeOn(unit::Time& moment, unit::Time step)
+  {
+    const std::lock_guard<std::mutex> guard(mMutex);
+    const auto clock = aux::globalClock();
+    const bool stoodStill = clock->getTime() == moment;
+    if (stoodStill)
+    {
+      recordOnce(moment);
+      clock->addTime(step);
+      mUnrecorded = clock->getTime();
+    }
+    moment = clock->getTime();
+    return stoodStill;
+  }
+
+  void end(unit::Time moment)
+  {
+    const std::lock_guard<std::mutex> guard(mMutex);
+    recordOnce(moment);
+  }
+
+private:
+  void recordOnce(unit::Time moment)
+  {
+    if (mUnrecorded != moment)
+      return;
+    mUnrecorded.reset();
+    aux::Singleton<aux::Recorder>::getInstance()->recordCycle();
+  }
+
+  std::mutex mMutex;
+  std::optional<unit::Time> mUnrecorded;
+};
+}
+
 bool LoopedTrigger::advanceSimulatedTime(unit::Time time)
 {
-  const auto clock = aux::globalClock();
   GroupPtr root = getGroup();
   while (root && !root->isRoot())
     root = root->getGroup();
-  const bool isAdvancedForAll = root && root->isTriggerStepperRunning();
-  const bool standsStill = !isAdvancedForAll && clock->getTime() == mTimeOfLastStep;
-  if (standsStill) // else another trigger has just done it
-    clock->addTime(time);
-  mTimeOfLastStep = clock->getTime();
-  return standsStill;
+  if (!root || !root->isTriggerStepperRunning())
+    return SharedCycle::getInstance().moveTimeOn(mTimeOfLastStep, time);
+  mTimeOfLastStep = aux::globalClock()->getTime();
+  return false;
 }
 
 namespace
@@ -81,7 +127,7 @@ void LoopedTrigger::step(unit::Time time)
     time = clock->getSimulationStepSize();
     hasMovedTime = advanceSimulatedTime(time);
   }
-  unit::Time moment = clock->getTime();
+  unit::Time moment = hasMovedTime ? mTimeOfLastStep : clock->getTime();
   if (isCurrentThread() && clock->getLoopMode() == aux::LoopMode::RealDT)
     moment = mTimeOfLastStep = makeLater(moment, mTimeOfLastStep);
   aux::seedRandomGenerators();
@@ -96,7 +142,7 @@ void LoopedTrigger::step(unit::Time time)
       listener->onTrigger(arguments, self);
   }
   if (hasMovedTime)
-    aux::Singleton<aux::Recorder>::getInstance()->recordCycle();
+    SharedCycle::getInstance().end(moment);
   const std::lock_guard<std::mutex> guard(mStatisticsMutex);
   mStatistics.append(time);
 }

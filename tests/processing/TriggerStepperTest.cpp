@@ -56,6 +56,22 @@ private:
   const aux::MatDataPtr mOutput = declareMatrixOutput("time", cv::Mat::zeros(1, 1, CV_32F));
 };
 
+/// Holds up whichever thread comes first to the cycle at 0.01 s.
+class Straggler : public Step
+{
+public:
+  explicit Straggler(std::atomic<bool>& hasHeldUp) : Step(true), mHasHeldUp(hasHeldUp) {}
+
+private:
+  void compute(const Arguments& arguments) override
+  {
+    const double moment = dynamic_cast<const StepTime&>(arguments).getGlobalTimeStamp().value();
+    if (moment > 0.005 && !mHasHeldUp.exchange(true))
+      std::this_thread::sleep_for(std::chrono::milliseconds(50));
+  }
+  std::atomic<bool>& mHasHeldUp;
+};
+
 class Stepping : public ::testing::Test
 {
 protected:
@@ -173,6 +189,11 @@ TEST_F(Stepping, letsRecordingsShowWhatBelongsToTheirTimes)
 
 TEST_F(Stepping, isRecordedOnceForEachCycleAlsoWhereUsersStartThreadsOneByOne)
 {
+  std::atomic<bool> hasHeldUp{false};
+  const auto straggler = boost::make_shared<Straggler>(hasHeldUp);
+  root->add(boost::make_shared<Straggler>(hasHeldUp), "straggler");
+  root->add(straggler, "straggler of the other thread");
+  root->connectTrigger(root->getElementAs<LoopedTrigger>("other"), straggler);
   const auto data = boost::make_shared<aux::MatData>(cv::Mat::zeros(1, 1, CV_32F));
   const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
   recorder->registerData(data, unit::Time::from_value(0.02), "data");
