@@ -97,6 +97,8 @@ void GroupParameterDesigner::rename(QTreeWidgetItem* item)
   const std::string name = row.text(0).toStdString();
   if (name == row.parameter->getName())
     return;
+  if (name.empty()) // which would delete the parameter
+    return row.showName();
   try
   {
     push(std::make_unique<ChangeGroupParameter>(mGroup, row.parameter->getName(), name));

@@ -442,6 +442,8 @@ TEST_F(ToolsTest, groupsGetParametersOfTheirOwn)
   EXPECT_EQ("new parameter, new parameter 2, new parameter 3", rows(tree, 0));
   tree.topLevelItem(0)->setText(0, "speed");
   EXPECT_EQ("speed", root->getCustomParameters().front()->getName());
+  tree.topLevelItem(0)->setText(0, "");
+  EXPECT_EQ("speed, new parameter 2, new parameter 3", rows(tree, 0)) << "none may go with its name";
   QString refusal;
   QTimer::singleShot(0, [&] {
     QWidget* const dialog = QApplication::activeModalWidget();
