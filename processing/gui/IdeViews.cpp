@@ -73,7 +73,7 @@ void Ide::updateArchitectureWidgetsMenu()
 void Ide::buildPlotGroupControls(QToolBar* bar)
 {
   mpPlotGroupsComboBox = new QComboBox;
-  mpPlotGroupsComboBox->setMinimumContentsLength(8);
+  mpPlotGroupsComboBox->setMinimumContentsLength(12); // The suggested names differ in their last letters.
   bar->addWidget(mpPlotGroupsComboBox);
   const auto add = [&](const char* icon, const char* text, const char* toolTip, const auto& slot) {
     QAction* const action = bar->addAction(QIcon(QString(":/toolbaricons/") + icon + ".svg"), text, this, slot);
@@ -139,7 +139,11 @@ bool Ide::checkPlotGroupName(const QString& name)
 
 void Ide::addPlotGroup()
 {
-  const QString name = askPlotGroupName(QString("Plotgroup#%1").arg(mGroup->getPlotGroupNames().size()));
+  const auto nameOf = [](size_t number) { return "Plotgroup#" + std::to_string(number); };
+  size_t number = mGroup->getPlotGroupNames().size();
+  while (mGroup->plotGroupNameExists(nameOf(number))) // since earlier ones may have been deleted
+    ++number;
+  const QString name = askPlotGroupName(QString::fromStdString(nameOf(number)));
   if (name.isEmpty() || !checkPlotGroupName(name))
     return;
   mGroup->addPlotGroup(name.toStdString());

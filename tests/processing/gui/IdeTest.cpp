@@ -52,6 +52,7 @@
 #include <QAction>
 #include <QApplication>
 #include <QCheckBox>
+#include <QComboBox>
 #include <QDateTime>
 #include <QDir>
 #include <QDockWidget>
@@ -68,6 +69,7 @@
 #include <QScreen>
 #include <QSlider>
 #include <QSpinBox>
+#include <QStyleOptionComboBox>
 #include <QTemporaryDir>
 #include <QTimer>
 #include <QToolBar>
@@ -543,6 +545,30 @@ TEST_F(IdeTest, choosesThePlotGroupThatAFileShows) // else storing the open plot
   window.loadFile(file);
   trigger("Store Open Plots in Current Plot Group");
   EXPECT_FALSE(scene()->getGroupItemAt("")->isPlotGroupVisible("hidden")) << "It holds the plots of the other.";
+}
+
+TEST_F(IdeTest, suggestsNamesForPlotGroupsThatAreFreeAndFit)
+{
+  const gui::Group* const item = scene()->getGroupItemAt("");
+  const auto add = [&] {
+    QTimer::singleShot(0, [] { dynamic_cast<QDialog&>(*QApplication::activeModalWidget()).accept(); });
+    trigger("New Plot Group");
+  };
+  add();
+  add();
+  scene()->getGroupItemAt("")->removePlotGroup("Plotgroup#0");
+  const DialogCloser closer; // of a complaint about the name
+  add();
+  EXPECT_EQ((std::list<std::string>{"Plotgroup#1", "Plotgroup#2"}), item->getPlotGroupNames());
+  for (const QComboBox* box : window.findChildren<QComboBox*>())
+    if (box->currentText() == "Plotgroup#2")
+    {
+      QStyleOptionComboBox option;
+      option.initFrom(box);
+      option.rect.setSize(box->sizeHint());
+      const int room = box->style()->subControlRect(QStyle::CC_ComboBox, &option, QStyle::SC_ComboBoxEditField).width();
+      EXPECT_GE(room, box->fontMetrics().horizontalAdvance("Plotgroup#2")) << "They differ only at their ends.";
+    }
 }
 
 TEST_F(IdeTest, hidesNoGroupBehindAnotherWhenAFileHoldsNoPlaces)
