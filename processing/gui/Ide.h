@@ -177,6 +177,7 @@ private:
   /// Reads into a new architecture, and reports what cannot be read.
   void replaceArchitecture(const QString& path, const std::function<void(Group&)>& read);
   void showLoadingErrors(const std::vector<std::string>& messages);
+  void showProblems(const QString& title, const QString& explanation, const std::vector<std::string>& problems);
   void fillRecentFilesList();
   void openRecentFile(const QString& path);
   /// In the folder that users chose last, which is another one for pictures.

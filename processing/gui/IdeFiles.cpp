@@ -8,6 +8,7 @@
 #include "auxiliaries/VectorParameter.h"
 #include "auxiliaries/currentArchitectureFile.h"
 #include "auxiliaries/jsonFile.h"
+#include "auxiliaries/stringFunctions.h"
 #include "auxiliaries/xmlFile.h"
 #include "devices/RobotManager.h"
 #include "processing/CppScript.h"
@@ -329,17 +330,24 @@ void Ide::replaceArchitecture(const QString& path, const std::function<void(Grou
 
 void Ide::showLoadingErrors(const std::vector<std::string>& messages)
 {
+  showProblems(
+    "Errors while Loading Architecture",
+    "There were one or more errors while loading the specified file. Please review them below. <b>Note, that "
+    "this means that at least parts of your architecture have not been loaded correctly!</b>",
+    messages);
+}
+
+void Ide::showProblems(const QString& title, const QString& explanation, const std::vector<std::string>& problems)
+{
   QDialog dialog(this);
-  dialog.setWindowTitle("Errors while Loading Architecture");
+  dialog.setWindowTitle(title);
   dialog.setMinimumWidth(500);
-  auto* const text = new QLabel("There were one or more errors while loading the specified file. Please review them "
-                                "below. <b>Note, that this means that at least parts of your architecture have not "
-                                "been loaded correctly!</b>");
+  auto* const text = new QLabel(explanation);
   text->setWordWrap(true);
-  auto* const list = new QListWidget;
+  auto* const list = new QListWidget; // since large architectures have more of them than a screen has lines
   list->setWordWrap(true);
-  for (const std::string& message : messages)
-    list->addItem(QString::fromStdString(message));
+  for (const std::string& problem : problems)
+    list->addItem(QString::fromStdString(problem));
   auto* const buttons = new QDialogButtonBox(QDialogButtonBox::Ok);
   connect(buttons, &QDialogButtonBox::accepted, &dialog, &QDialog::accept);
   auto* const layout = new QVBoxLayout(&dialog);
@@ -442,16 +450,15 @@ bool Ide::saveAs()
 
 bool Ide::exportXML()
 {
-  std::string problems;
+  std::vector<std::string> problems;
   for (const auto& step : mGroup->getGroup()->findAll<Step>())
     if (std::string reason; !step->isXMLExportable(reason))
-      problems += "\n" + step->getFullPath() + (reason.empty() ? "" : ": " + reason);
+      problems.push_back(step->getFullPath() + (reason.empty() ? "" : ": " + reason));
   if (!problems.empty())
   {
-    log(lirka::aux::LEVEL_ERROR, "The following steps are not XML exportable: " + problems,
-        "lirka::proc::gui::Ide::exportXML()");
-    QMessageBox::warning(this, "XML export error",
-                         "The following steps are not XML exportable: " + QString::fromStdString(problems));
+    const std::string text = "The following steps are not XML exportable: ";
+    log(lirka::aux::LEVEL_ERROR, text + "\n" + lirka::aux::join(problems, "\n"), "lirka::proc::gui::Ide::exportXML()");
+    showProblems("XML export error", QString::fromStdString(text), problems);
     return false;
   }
   const QString path = chooseFile(true, "Select where to save", "architecture (*.xml)", "xml");

@@ -547,6 +547,21 @@ TEST_F(IdeTest, choosesThePlotGroupThatAFileShows) // else storing the open plot
   EXPECT_FALSE(scene()->getGroupItemAt("")->isPlotGroupVisible("hidden")) << "It holds the plots of the other.";
 }
 
+TEST_F(IdeTest, fitsWhatItCannotExportIntoTheScreen)
+{
+  for (int i = 0; i < 100; ++i)
+    scene()->getRootGroup()->getGroup()->create("lirka.processing.VectorToScalars", "part " + std::to_string(i));
+  int height = 0;
+  QTimer::singleShot(0, [&] {
+    QWidget* const dialog = QApplication::activeModalWidget();
+    height = dialog->height();
+    dialog->close();
+  });
+  EXPECT_FALSE(window.exportXML());
+  EXPECT_GT(height, 0);
+  EXPECT_LT(height, 768) << "Users would not find the button to go on.";
+}
+
 TEST_F(IdeTest, suggestsNamesForPlotGroupsThatAreFreeAndFit)
 {
   const gui::Group* const item = scene()->getGroupItemAt("");
