@@ -8,7 +8,8 @@ class StepSignal : public BaseSignal
 {
   double calculateSignal(double time, double period) const override
   {
-    return std::fmod(time, period) < period / 2 ? 1 : 0;
+    constexpr double ROUNDING = 1e-9; // Simulated times that meet an edge may lie a little before it.
+    return std::fmod(time + ROUNDING, period) < period / 2 ? 1 : 0;
   }
 };
 

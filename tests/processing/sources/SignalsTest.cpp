@@ -48,6 +48,16 @@ TEST_F(SignalsTest, swingFromTheirStartOn)
   EXPECT_NEAR(8, numberAt(sine, "signal"), 1e-5) << "already for steps that compute before it";
 }
 
+TEST_F(SignalsTest, aSquareWaveHasHalvesOfTheSameLength)
+{
+  StepTester square("lirka.processing.sources.StepSignal");
+  square.set("period", "0.4");
+  wait(0.02);
+  square->callOnStart();
+  for (int i = 0; i < 200; ++i, wait(0.02))
+    EXPECT_EQ(i % 20 < 10, numberAt(square.trigger(), "signal")) << "at step " << i;
+}
+
 TEST_F(SignalsTest, theTimerObeysItsSignals)
 {
   StepTester timer("lirka.processing.steps.Timer");
