@@ -6,6 +6,8 @@
 #include "processing/ExternalData.h"
 #include "processing/matrices.h"
 
+#include <cmath>
+
 namespace lirka::proc::steps
 {
 TemporalFunction::TemporalFunction(const std::vector<MatrixInput>& inputs, const std::string& output, bool isLooped)
@@ -15,7 +17,8 @@ TemporalFunction::TemporalFunction(const std::vector<MatrixInput>& inputs, const
 double TemporalFunction::getElapsedTime()
 {
   const double now = aux::globalClock()->getTime().value();
-  return now - std::exchange(mLastTime, now);
+  constexpr double PRECISION = 1e9; // Differences of times are a little off, which limits for them would notice.
+  return std::round((now - std::exchange(mLastTime, now)) * PRECISION) / PRECISION;
 }
 
 double TemporalFunction::getTimeStep(const cv::Mat& given)

@@ -287,6 +287,21 @@ TEST(NumericalDifferentiation, startsAnewWhenTheClockIsReset)
   expectNext(8, 2);
 }
 
+TEST(NumericalDifferentiation, takesStepsAsLongAsItsLimit)
+{
+  Signal::clock().reset();
+  StepTester step("lirka.processing.steps.NumericalDifferentiation");
+  cv::Mat_<double> input(1, 1, 0.);
+  step.input("input", input);
+  for (int i = 1; i <= 50; ++i)
+  {
+    Signal::clock().addTime(unit::Time::from_value(0.002));
+    input(0) = i * i;
+    const double change = i == 1 ? 0 : 2 * i - 1;
+    EXPECT_NEAR(change / 0.002, step.trigger().output("differentiated result").at<double>(0), 1e-6) << i;
+  }
+}
+
 TEST(NumericsSteps, takePicturesOfBytes)
 {
   cv::Mat picture(2, 3, CV_8UC3, cv::Scalar::all(9));
