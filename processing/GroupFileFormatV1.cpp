@@ -47,6 +47,35 @@ void warn(const std::string& text)
   aux::Singleton<aux::Log>::getInstance()->warning(text, "lirka::proc::GroupFileFormatV1::read");
 }
 
+/// True for a single text too.
+bool isList(const ConfigurationNode& node)
+{
+  return std::all_of(node.begin(), node.end(),
+                     [](const auto& entry) { return entry.first.empty() && entry.second.empty(); });
+}
+
+size_t countEntries(const aux::Parameter& parameter)
+{
+  ConfigurationNode written;
+  parameter.writeToNode(written);
+  return written.empty() ? 0 : written.front().second.size();
+}
+
+/// Their number often is a parameter of its own, which is easily forgotten in a file that is written by hand.
+void warnOfSurplusValues(const Element& element, const ConfigurationNode& node)
+{
+  for (const aux::ParameterPtr& parameter : element.getParameters())
+  {
+    const auto entry = node.find(parameter->getName());
+    if (entry == node.not_found() || entry->second.empty() || !isList(entry->second))
+      continue;
+    const size_t held = entry->second.size(), taken = countEntries(*parameter);
+    if (taken < held)
+      warn("\"" + element.getName() + "\" takes only " + std::to_string(taken) + " of the " + std::to_string(held)
+           + " values that the file holds for \"" + parameter->getName() + "\".");
+  }
+}
+
 /// Reads an element's configuration and tells what is in it that the element does not know.
 void readElement(Element& element, const ConfigurationNode& node)
 {
@@ -54,6 +83,7 @@ void readElement(Element& element, const ConfigurationNode& node)
   element.readConfiguration(node);
   for (const std::string& text : unread.describe(element, element.getName(), KEYS_OF_ELEMENTS))
     warn(text);
+  warnOfSurplusValues(element, node);
 }
 
 /// Reads one entry of a file. What goes wrong costs this entry only, and is told with what it was about.
@@ -86,13 +116,6 @@ std::string textOf(const ConfigurationNode& node, const std::string& key)
 }
 
 bool has(const ConfigurationNode& node, const std::string& key) { return node.find(key) != node.not_found(); }
-
-/// True for a single text too.
-bool isList(const ConfigurationNode& node)
-{
-  return std::all_of(node.begin(), node.end(),
-                     [](const auto& entry) { return entry.first.empty() && entry.second.empty(); });
-}
 
 /// Whether a key links the group to one of another file, rather than holding the value of a custom parameter.
 bool links(const ConfigurationNode& node, const std::string& key)

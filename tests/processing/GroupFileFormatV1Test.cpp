@@ -410,6 +410,16 @@ TEST(GroupFileFormatV1, readsKernelsWithTooFewWidths)
   EXPECT_NE(std::string::npos, log.warnings()[0].find("sigmas")) << log.warnings()[0];
 }
 
+TEST(GroupFileFormatV1, warnsOfListsWithMoreValuesThanTheStepTakes)
+{
+  const LogRecorder log;
+  read(R"({"meta": {"format": "1"}, "steps": {
+    "lirka.processing.ConstVector": {"name": "place", "entries": ["1", "2", "3"]},
+    "lirka.processing.ConstVector": {"name": "good", "number of vector entries": "3", "entries": ["1", "2", "3"]}}})");
+  EXPECT_EQ((std::vector<std::string>{R"("place" takes only 1 of the 3 values that the file holds for "entries".)"}),
+            log.warnings());
+}
+
 TEST(GroupFileFormatV1, keepsTheRecordingsOfAnArchitectureWhenTheFormerOneEnds)
 {
   const std::string text = R"({
