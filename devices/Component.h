@@ -390,6 +390,7 @@ private:
   std::atomic<bool> mSuppressUserSideInteraction{false};
   static inline std::atomic<bool> mSuppressAllInteraction{false};
   std::atomic<bool> mHasMeasured{false};
+  std::atomic<bool> mIsOutOfReach{false};
   std::atomic<unsigned int> mReunions{1};
   // By others than architectures: those begun, and those whose end has been measured
   std::atomic<unsigned int> mMovesByOthers{0};

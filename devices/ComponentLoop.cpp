@@ -240,7 +240,8 @@ void Component::forgetWhatIsOld(const unit::Time& time)
   };
   if (isOutOfReach(mTimeSinceCommand))
     clearUserSideCommand();
-  if (isOutOfReach(mTimeSinceMeasurement))
+  mIsOutOfReach = isOutOfReach(mTimeSinceMeasurement);
+  if (mIsOutOfReach)
     mHasMeasured = false;
 }
 
@@ -338,7 +339,11 @@ void Component::getCommunicationErrorRates(float& commands, float& measurements)
   measurements = mMeasurementData->getErrorRate();
 }
 
-bool Component::isAnswering() const { return mCommandData->getErrorRate() < 1 && mMeasurementData->getErrorRate() < 1; }
+bool Component::isAnswering() const
+{
+  // While a device is waited for, it takes long until all that counts has failed.
+  return !mIsOutOfReach && mCommandData->getErrorRate() < 1 && mMeasurementData->getErrorRate() < 1;
+}
 
 std::vector<std::string> Component::getLastCommandCommunicationErrors() const { return mCommandData->getLastErrors(); }
 

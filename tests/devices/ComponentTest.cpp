@@ -265,6 +265,26 @@ TEST(Component, goesOnAfterEveryKindOfFault)
   EXPECT_EQ(log.errors().size(), 2u); // one for each kind, not for each step
 }
 
+TEST(Component, isSoonKnownNotToAnswerHoweverLongItsDeviceIsWaitedFor)
+{
+  const LogRecorder log;
+  const JointsPtr joints = makeJoints();
+  std::atomic<int> unnoticedFaults{0};
+  joints->position = 1;
+  joints->start();
+  ASSERT_TRUE(waitFor([&] { return joints->measured() == Values{1, -1}; }));
+  {
+    const auto pause = joints->pauseCommunication();
+    joints->fault = [&] {
+      unnoticedFaults += joints->isAnswering();
+      std::this_thread::sleep_for(300ms);
+      LIRKA_THROW(dev::TimeoutException, "late");
+    };
+  }
+  EXPECT_TRUE(waitFor([&] { return !joints->isAnswering(); }));
+  EXPECT_LT(unnoticedFaults, 10);
+}
+
 TEST(Component, brakesUntilItIsReleased)
 {
   const LogRecorder log;
