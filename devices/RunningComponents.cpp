@@ -137,13 +137,13 @@ void RunningComponents::watch()
     const QReadLocker locker(&mLock);
     const Clock::time_point now = Clock::now();
     if (now - std::exchange(mLastWatch, now) > SILENCE_ALLOWED) // All have been silent, as when Ctrl-Z pauses them.
-      return;
+      mLastPause = now;
     for (const auto& [component, entry] : mEntries)
     {
       const auto age = now - entry.start;
       std::string text =
         "Watchdog says: thread of " + entry.name + " is hanging. You are advised to stop the the component manually.";
-      if (now - entry.lastSignOfLife <= SILENCE_ALLOWED || age <= INITIALISATION_NOTICED)
+      if (now - std::max(entry.lastSignOfLife, mLastPause) <= SILENCE_ALLOWED || age <= INITIALISATION_NOTICED)
         continue;
       if (age <= INITIALISATION_REPORTED)
         initialising.push_back("waiting for " + entry.name + " to initialize ...");

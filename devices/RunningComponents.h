@@ -58,7 +58,7 @@ private:
   /// Covers deciding whether the watchdog runs together with starting or stopping it. Taken before the other one.
   std::mutex mWatchdogMutex;
   const boost::shared_ptr<aux::LoopFunctionInThread> mWatchdog;
-  Clock::time_point mLastWatch; // used by the watchdog only
+  Clock::time_point mLastWatch, mLastPause; // used by the watchdog only
   mutable QReadWriteLock mLock;
   std::map<const Component*, Entry> mEntries; // An entry ends before its component.
 };
