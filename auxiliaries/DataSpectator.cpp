@@ -33,10 +33,10 @@ try
 {
   write();
 }
-catch (const NotImplementedException& exception)
+catch (const NotImplementedException&)
 {
-  Singleton<Log>::getInstance()->error("Cannot record \"" + data + "\": " + exception.getMessage(),
-                                       "lirka::aux::DataSpectator");
+  Singleton<Log>::getInstance()->error(
+    "Cannot record \"" + data + "\": nothing that files can hold is delivered there.", "lirka::aux::DataSpectator");
   throw;
 }
 }
