@@ -186,6 +186,7 @@ private:
 
   // Drawing a line
   bool isHandScrolling() const;
+  static Items withoutCovered(const Items& items);
   bool beginLine(const Items& items);
   void startConnectMode(GraphicsBase* source);
   void endConnectMode();

@@ -33,14 +33,28 @@ void Scene::mousePressEvent(QGraphicsSceneMouseEvent* event)
   const Items under = items(event->scenePos());
   if (mMode == MODE_MOVE_OUTPUT_SLOTS && under.size() < 2)
     mMode = MODE_SELECT;
-  const bool isCovered = !under.isEmpty() && dynamic_cast<QGraphicsProxyWidget*>(under.first()); // as by a container
-  if (mMode == MODE_SELECT && !isCovered && beginLine(under))
+  if (mMode == MODE_SELECT && beginLine(withoutCovered(under)))
     return event->accept();
   QGraphicsScene::mousePressEvent(event);
   prepareMove();
 }
 
 // Drawing a line
+
+/// Users mean what they see at a place. What lies around the item on top, as its group does, counts as seen.
+Scene::Items Scene::withoutCovered(const Items& items)
+{
+  Items seen;
+  const QGraphicsItem* top = nullptr;
+  for (QGraphicsItem* item : items)
+  {
+    if (!top || item->isAncestorOf(top))
+      seen.push_back(item);
+    if (!top && dynamic_cast<const GraphicsBase*>(item) && !dynamic_cast<const DataSlotItem*>(item))
+      top = item;
+  }
+  return seen;
+}
 
 /// From a slot or trigger, or by pulling the only line off an input.
 bool Scene::beginLine(const Items& items)
@@ -94,7 +108,7 @@ void Scene::endConnectMode()
 
 GraphicsBase* Scene::findTarget(const QPointF& scenePosition) const
 {
-  for (QGraphicsItem* item : items(scenePosition))
+  for (QGraphicsItem* item : withoutCovered(items(scenePosition)))
     if (auto* const base = dynamic_cast<GraphicsBase*>(item); base && mLineSource->canConnectTo(base) != CONNECT_NO)
       return base;
   return nullptr;

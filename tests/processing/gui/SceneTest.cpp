@@ -297,6 +297,20 @@ TEST_F(SceneTest, selectsElementsAlsoWhereALineCrossesThem)
     EXPECT_EQ(nullptr, dynamic_cast<gui::Connection*>(item)) << "The menu of the element opens.";
 }
 
+TEST_F(SceneTest, movesElementsAlsoByWhatCoversASlot) // of another one, from which a line would lead
+{
+  const QPointF slot = output()->getConnectionAnchorInScene();
+  item("sum")->setPos(slot - QPointF(10, 10));
+  const QPointF before = item("sum")->pos();
+  drag(slot, slot + QPointF(200, 200));
+  EXPECT_NE(before, item("sum")->pos());
+
+  root()->create("lirka.processing.steps.Sum", "upper");
+  item("upper")->setPos(input()->getConnectionAnchorInScene() - QPointF(10, 10));
+  drag(slot, input()->getConnectionAnchorInScene());
+  EXPECT_TRUE(root()->getDataConnections().empty()) << "Nobody sees the input.";
+}
+
 TEST_F(SceneTest, forgetsALineThatIsDeletedWhileItIsPulledOff)
 {
   drag(output()->getConnectionAnchorInScene(), input()->getConnectionAnchorInScene());
