@@ -33,6 +33,15 @@ FindDialog::FindDialog(QWidget* parent, View* view)
   searchStringChanged("");
 }
 
+void FindDialog::ask()
+{
+  show();
+  raise();
+  activateWindow();
+  mpElementName->setFocus();
+  mpElementName->selectAll();
+}
+
 void FindDialog::searchStringChanged(const QString& text)
 {
   mStatus->clear();

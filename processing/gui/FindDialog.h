@@ -16,6 +16,9 @@ class FindDialog : public QDialog
 public:
   FindDialog(QWidget* parent, View* view);
 
+  /// Takes the keyboard, also when it is open already: spaces in a name would start the simulation.
+  void ask();
+
 protected:
   void showEvent(QShowEvent* event) override;
   void closeEvent(QCloseEvent* event) override;

@@ -103,7 +103,7 @@ void Ide::buildEditMenu()
   menu->addAction(
     "Select All", this, [this] { mpProcessingDrawer->getScene()->selectAll(); }, QKeySequence("Ctrl+A"));
   menu->addSeparator();
-  withTip(menu->addAction("Find", mpFindDialog, &QWidget::show, QKeySequence("Ctrl+F")), "Find a step");
+  withTip(menu->addAction("Find", mpFindDialog, &FindDialog::ask, QKeySequence("Ctrl+F")), "Find a step");
 }
 
 void Ide::buildViewMenu()

@@ -29,6 +29,7 @@
 #include "processing/gui/Connection.h"
 #include "processing/gui/ElementTreeWidget.h"
 #include "processing/gui/ExperimentDialog.h"
+#include "processing/gui/FindDialog.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/GroupContainerItem.h"
 #include "processing/gui/GroupWidget.h"
@@ -1468,6 +1469,20 @@ TEST_F(IdeTest, leavesRoomForPicturesWhenStatesChangeOften)
   }
   EXPECT_TRUE(picture.isValid());
   QPixmapCache::setCacheLimit(limit);
+}
+
+TEST_F(IdeTest, handsTheKeyboardToAnOpenSearch) // else spaces in a name would start the simulation
+{
+  const auto isActive = [](const QWidget* other) {
+    return waitWithEvents([=] { return QApplication::activeWindow() == other; });
+  };
+  trigger("Find");
+  const QWidget* const search = window.findChild<gui::FindDialog*>();
+  ASSERT_TRUE(isActive(search));
+  window.activateWindow();
+  ASSERT_TRUE(isActive(&window));
+  trigger("Find");
+  EXPECT_TRUE(isActive(search));
 }
 
 TEST_F(IdeTest, bringsAMinimizedExperimentBack)
