@@ -19,8 +19,8 @@ cv::Mat resampled(const cv::Mat& source, int dimension, int size)
 {
   std::vector<int> sizes(source.size.p, source.size.p + source.dims);
   const int oldSize = std::exchange(sizes[dimension], size);
-  const size_t length = source.step1(dimension); // of all that lies at one index
-  const size_t blocks = source.total() / length / oldSize;
+  const size_t length = source.total(dimension + 1); // of all that lies at one index
+  const size_t blocks = source.total(0, dimension);
   const double distance = static_cast<double>(oldSize) / size;
   cv::Mat target(sizes, CV_32F);
   float* mixed = target.ptr<float>();

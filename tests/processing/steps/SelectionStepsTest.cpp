@@ -140,6 +140,7 @@ TEST(Resize, resamplesToTheSizeOfEachDimension)
   const std::vector<float> positions{0, 0.5, 1, 1.5, 2, 2.5, 3, 3}; // Beyond the last index there is nothing to mix.
   for (int i = 0; i < 48; ++i)
     stretched.ptr<float>()[i] = positions[i / 6] * 6 + static_cast<float>(i % 6);
+  const cv::Mat line = numbered({4, 3, 8})(std::vector<cv::Range>{{0, 1}, {0, 1}, {0, 3}});
   expectRows(
     "lirka.processing.Resize",
     {{"an image", R"({ "output size": [5, 8], "interpolation": "AREA" })", {image}, smaller},
@@ -147,7 +148,8 @@ TEST(Resize, resamplesToTheSizeOfEachDimension)
      {"whole numbers", R"({ "output size": [5] })", {numbered({10, 1}, CV_32S)}, numbered({5, 1}, CV_32S) * 2, 1},
      {"a column", R"({ "output size": [20] })", {numbered({10, 1})}, longer},
      {"more of a tensor", R"({ "output size": [8, 3, 2] })", {tensor}, stretched},
-     {"less of a tensor", R"({ "output size": [4, 3, 2] })", {stretched}, tensor}});
+     {"less of a tensor", R"({ "output size": [4, 3, 2] })", {stretched}, tensor},
+     {"more of a line in a tensor", R"({ "output size": [1, 1, 6] })", {line}, numbered({1, 1, 6}) / 2, 0.5}});
 }
 
 TEST(Resize, mixesTheNeighboursInAllDimensions)
