@@ -33,7 +33,7 @@ struct Row : QTreeWidgetItem
 }
 
 ArchitectureScriptEditor::ArchitectureScriptEditor(const boost::shared_ptr<Group>& item, QWidget* parent)
-  : QWidget(parent, Qt::Window),
+  : QWidget(parent, Qt::Dialog), // which stays in front of a maximized editor
     mItem(item),
     mGroup(item->getGroup()),
     mpTypeSelector(new QComboBox),
