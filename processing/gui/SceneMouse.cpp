@@ -16,6 +16,7 @@
 #include "processing/undoRedo/commands/MoveElement.h"
 #include "processing/undoRedo/commands/MoveNotes.h"
 
+#include <QApplication>
 #include <QGraphicsProxyWidget>
 #include <QGraphicsSceneMouseEvent>
 #include <QToolTip>
@@ -116,6 +117,9 @@ GraphicsBase* Scene::findTarget(const QPointF& scenePosition) const
 
 void Scene::moveLine(const QGraphicsSceneMouseEvent& event)
 {
+  const QPoint way = event.screenPos() - event.buttonDownScreenPos(Qt::LeftButton);
+  if (mPickedUpLine && way.manhattanLength() < QApplication::startDragDistance())
+    return; // A click with a shaking hand would take the drag nodes of the line.
   const Connection* const pickedUp = std::exchange(mPickedUpLine, nullptr);
   const std::list<Connection*>& lines = mLineSource->getConnections();
   // Since the press, a key may have deleted it.

@@ -311,6 +311,17 @@ TEST_F(SceneTest, movesElementsAlsoByWhatCoversASlot) // of another one, from wh
   EXPECT_TRUE(root()->getDataConnections().empty()) << "Nobody sees the input.";
 }
 
+TEST_F(SceneTest, pullsNoLineOffAtAClickWithAShakingHand) // which would lose its drag nodes
+{
+  drag(output()->getConnectionAnchorInScene(), input()->getConnectionAnchorInScene());
+  gui::Connection* const line = output()->getConnections().front();
+  line->edit("", [&] { line->addConnectionAnchor(QPointF(100, 200), true); });
+  const QPointF place = input()->getConnectionAnchorInScene();
+  drag(place, place + QPointF(2, 2));
+  ASSERT_EQ(1, output()->getNumberOfConnections());
+  EXPECT_EQ(1, output()->getConnections().front()->getConnectionAnchorPoints().size());
+}
+
 TEST_F(SceneTest, forgetsALineThatIsDeletedWhileItIsPulledOff)
 {
   drag(output()->getConnectionAnchorInScene(), input()->getConnectionAnchorInScene());
