@@ -21,10 +21,10 @@
 #include "processing/gui/RecorderWidget.h"
 #include "processing/gui/Settings.h"
 #include "processing/gui/View.h"
+#include "processing/gui/fitIntoScreen.h"
 #include "processing/undoRedo/UndoStack.h"
 
 #include <QCloseEvent>
-#include <QScreen>
 #include <QScrollArea>
 #include <QTimer>
 
@@ -192,22 +192,6 @@ void Ide::showSelected(Element* item)
 }
 
 // The layout
-
-namespace
-{
-/// Laptops are lower than the usual size, which earlier versions have stored there. Maximized windows may be restored.
-void fitIntoScreen(QWidget& window)
-{
-  const QScreen* const present = QGuiApplication::screenAt(window.geometry().center());
-  const QSize room = (present ? present : window.screen())->availableSize();
-  if (window.height() + window.style()->pixelMetric(QStyle::PM_TitleBarHeight) <= room.height())
-    return;
-  const Qt::WindowStates state = window.windowState();
-  window.setWindowState(Qt::WindowNoState);
-  window.resize(window.size().boundedTo(room * 0.9));
-  window.setWindowState(state);
-}
-}
 
 void Ide::restoreSettings()
 {

@@ -12,6 +12,7 @@
 #include "processing/gui/Settings.h"
 #include "processing/gui/SettingsDialog.h"
 #include "processing/gui/View.h"
+#include "processing/gui/fitIntoScreen.h"
 #include "processing/gui/sharedIcon.h"
 #include "processing/undoRedo/UndoStack.h"
 
@@ -247,11 +248,12 @@ void Ide::showRobotManager()
   auto* const dialog = new QDialog(this);
   dialog->setAttribute(Qt::WA_DeleteOnClose);
   dialog->setWindowTitle("lirka - robot manager");
-  dialog->setMinimumHeight(800);
   auto* const manager = new lirka::proc::dev::gui::RobotManager;
   (new QVBoxLayout(dialog))->addWidget(manager);
   connect(manager, &lirka::proc::dev::gui::RobotManager::closeRobotManager, dialog, &QWidget::close);
   connect(manager, &lirka::proc::dev::gui::RobotManager::robotsChanged, this, &Ide::architectureChanged);
+  dialog->resize(dialog->sizeHint().width(), 800);
+  fitIntoScreen(*dialog);
   dialog->show();
 }
 

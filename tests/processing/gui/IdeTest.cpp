@@ -22,6 +22,7 @@
 #include "processing/LoopedTrigger.h"
 #include "processing/OwnedData.h"
 #include "processing/Step.h"
+#include "processing/devices/gui/RobotManager.h"
 #include "processing/experiment/Experiment.h"
 #include "processing/experiment/Supervisor.h"
 #include "processing/gui/CodeWidget.h"
@@ -1469,6 +1470,15 @@ TEST_F(IdeTest, leavesRoomForPicturesWhenStatesChangeOften)
   }
   EXPECT_TRUE(picture.isValid());
   QPixmapCache::setCacheLimit(limit);
+}
+
+TEST_F(IdeTest, showsTheWholeRobotManagerOnALaptop)
+{
+  trigger("Robot manager...");
+  QWidget* const dialog = window.findChild<dev::gui::RobotManager*>()->window();
+  dialog->resize(dialog->width(), 740);
+  EXPECT_EQ(740, dialog->height()) << "\"Done\" would lie below the screen.";
+  dialog->close();
 }
 
 TEST_F(IdeTest, handsTheKeyboardToAnOpenSearch) // else spaces in a name would start the simulation
