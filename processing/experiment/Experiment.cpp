@@ -15,6 +15,7 @@
 #include "processing/GroupPath.h"
 #include "processing/experiment/ActionSequence.h"
 #include "processing/experiment/Supervisor.h"
+#include "processing/experiment/action/Action.h"
 #include "processing/keepParameterLinks.h"
 #include "processing/sources/GrabberBase.h"
 
@@ -459,6 +460,9 @@ void Experiment::resetGroupState()
           untouched.push_back(element);
       }
   });
+  for (const ActionSequencePtr& sequence : getActionSequences())
+    for (const action::ActionPtr& action : sequence->getActions())
+      action->architectureReloaded();
   // Only now, since steps forget what they have learned, and mark parameters, when they follow what was read.
   awaitSteps([group = mGroup, data = mSavedData, untouched] {
     group->readData(data);

@@ -21,6 +21,8 @@ public:
   virtual void preExperiment() {}
   /// After each trial, and once more at the end of the experiment.
   virtual void postExperiment() {}
+  /// After the end of a trial that gives the steps back all values that they had before the experiment.
+  virtual void architectureReloaded() {}
   /// Adds what is not set up, and returns whether the action can work.
   virtual bool checkValidity(Messages&, Messages&) const { return true; }
 

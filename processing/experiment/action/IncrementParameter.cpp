@@ -1,6 +1,7 @@
 #include "auxiliaries/NumericParameter.h"
-#include "processing/experiment/StepPropertyParameter.h"
-#include "processing/experiment/action/Action.h"
+#include "processing/experiment/ActionSequence.h"
+#include "processing/experiment/Experiment.h"
+#include "processing/experiment/action/SetParameterValue.h"
 
 namespace lirka::proc::experiment::action
 {
@@ -42,11 +43,22 @@ private:
     const auto summand = boost::dynamic_pointer_cast<aux::NumericParameter<Number>>(amount);
     if (!sum || !summand)
       return false;
-    const Number wanted = aux::lockedValue(sum) + aux::lockedValue(summand);
+    const Number added = aux::lockedValue(summand), wanted = aux::lockedValue(sum) + added;
+    raiseOwnValue(target, added, aux::math::Limits<double>(sum->getLowerLimit(), sum->getUpperLimit()));
     sum->setValue(wanted, true);
     if (aux::lockedValue(sum) != wanted) // Users would take the trials for those of a longer series.
       mStepParameter->warnOfLimit(aux::lockedValue(sum));
     return true;
+  }
+
+  /// Others may set the parameter for a part of each trial, and give it back its former value.
+  void raiseOwnValue(const aux::ParameterPtr& target, double amount, const aux::math::Limits<double>& limits) const
+  {
+    if (const ExperimentPtr experiment = getExperiment())
+      for (const ActionSequencePtr& sequence : experiment->getActionSequences())
+        for (const ActionPtr& action : sequence->getActions())
+          if (const auto setter = boost::dynamic_pointer_cast<SetParameterValue>(action))
+            setter->raiseOwnValue(target, amount, limits);
   }
 
   const boost::intrusive_ptr<StepPropertyParameter> mStepParameter = new StepPropertyParameter(this, "StepParameter");

@@ -12,6 +12,7 @@ namespace lirka::proc::experiment::action
 void SetParameterValue::preExperiment()
 {
   mOwnValue.reset();
+  mIsRaised = false;
   if (!mStepParameter->isParameterSelected())
     return;
   const aux::ParameterPtr target = mStepParameter->getParameter();
@@ -41,6 +42,24 @@ void SetParameterValue::keepOwnValueInFiles(const aux::ParameterPtr& target)
   mLastingValues.push_back(std::make_unique<aux::LastingValue>(target, mOwnValue));
   for (const auto& [linked, own] : mOwnValuesOfLinked)
     mLastingValues.push_back(std::make_unique<aux::LastingValue>(linked, own));
+}
+
+void SetParameterValue::raiseOwnValue(const aux::ParameterPtr& target, double amount,
+                                      const aux::math::Limits<double>& limits)
+{
+  if (!mOwnValue || mStepParameter->getParameter() != target)
+    return;
+  mOwnValue->setNumber(std::clamp(*mOwnValue->asNumber() + amount, limits.lower, limits.upper));
+  mIsRaised = true;
+}
+
+void SetParameterValue::architectureReloaded()
+{
+  const aux::ParameterPtr target = mIsRaised ? mStepParameter->getParameter() : aux::ParameterPtr();
+  if (!target || target->asNumber() == mOwnValue->asNumber()) // as for a parameter of a group, which is not reloaded
+    return;
+  mOwnValue->copyValueFrom(target);
+  mIsRaised = false;
 }
 
 void SetParameterValue::run()
@@ -84,7 +103,7 @@ void SetParameterValue::postExperiment()
   mOwnValue->writeToNode(own);
   target->readFromNode(own.empty() ? own : own.front().second);
   target->emitChangedSignal();
-  target->setChangedFlag(mWasChanged);
+  target->setChangedFlag(mWasChanged || mIsRaised);
 }
 
 bool SetParameterValue::checkValidity(Messages& errors, Messages&) const

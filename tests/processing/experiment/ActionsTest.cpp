@@ -79,6 +79,27 @@ TEST_F(ActionsTest, setAParameterForTheTrialOnly)
   EXPECT_TRUE(sizes->isChanged());
 }
 
+TEST_F(ActionsTest, raiseAParameterFromTrialToTrialThatIsSetDuringEach)
+{
+  const auto strength = addValue(group, "stimulus", 5)->getParameterAs<aux::DoubleParameter>("amplitude");
+  strength->setChangedFlag(false);
+  std::vector<double> strengths;
+  const std::string change = R"({"element path": "stimulus", "parameter path": "amplitude", "PropertyParameter": )";
+  experiment.sequence(AT_START, R"("action.IncrementParameter": {"StepParameter": )" + change + R"("2"}})");
+  experiment.sequence(AT_START, [&] { strengths.push_back(strength->getValue()); });
+  experiment.sequence(AT_ONCE, R"("action.SetParameterValue": {"Step Parameter": )" + change + R"("0"}})");
+  run(3);
+  EXPECT_EQ((std::vector<double>{7, 9, 11}), strengths);
+  EXPECT_EQ(11, strength->getValue());
+  EXPECT_TRUE(strength->isChanged());
+  strengths.clear();
+  experiment->removeActionSequence(experiment->getActionSequences().at(3)); // the end without a reset
+  experiment.sequence(AT_ONCE, R"("action.EndTrial": {"Reset type": "Reload"})");
+  run(2);
+  EXPECT_EQ((std::vector<double>{13, 13}), strengths) << "That brings back all that the first trial began with.";
+  EXPECT_EQ(11, strength->getValue());
+}
+
 TEST_F(ActionsTest, giveBackAlsoWhatNoUserMayEnter)
 {
   group->create("lirka.processing.sinks.LocalWriter", "writer");
