@@ -217,11 +217,11 @@ void GroupXMLFileFormatV1::readProjectionMappingsParameter(
   const auto indexIn = [](const ConfigurationNode& map, const char* side) {
     return aux::numberFromText<unsigned int>(map.get<std::string>(std::string("<xmlattr>.") + side));
   };
-  unsigned int highest = 0;
+  unsigned int dimensionality = node.empty() ? 1 : 0; // A number that becomes a vector has no entries.
   for (const auto& [key, map] : node)
     if (!isDropped(map))
-      highest = std::max(highest, indexIn(map, "to"));
-  parameter->setOutputDimensionality(highest + 1);
+      dimensionality = std::max(dimensionality, indexIn(map, "to") + 1);
+  parameter->setOutputDimensionality(dimensionality);
   for (const auto& [key, map] : node)
     if (isDropped(map))
       parameter->drop(indexIn(map, "from"));

@@ -1,8 +1,11 @@
 // What an architecture loses when it is written as XML.
 #include "auxiliaries/Log.h"
 #include "auxiliaries/stringFunctions.h"
-#include "processing/Connectable.h"
+#include "processing/DataConnection.h"
+#include "processing/ExternalData.h"
+#include "processing/Group.h"
 #include "processing/GroupXMLWriter.h"
+#include "processing/OwnedData.h"
 
 namespace lirka::proc
 {
@@ -88,6 +91,21 @@ void GroupXMLFileFormatV1::Writer::warnOfLosses() const
   if (!losses.empty())
     aux::Singleton<aux::Log>::getInstance()->warning(
       "XML has no place for these settings. Whoever reads the file takes others, and may get other results:" + losses,
+      "lirka::proc::GroupXMLFileFormatV1::write()");
+}
+
+void GroupXMLFileFormatV1::Writer::warnOfOtherSlots() const
+{
+  const auto describe = [](const DataSlot& slot) { return slot.getParent() + "." + slot.getName(); };
+  std::string connections;
+  for (const DataConnectionPtr& connection : mGroup->getDataConnections())
+    if (!comesBack(*connection))
+      connections += "\n" + describe(*connection->getSource()) + " to " + describe(*connection->getTarget());
+  if (!connections.empty())
+    aux::Singleton<aux::Log>::getInstance()->warning(
+      "XML connects the first output of a step with the first input of the next. Whoever reads the file gets these "
+      "connections there or not at all:"
+        + connections,
       "lirka::proc::GroupXMLFileFormatV1::write()");
 }
 }

@@ -126,6 +126,7 @@ ConfigurationNode GroupXMLFileFormatV1::Writer::write()
       writeChainsFrom(step);
   writeDataConnections();
   warnOfLosses();
+  warnOfOtherSlots();
 
   ConfigurationNode architecture;
   if (!mComponents.empty())
@@ -166,6 +167,19 @@ bool GroupXMLFileFormatV1::Writer::isHidden(const DataConnection& connection) co
   const ConnectablePtr source = ownerOf(boost::const_pointer_cast<OwnedData>(connection.getSource()));
   const ConnectablePtr target = ownerOf(boost::const_pointer_cast<ExternalData>(connection.getTarget()));
   return !source || !target || isHidden(source) || isHidden(target);
+}
+
+bool GroupXMLFileFormatV1::Writer::comesBack(const DataConnection& connection) const
+{
+  const auto isKept = [&](const DataSlotPtr& slot) {
+    const ConnectablePtr owner = ownerOf(slot);
+    if (owner && isA(owner, HEBBIAN_CONNECTION))
+      return slot->getRole() == DataRole::INPUT || slot->getName() == "learned output";
+    const bool isComponent = boost::dynamic_pointer_cast<Step>(owner) && !isHidden(owner);
+    return !isComponent || firstSlot(owner, slot->getRole(), "slots") == slot;
+  };
+  return isKept(boost::const_pointer_cast<OwnedData>(connection.getSource()))
+         && isKept(boost::const_pointer_cast<ExternalData>(connection.getTarget()));
 }
 
 bool GroupXMLFileFormatV1::Writer::isChainable(ConstElementPtr element)

@@ -47,6 +47,9 @@ private:
 
   void noteLosses(ConstConnectablePtr step, const aux::ConfigurationNode& written);
   void warnOfLosses() const;
+  /// The document names no slots: whoever reads it connects the first ones.
+  void warnOfOtherSlots() const;
+  bool comesBack(const DataConnection& connection) const;
 
   const ConstGroupPtr mGroup;
   std::set<std::string> mHiddenPaths; // of Gauss inputs that only feed multiplications

@@ -181,6 +181,39 @@ TEST(GroupXMLFileFormatV1, tellsWhichSettingsTheDocumentLoses)
   }
 }
 
+TEST(GroupXMLFileFormatV1, tellsWhichConnectionsTheDocumentLeadsElsewhere)
+{
+  const auto group = test::read(R"({ "meta": { "format": "1" }, "steps": {
+    "lirka.processing.sources.Boost": { "name": "boost" },
+    "lirka.dynamics.Preshape": { "name": "memory", "sigmoid": { "type": "lirka.aux.math.ExpSigmoid" } },
+    "lirka.dynamics.HebbianConnection": { "name": "synapse", "source dimension": "0", "target dimension": "0" } } })");
+  for (const auto& [source, target, isKept] :
+       std::vector<std::tuple<std::string, std::string, bool>>{{"boost.boost", "memory.input", true},
+                                                               {"boost.boost", "memory.peak detector", false},
+                                                               {"synapse.learned output", "memory.input", true},
+                                                               {"synapse.weighted input sum", "memory.input", false},
+                                                               {"boost.boost", "synapse.reward signal", true}})
+  {
+    group->connectSlots(source, target);
+    const LogRecorder log;
+    aux::ConfigurationNode written;
+    group->writeConfigurationXML(written);
+    const bool isTold = aux::join(log.warnings(), "\n").find(source + " to " + target) != std::string::npos;
+    EXPECT_EQ(isKept, !isTold) << source << " to " << target;
+    group->disconnectSlots(source, target);
+  }
+}
+
+TEST(GroupXMLFileFormatV1, bringsBackProjectionsToANumber)
+{
+  const auto group =
+    import(GAUSS + SUM, R"(<SynapticConnection><DimensionMapping><Map from="0" to="drop"/></DimensionMapping>)" + ENDS
+                          + "</SynapticConnection>");
+  const cv::Mat sum = outputOf(*group, "sum", "sum");
+  ASSERT_EQ(1u, sum.total());
+  EXPECT_FLOAT_EQ(cv::sum(outputOf(*group, "input", "Gauss input"))[0], sum.at<float>(0));
+}
+
 TEST(GroupXMLFileFormatV1, bringsBackKernelsWithoutDimensions)
 {
   const auto group = test::read(
