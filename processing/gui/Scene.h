@@ -247,6 +247,7 @@ private:
   GraphicsBase* mLineSource = nullptr;
   Connection* mPickedUpLine = nullptr;
 
+  bool mIsClick = false; // so far: shaking hands move the mouse a little, which would be an edit
   bool mIsDragging = false;
   PressPositions mPressPositions;
   Group* mDropTargetItem = nullptr; // null for the root group, too

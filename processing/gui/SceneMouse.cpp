@@ -31,6 +31,7 @@ void Scene::mousePressEvent(QGraphicsSceneMouseEvent* event)
 {
   if (event->button() != Qt::LeftButton || isHandScrolling())
     return QGraphicsScene::mousePressEvent(event);
+  mIsClick = true;
   const Items under = items(event->scenePos());
   if (mMode == MODE_MOVE_OUTPUT_SLOTS && under.size() < 2)
     mMode = MODE_SELECT;
@@ -117,9 +118,8 @@ GraphicsBase* Scene::findTarget(const QPointF& scenePosition) const
 
 void Scene::moveLine(const QGraphicsSceneMouseEvent& event)
 {
-  const QPoint way = event.screenPos() - event.buttonDownScreenPos(Qt::LeftButton);
-  if (mPickedUpLine && way.manhattanLength() < QApplication::startDragDistance())
-    return; // A click with a shaking hand would take the drag nodes of the line.
+  if (mPickedUpLine && mIsClick)
+    return; // The line would lose its drag nodes.
   const Connection* const pickedUp = std::exchange(mPickedUpLine, nullptr);
   const std::list<Connection*>& lines = mLineSource->getConnections();
   // Since the press, a key may have deleted it.
@@ -247,15 +247,18 @@ void Scene::prepareMove()
 
 void Scene::mouseMoveEvent(QGraphicsSceneMouseEvent* event)
 {
+  const QPoint way = event->screenPos() - event->buttonDownScreenPos(Qt::LeftButton);
+  mIsClick = mIsClick && way.manhattanLength() < QApplication::startDragDistance();
+  const QGraphicsItem* const grip = mouseGrabberItem();
   if (mMode == MODE_CONNECT)
     moveLine(*event);
-  else
+  else if (!mIsClick || !grip || !(grip->flags() & QGraphicsItem::ItemIsMovable)) // as texts, in which users select
     QGraphicsScene::mouseMoveEvent(event);
   mLastMousePosition =
     QPoint(static_cast<int>(event->scenePos().x()), static_cast<int>(event->scenePos().y())); // towards zero
   if (mView)
     mView->setCoordinatesDisplay(getGroupCoordinates(event->scenePos()));
-  if (!mIsDragging)
+  if (!mIsDragging || mIsClick)
     return;
   for (Connection* line : listLinesWithSelectedNodes()) // whose ends may stay
     line->update();

@@ -493,8 +493,9 @@ TEST_F(SceneTest, movesItemsWithTheMouseAndPutsThemBack)
   EXPECT_EQ(1, stack.count());
   stack.undo();
   EXPECT_EQ(place, item("sum")->pos());
-  drag(middle, middle);
-  EXPECT_EQ(1, stack.count()) << "A click is no edit.";
+  drag(middle, middle + QPointF(2, 1));
+  EXPECT_EQ(place, item("sum")->pos()) << "A click is no edit, not even with a shaking hand.";
+  EXPECT_EQ(1, stack.count());
   gui::StickyNote* const note = scene()->addStickyNote(300, 300, 150, 80, "", 10, Qt::yellow);
   drag({305, 305}, {325, 305});
   EXPECT_EQ(320, note->x());
