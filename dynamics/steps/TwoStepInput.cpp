@@ -33,8 +33,7 @@ TwoStepInput::TwoStepInput()
     mStopMoving(new BoolParameter(this, "stop moving", true)),
     mMovementTime(new DoubleParameter(this, "MovementTime", 500)),
     mBackAndForth(new BoolParameter(this, "Move Back and Forth", false)),
-    mExternalSwitch(new BoolParameter(this, "external Switch", false)),
-    mTarget(_mCenters->getValue())
+    mExternalSwitch(new BoolParameter(this, "external Switch", false))
 {
   for (const char* input : {START_COUNTDOWN, EXTERNAL_SWITCH})
     declareInput(input, false)->setCheck(proc::typecheck::number());
@@ -54,19 +53,19 @@ void TwoStepInput::eulerStep(const unit::Time& time)
   else if (mISI->getValue() > mCounted)
     returnToStart();
   else
-    mTarget = mContinuousMove->getValue() ? move(milliseconds) : _mSecondCenters->getValue();
+    mPlace = mContinuousMove->getValue() ? move(milliseconds) : 1;
   showTarget();
 }
 
 void TwoStepInput::followSwitch(double value)
 {
   if (value > 0.5 && !mIsSwitchOn)
-    mTarget = (mTarget == _mCenters->getValue() ? _mSecondCenters : _mCenters)->getValue();
+    mPlace = mPlace == 0 ? 1 : 0;
   if (value != 0.5)
     mIsSwitchOn = value > 0.5;
 }
 
-std::vector<double> TwoStepInput::move(float milliseconds)
+float TwoStepInput::move(float milliseconds)
 {
   mMoved += milliseconds;
   const double duration = mMovementTime->getValue();
@@ -78,11 +77,16 @@ std::vector<double> TwoStepInput::move(float milliseconds)
     progress = mMoved = 0;
     mIsForward = !mIsForward;
   }
-  std::vector<double> position = (mIsForward ? _mCenters : _mSecondCenters)->getValue();
-  const std::vector<double>& end = (mIsForward ? _mSecondCenters : _mCenters)->getValue();
-  for (size_t i = 0; i < std::min(position.size(), end.size()); ++i)
-    position[i] += (end[i] - position[i]) * progress;
-  return position;
+  return mIsForward ? progress : 1 - progress;
+}
+
+std::vector<double> TwoStepInput::findTarget() const
+{
+  std::vector<double> target = _mCenters->getValue();
+  const std::vector<double>& end = _mSecondCenters->getValue();
+  for (size_t i = 0; i < std::min(target.size(), end.size()); ++i)
+    target[i] += (end[i] - target[i]) * mPlace;
+  return target;
 }
 
 void TwoStepInput::showTarget()
@@ -90,7 +94,7 @@ void TwoStepInput::showTarget()
   try
   {
     mOutput->setData(aux::math::gaussMatrix(mDimensionality->getValue(), mSizes->getValue(), mAmplitude->getValue(),
-                                            mSigma->getValue(), mTarget, mCyclic->getValue()));
+                                            mSigma->getValue(), findTarget(), mCyclic->getValue()));
   }
   catch (const std::out_of_range&)
   {
@@ -109,7 +113,7 @@ void TwoStepInput::returnToStart()
 {
   mMoved = 0;
   mIsForward = true;
-  mTarget = _mCenters->getValue();
+  mPlace = 0;
 }
 
 void TwoStepInput::updateMatrixSize()

@@ -26,12 +26,13 @@ public:
   void setContinuous(bool isContinuous) { mContinuousMove->setValue(isContinuous); }
   void setStopMoving(bool stops) { mStopMoving->setValue(stops); }
   /// Where the curve is, as a column of floats.
-  cv::Mat getCurrentTarget() const { return cv::Mat_<float>(cv::Mat(mTarget)); }
+  cv::Mat getCurrentTarget() const { return cv::Mat_<float>(cv::Mat(findTarget())); }
 
 private:
   void eulerStep(const unit::Time& time) override;
   void followSwitch(double value);
-  std::vector<double> move(float milliseconds);
+  float move(float milliseconds);
+  std::vector<double> findTarget() const;
   void showTarget();
   void reset() override;
   void returnToStart();
@@ -58,6 +59,6 @@ private:
   float mMoved = 0;   // in milliseconds
   bool mIsForward = true;
   bool mIsSwitchOn = false;
-  std::vector<double> mTarget;
+  float mPlace = 0; // of the curve: 0 at the centers, 1 at the second ones, more beyond these
 };
 }

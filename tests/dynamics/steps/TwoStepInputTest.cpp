@@ -111,6 +111,17 @@ TEST(TwoStepInput, togglesWithTheExternalSwitch)
   }
 }
 
+TEST(TwoStepInput, followsItsCentersWhileASwitchChoosesBetweenThem)
+{
+  TwoStepInput input;
+  input.set("external Switch", "true").input("external_switch", number(0)).advance(0.01);
+  input.step().setCenter(0, 20);
+  input.run(10);
+  EXPECT_EQ((Point{20, 10}), input.target());
+  input.disconnect("external_switch").input("external_switch", number(1)).advance(0.01);
+  EXPECT_EQ((Point{40, 40}), input.target());
+}
+
 TEST(TwoStepInput, startsAnewInEachShape)
 {
   TwoStepInput input;
