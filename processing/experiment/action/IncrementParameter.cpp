@@ -43,8 +43,9 @@ private:
     const auto summand = boost::dynamic_pointer_cast<aux::NumericParameter<Number>>(amount);
     if (!sum || !summand)
       return false;
-    const Number added = aux::lockedValue(summand), wanted = aux::lockedValue(sum) + added;
-    raiseOwnValue(target, added, aux::math::Limits<double>(sum->getLowerLimit(), sum->getUpperLimit()));
+    const Number former = aux::lockedValue(sum), wanted = former + aux::lockedValue(summand);
+    raiseOwnValue(target, static_cast<double>(wanted) - former,
+                  {double(sum->getLowerLimit()), double(sum->getUpperLimit())});
     sum->setValue(wanted, true);
     if (aux::lockedValue(sum) != wanted) // Users would take the trials for those of a longer series.
       mStepParameter->warnOfLimit(aux::lockedValue(sum));
