@@ -27,7 +27,7 @@ namespace
 /// The scene's colours are made for light windows, whatever the desktop prefers.
 QPalette makePalette()
 {
-  QPalette palette = QApplication::palette();
+  QPalette palette = QApplication::style()->standardPalette();
   const std::vector<std::pair<QPalette::ColorRole, QColor>> colors = {
     {QPalette::Window, Qt::white},        {QPalette::WindowText, Qt::black}, {QPalette::Base, Qt::white},
     {QPalette::AlternateBase, "#F0F0F0"}, {QPalette::Text, Qt::black},       {QPalette::Button, "#F0F0F0"},

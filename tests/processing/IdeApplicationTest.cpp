@@ -80,3 +80,24 @@ TEST(IdeApplicationTest, tellsNewsOnlyOnceTheFileIsOpen)
   testing::FLAGS_gtest_death_test_style = "threadsafe";
   EXPECT_EXIT(exitOnceNewsAreShown(), testing::ExitedWithCode(0), "");
 }
+
+namespace
+{
+void exitUnlessHeadingsCanBeRead()
+{
+  QCoreApplication::instance()->~QCoreApplication();
+  QApplication::setPalette(QPalette(QColor(49, 54, 59))); // as of a dark desktop
+  int count = 1;
+  char name[] = "editor";
+  char* arguments[] = {name, nullptr};
+  const IdeApplication application(count, arguments);
+  const QPalette palette = QApplication::palette();
+  std::_Exit(palette.light().color().lightness() - palette.dark().color().lightness() < 80);
+}
+}
+
+TEST(IdeApplicationTest, letsUsersOfDarkDesktopsReadHeadings)
+{
+  testing::FLAGS_gtest_death_test_style = "threadsafe";
+  EXPECT_EXIT(exitUnlessHeadingsCanBeRead(), testing::ExitedWithCode(0), "");
+}
