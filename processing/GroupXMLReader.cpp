@@ -1,11 +1,15 @@
 #include "auxiliaries/Exceptions.h"
+#include "auxiliaries/MatData.h"
+#include "auxiliaries/VectorParameter.h"
 #include "processing/DataRole.h"
 #include "processing/DataSlot.h"
 #include "processing/ElementDeclaration.h"
 #include "processing/Group.h"
 #include "processing/GroupPath.h"
 #include "processing/GroupXMLFileFormatV1.h"
+#include "processing/ProjectionMappingParameter.h"
 #include "processing/Step.h"
+#include "processing/matrixSnapshot.h"
 #include "processing/sinks/GroupSink.h"
 #include "processing/sources/GroupSource.h"
 
@@ -146,6 +150,40 @@ void GroupXMLFileFormatV1::Reader::readConnection(const std::string& kind, const
   connect(kind, node, {sourceConnectable, source + "." + output}, {targetConnectable, target + "." + input});
 }
 
+namespace
+{
+/// Fields show a matrix of the size that they take; null for steps that show none.
+aux::ConstMatDataPtr shownBy(const ConnectablePtr& step)
+{
+  return step->hasSlotForRole(DataRole::OUTPUT)
+           ? snapshotOf(step->getOrderedDataSlots(DataRole::OUTPUT).front()->getData())
+           : nullptr;
+}
+
+bool dropsAny(const ProjectionMapping& mapping)
+{
+  for (unsigned int i = 0; i < mapping.getNumberOfMappings(); ++i)
+    if (mapping.isDropped(i))
+      return true;
+  return false;
+}
+
+/// A document tells where the dimensions of the source go, but not which others the target has, as for a ridge in a
+/// plane.
+void addFreeDimensions(const StepPtr& connection, const aux::MatData& target)
+{
+  const ProjectionMapping mapping =
+    connection->getParameterAs<ProjectionMappingParameter>("projection.dimension mapping")->getCopy();
+  const unsigned int dimensionality = target.getDimensionality();
+  if (dropsAny(mapping) || dimensionality < std::max(mapping.getOutputDimensionality(), 1u))
+    return;
+  const auto* const sizes = target.getData().size.p;
+  connection->getParameterAs<aux::UIntParameter>("projection.output dimensionality")->setValue(dimensionality);
+  connection->getParameterAs<aux::UIntVectorParameter>("projection.output dimension sizes")
+    ->setValue(std::vector<unsigned int>(sizes, sizes + dimensionality));
+}
+}
+
 void GroupXMLFileFormatV1::Reader::connect(const std::string& kind, const ConfigurationNode& node, const End& source,
                                            const End& target)
 {
@@ -161,6 +199,7 @@ void GroupXMLFileFormatV1::Reader::connect(const std::string& kind, const Config
   LIRKA_ASSERT(conConnectable != nullptr);
   const std::string input = firstSlot(conConnectable, DataRole::INPUT, "conInputSlots")->getName();
   const std::string output = firstSlot(conConnectable, DataRole::OUTPUT, "conOutputSlots")->getName();
+  const aux::ConstMatDataPtr shown = shownBy(target.connectable);
   if (weighted)
   {
     mGroup->connectSlots(source.address, name + "." + input);
@@ -169,6 +208,8 @@ void GroupXMLFileFormatV1::Reader::connect(const std::string& kind, const Config
   else
     learn(node, name, source, target);
   conConnectable->readConfigurationXML(node);
+  if (weighted && node.count("DimensionMapping") != 0 && shown)
+    addFreeDimensions(conConnectable, *shown);
 }
 
 void GroupXMLFileFormatV1::Reader::learn(const ConfigurationNode& node, const std::string& step, const End& source,

@@ -214,6 +214,24 @@ TEST(GroupXMLFileFormatV1, bringsBackProjectionsToANumber)
   EXPECT_FLOAT_EQ(cv::sum(outputOf(*group, "input", "Gauss input"))[0], sum.at<float>(0));
 }
 
+TEST(GroupXMLFileFormatV1, bringsBackRidgesInLargerFields)
+{
+  const auto group = test::read(R"({ "meta": { "format": "1" }, "steps": {
+    "lirka.processing.sources.GaussInput": { "name": "input", "dimensionality": "1", "sizes": ["10"], "centers": ["4"] },
+    "lirka.dynamics.NeuralField": { "name": "field", "sizes": ["10", "20"] },
+    "lirka.processing.SynapticConnection": { "name": "synapse", "projection": { "enabled": "true",
+      "dimension mapping": { "0": "0" }, "output dimensionality": "2", "output dimension sizes": ["10", "20"] } } },
+    "connections": [{ "source": "input.Gauss input", "target": "synapse.matrix" },
+                    { "source": "synapse.result", "target": "field.input" }] })");
+  aux::ConfigurationNode written;
+  group->writeConfigurationXML(written);
+  const auto imported = createArchitecture();
+  imported->readConfigurationXML(written);
+  const cv::Mat ridge = outputOf(*group, "synapse", "result");
+  ASSERT_EQ(cv::Size(20, 10), ridge.size());
+  EXPECT_TRUE(equalMatrices(ridge, outputOf(*imported, "Synaptic Connection", "result"), 1e-5));
+}
+
 TEST(GroupXMLFileFormatV1, bringsBackKernelsWithoutDimensions)
 {
   const auto group = test::read(
