@@ -9,7 +9,8 @@ class StepSignal : public BaseSignal
   double calculateSignal(double time, double period) const override
   {
     constexpr double ROUNDING = 1e-9; // Simulated times that meet an edge may lie a little before it.
-    return std::fmod(time + ROUNDING, period) < period / 2 ? 1 : 0;
+    const double cycles = (time + ROUNDING) / period;
+    return cycles - std::floor(cycles) < 0.5 ? 1 : 0;
   }
 };
 

@@ -36,7 +36,7 @@ TEST_F(SignalsTest, swingFromTheirStartOn)
     signal->set("period", "4").set("amplitude", "2").set("phase shift", "-1").set("vertical offset", "10");
     (*signal)->callOnStart();
   }
-  const double waves[][3] = {{-1, 0, 1}, {0, 1, 1}, {1, 0, 1}, {0, -1, 0}, {-1, 0, 0}, {0, 1, 1}};
+  const double waves[][3] = {{-1, 0, 0}, {0, 1, 1}, {1, 0, 1}, {0, -1, 0}, {-1, 0, 0}, {0, 1, 1}};
   for (const auto& [sineWave, cosineWave, squareWave] : waves)
   {
     EXPECT_NEAR(10 + 2 * sineWave, numberAt(sine.trigger(), "signal"), 1e-5);
