@@ -119,12 +119,29 @@ void Ide::buildPages()
   });
 }
 
+namespace
+{
+/// Some desktops first tell the toolkit that a pane which users detach lies in the corner. Its lists would open there.
+void correctPlaceOnceDetached(QDockWidget* dock)
+{
+  constexpr int MILLISECONDS = 200; // until the desktop has told
+  QObject::connect(dock, &QDockWidget::topLevelChanged, dock, [dock] {
+    if (dock->isVisible())
+      QTimer::singleShot(MILLISECONDS, dock, [dock, place = dock->pos()] {
+        if (dock->isFloating() && dock->pos().isNull())
+          dock->move(place);
+      });
+  });
+}
+}
+
 QDockWidget* Ide::addDock(const QString& title, const QString& objectName, Qt::DockWidgetArea area, QWidget* content)
 {
   auto* const dock = new QDockWidget(title, this);
   dock->setObjectName(objectName); // by which its place is stored
   dock->setWidget(content);
   addDockWidget(area, dock);
+  correctPlaceOnceDetached(dock);
   return dock;
 }
 

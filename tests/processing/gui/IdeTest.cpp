@@ -1472,6 +1472,17 @@ TEST_F(IdeTest, leavesRoomForPicturesWhenStatesChangeOften)
   QPixmapCache::setCacheLimit(limit);
 }
 
+TEST_F(IdeTest, knowsWhereDetachedPanesAre) // else their lists open elsewhere
+{
+  auto* const pane = window.findChild<QDockWidget*>("mpPropertiesWidget");
+  pane->setFloating(true);
+  const QPoint place = pane->pos();
+  ASSERT_FALSE(place.isNull());
+  pane->move(0, 0); // as some desktops tell
+  EXPECT_TRUE(waitWithEvents([&] { return pane->pos() == place; }));
+  pane->setFloating(false);
+}
+
 TEST_F(IdeTest, showsTheWholeRobotManagerOnALaptop)
 {
   trigger("Robot manager...");
