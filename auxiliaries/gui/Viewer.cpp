@@ -90,7 +90,7 @@ qglviewer::Vec Viewer::findPointUnder(const QPoint& pixel)
 {
   // The camera looks at the depths of the picture that is bound.
   makeCurrent();
-  if (!isOnScreen() && mHiddenPicture)
+  if (!canGrabFromScreen() && mHiddenPicture)
     mHiddenPicture->bind();
   bool isFound = false;
   const qglviewer::Vec point = camera()->pointUnderPixel(pixel, isFound);
@@ -135,7 +135,7 @@ void Viewer::draw()
   for (const auto& object : newObjects)
     object->initializeGl();
   mScene->draw();
-  if (isOnScreen() && hasGrabber())
+  if (canGrabFromScreen() && hasGrabber())
     exchangePicture(grabFramebuffer());
 }
 
@@ -145,7 +145,7 @@ void Viewer::timerEvent(QTimerEvent*)
     return;
   if (isOnScreen())
     update();
-  else
+  if (!isOnScreen() || (!canGrabFromScreen() && hasGrabber()))
     drawHidden();
   announceCamera();
 }
@@ -157,6 +157,12 @@ bool Viewer::isOnScreen() const
   return isVisible() && handle && handle->isExposed();
 }
 
+bool Viewer::canGrabFromScreen() const
+{
+  // Desktops that enlarge everything draw more pixels than the grabber has asked for.
+  return isOnScreen() && devicePixelRatioF() == 1;
+}
+
 void Viewer::drawHidden()
 {
   if (!isValid())
@@ -165,10 +171,8 @@ void Viewer::drawHidden()
     return;
   makeCurrent();
   if (!mHiddenPicture || mHiddenPicture->size() != size())
-  {
     mHiddenPicture = std::make_unique<QOpenGLFramebufferObject>(size(), QOpenGLFramebufferObject::CombinedDepthStencil);
-    resizeGL(width(), height());
-  }
+  resizeGL(width(), height()); // The picture on the screen may have had more pixels.
   mHiddenPicture->bind();
   paintGL();
   if (hasGrabber())

@@ -78,6 +78,7 @@ protected:
 
 private:
   bool isOnScreen() const;
+  bool canGrabFromScreen() const;
   void drawHidden();
   void exchangePicture(const QImage& picture);
   bool hasGrabber();

@@ -63,6 +63,21 @@ private:
   QReadWriteLock* const mLock;
 };
 
+/// Stands on a screen with small pixels, two of which make one of the desktop.
+class DenseViewer : public Viewer
+{
+public:
+  using Viewer::Viewer;
+
+protected:
+  int metric(PaintDeviceMetric metric) const override
+  {
+    if (metric == PdmDevicePixelRatioScaled)
+      return static_cast<int>(2 * devicePixelRatioFScale());
+    return metric == PdmDevicePixelRatio ? 2 : Viewer::metric(metric);
+  }
+};
+
 /// Takes the window off the screen as window managers do with those on another desktop: for Qt it stays visible.
 void takeOffTheScreen(const QWidget& window)
 {
@@ -111,6 +126,19 @@ TEST(ViewerTest, grabbersSeeTheSceneWhetherOrNotTheViewerIsShown)
   EXPECT_FALSE(viewer.isVisible());
   viewer.resize(200, 100);
   EXPECT_TRUE(waitWithEvents([&] { return grabber.sees({200, 100}); }));
+}
+
+TEST(ViewerTest, grabbersSeeTheSameOnScreensWithSmallPixels)
+{
+  DenseViewer viewer(sceneWithBlock(), false);
+  viewer.changeCameraOrientation(CV_PI / 2, 0);
+  viewer.startRedrawing();
+  const Grabber grabber(viewer);
+  viewer.resize(300, 200);
+  viewer.show();
+  EXPECT_TRUE(waitWithEvents([&] { return viewer.windowHandle()->isExposed() && grabber.sees({300, 200}); }));
+  const qglviewer::Vec place = viewer.findPointUnder({150, 100});
+  EXPECT_NEAR(-.5, place.y, .01) << "This is the front of the block.";
 }
 
 TEST(ViewerTest, servesOneGrabberAtATime)
