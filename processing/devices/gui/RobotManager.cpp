@@ -7,6 +7,7 @@
 
 #include <QKeyEvent>
 #include <QListWidget>
+#include <QScrollBar>
 #include <QTimer>
 
 namespace lirka::proc::dev::gui
@@ -36,6 +37,12 @@ QListWidget* listTemplates()
 
 RobotManager::RobotManager() : mCards(new QHBoxLayout)
 {
+  mCards->addStretch();
+  for (const std::string& name : robotManager()->getRobotNames())
+    addRobotName(name);
+  followManager();
+  addBlankRobotIfNeeded();
+
   auto* const done = new QPushButton("Done");
   connect(done, &QPushButton::clicked, this, &RobotManager::closeRobotManager);
   auto* const modes = new QTabWidget;
@@ -47,11 +54,6 @@ RobotManager::RobotManager() : mCards(new QHBoxLayout)
   auto* const layout = new QVBoxLayout(this);
   layout->addWidget(modes);
   layout->addWidget(done, 0, Qt::AlignRight);
-
-  for (const std::string& name : robotManager()->getRobotNames())
-    addRobotName(name);
-  followManager();
-  addBlankRobotIfNeeded();
 }
 
 void RobotManager::keyPressEvent(QKeyEvent* event)
@@ -79,20 +81,18 @@ QWidget* RobotManager::buildVisualTab()
 {
   auto* const cards = new QWidget;
   cards->setLayout(mCards);
-  mCards->addStretch();
   auto* const area = new QScrollArea;
   area->setFrameShape(QFrame::NoFrame);
   area->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
   area->setWidgetResizable(true);
   area->setWidget(cards);
-  QGroupBox* const setUp = lirka::aux::gui::boxAround("Setup Area", area);
-  setUp->setMinimumHeight(470); // also for whole cards above a scroll bar
+  area->setMinimumHeight(cards->minimumSizeHint().height() + area->horizontalScrollBar()->sizeHint().height());
 
   auto* const tab = new QWidget;
   tab->setMinimumWidth(800);
   auto* const layout = new QVBoxLayout(tab);
   layout->addWidget(lirka::aux::gui::boxAround("Robots", listTemplates()));
-  layout->addWidget(setUp);
+  layout->addWidget(lirka::aux::gui::boxAround("Setup Area", area));
   return tab;
 }
 

@@ -1,5 +1,6 @@
 #include "processing/devices/gui/RobotManager.h"
 
+#include "auxiliaries/CallOnScopeExit.h"
 #include "devices/ComponentParameter.h"
 #include "devices/RobotManager.h"
 #include "processing/auxiliaries/gui/Parameter.h"
@@ -138,6 +139,18 @@ TEST_F(RobotManagerTest, thereIsAlwaysABlankRobot)
   window = std::make_unique<proc::dev::gui::RobotManager>();
   EXPECT_EQ((Names{"a", "new robot 2"}), cards());
   EXPECT_EQ("simulator", card("a").findChild<QComboBox*>()->currentText());
+}
+
+TEST_F(RobotManagerTest, cardsAreShownWholeInLargeFonts)
+{
+  const QFont former = QApplication::font();
+  const aux::CallOnScopeExit restore([&] { QApplication::setFont(former); });
+  QApplication::setFont(QFont(former.family(), 2 * former.pointSize()));
+  window = std::make_unique<proc::dev::gui::RobotManager>();
+  window->resize(window->minimumSizeHint());
+  window->show();
+  const QLineEdit& name = *card("new robot").findChild<QLineEdit*>();
+  EXPECT_TRUE(waitWithEvents([&] { return name.visibleRegion().boundingRect() == name.rect(); }));
 }
 
 TEST_F(RobotManagerTest, robotsBecomeWhatIsDroppedOnThem)
