@@ -141,6 +141,7 @@ private:
   void restore();
   void readRobot(const std::string& name, const aux::ConfigurationNode& node);
   void replaceRobotOfUser(const std::string& name, const aux::ConfigurationNode& node);
+  void restoreAutomaticConnection(const std::string& name, const aux::ConfigurationNode& node);
   void readRobotInfo(const std::string& name, const aux::ConfigurationNode& node);
   void restoreTemplateConfiguration(const std::string& name, const std::string& configurationName);
   void readKinematicChainConfigurations(const std::string& name, const aux::ConfigurationNode& node) const;

@@ -128,10 +128,22 @@ void RobotManager::replaceRobotOfUser(const std::string& name, const Configurati
   const QFileInfo info(QString::fromStdString(path));
   const auto present = mLoadedConfigurationPaths.find(name);
   const bool isSame = present != mLoadedConfigurationPaths.end() && present->second.absolute().toString() == path;
-  if (isSame || !info.isFile() || !info.isReadable()) // The user's own stands in for one that is not here.
+  if (isSame)
+    return restoreAutomaticConnection(name, node);
+  if (!info.isFile() || !info.isReadable()) // The user's own stands in for one that is not here.
     return;
   mRobotInfos.erase(name);
   readRobotInfo(name, node);
+}
+
+void RobotManager::restoreAutomaticConnection(const std::string& name, const ConfigurationNode& node)
+{
+  const auto isConnecting = node.get_optional<bool>("automatic connect");
+  if (!isConnecting && !mRobotInfos.count(name))
+    return;
+  const bool isUsual = mRobotsOfUser.at(getRobot(name)).get("automatic connect", false);
+  setAutomaticallyConnect(name, isConnecting.value_or(isUsual));
+  mRobotConfigurationChangedSignal(name);
 }
 
 void RobotManager::readRobotInfo(const std::string& name, const ConfigurationNode& node)

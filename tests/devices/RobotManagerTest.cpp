@@ -74,6 +74,15 @@ protected:
     getManager()->removeRobotsOfArchitecture();
     limitWithoutArchitecture = arm()->getJoint(0)->angleLimits->getUpperLimit();
     namesWithoutArchitecture = getManager()->getRobotNames();
+    Node unconnected;
+    unconnected.put("robot.name", "user's");
+    unconnected.put("robot.template name", "twoDArm");
+    unconnected.put("robot.loaded template configuration", "simulator");
+    unconnected.put("robot.automatic connect", "false");
+    getManager()->readRobotConfigurations(unconnected);
+    connectsInArchitecture = getManager()->isAutomaticallyConnecting("user's");
+    getManager()->removeRobotsOfArchitecture();
+    connectsWithoutArchitecture = getManager()->isAutomaticallyConnecting("user's");
     const auto slots = [] { return getManager()->getRobot("user's")->listComponentSlots(); };
     Node other;
     other.put("robot.name", "user's");
@@ -133,6 +142,8 @@ protected:
   static inline Names slotsWithoutArchitecture;
   static inline Names posturesWithoutArchitecture;
   static inline size_t errorsAtFirst = 0;
+  static inline bool connectsInArchitecture = true;
+  static inline bool connectsWithoutArchitecture = false;
   static inline double limitWithoutArchitecture = 0;
   const LogRecorder log;
   const Files files;
@@ -149,6 +160,8 @@ TEST_F(RobotManagerTest, beginsWithTheRobotsOfTheUser)
   EXPECT_EQ(errorsAtFirst, 1u);
   EXPECT_EQ(namesWithoutArchitecture, namesAtFirst);
   EXPECT_EQ(limitWithoutArchitecture, 2.8);
+  EXPECT_FALSE(connectsInArchitecture);
+  EXPECT_TRUE(connectsWithoutArchitecture);
   EXPECT_EQ(slotsInArchitecture.size(), 4u) << "An architecture for a simulator would drive the user's device.";
   EXPECT_EQ(slotsOfFileBesideArchitecture, (Names{"arm", "motor"})) << "So would one whose files were moved.";
   EXPECT_EQ(slotsWithoutArchitecture, Names{"arm"});
