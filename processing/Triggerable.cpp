@@ -75,13 +75,12 @@ void Triggerable::ask(std::vector<TriggerablePtr> followers, bool (Triggerable::
   }
 }
 
-namespace
+/// Such a step is not triggered before its inputs change, and must go on saying what keeps it from computing until
+/// then.
+bool Triggerable::waitsForInputs()
 {
-/// Such a step is not triggered before its inputs change, and must go on saying what it lacks until then.
-bool waitsForInputs(const Triggerable& triggerable)
-{
-  return !triggerable.isLooped() && triggerable.getState() == Triggerable::STATE_BLOCKED;
-}
+  const State state = getState();
+  return !isLooped() && (state == STATE_BLOCKED || (state == STATE_FAULT && !isBehindLoopedOnes()));
 }
 
 bool Triggerable::startIfLed()
@@ -101,18 +100,19 @@ bool Triggerable::startIfLed()
     mActivity->setActive(true);
   }
   mStartedSignal();
-  if (!waitsForInputs(*this))
+  if (!waitsForInputs())
     setState(STATE_ACTIVE, "");
   return true;
 }
 
 bool Triggerable::stopUnlessLed()
 {
+  const bool isWaiting = waitsForInputs();
   {
     const std::lock_guard<std::recursive_mutex> guard(mStartMutex);
     if (mActivity->isLedFromOutside())
     {
-      if (!waitsForInputs(*this))
+      if (!isWaiting)
         resetState(); // Whoever restarts one of several triggers wants to be rid of a fault.
       return false;
     }
@@ -123,7 +123,7 @@ bool Triggerable::stopUnlessLed()
     exceptionWrappedCall([this] { onStop(); }, "An exception occurred while calling onStop()", STATE_FAULT);
   }
   mStoppedSignal();
-  if (!waitsForInputs(*this))
+  if (!isWaiting)
     setState(STATE_CLEAR, "");
   return true;
 }

@@ -115,6 +115,9 @@ private:
   /// Both return whether this has started or stopped.
   bool startIfLed();
   bool stopUnlessLed();
+  bool waitsForInputs();
+  /// Whether it gets data, perhaps through others, from one that computes in each cycle.
+  bool isBehindLoopedOnes();
   static void ask(std::vector<TriggerablePtr> followers, bool (Triggerable::*question)());
 
   // What each computation asks, readable without a lock

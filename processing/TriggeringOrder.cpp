@@ -95,11 +95,20 @@ public:
         if (const TriggerPtr alive = trigger.lock())
           triggers.push_back(alive);
     }
+    for (const TriggerablePtr& sender : sendersTo(triggerable))
+      triggers.push_back(sender->getFinishedTrigger());
+    return triggers;
+  }
+
+  /// Whose data a triggerable gets, also across the borders of groups.
+  static std::vector<TriggerablePtr> sendersTo(Triggerable& triggerable)
+  {
+    std::vector<TriggerablePtr> senders;
     for (const DataSlotPtr& input : inputsOf(triggerable))
       for (const DataConnectionPtr& connection : input->copyOfDataConnections())
         if (const TriggerablePtr sender = Group::findSender(connection->lockSource()))
-          triggers.push_back(sender->getFinishedTrigger());
-    return triggers;
+          senders.push_back(sender);
+    return senders;
   }
 
 private:
@@ -274,6 +283,24 @@ bool isToComputeLater(const ExternalDataPtr& input)
   if (waitingReceivers)
     collectReceivers(input, *waitingReceivers);
   return waitingReceivers != nullptr;
+}
+
+bool Triggerable::isBehindLoopedOnes()
+{
+  std::vector<TriggerablePtr> toAsk = TriggeringOrderBuilder::sendersTo(*this);
+  std::set<TriggerablePtr> asked;
+  while (!toAsk.empty())
+  {
+    const TriggerablePtr sender = toAsk.back();
+    toAsk.pop_back();
+    if (sender->isLooped())
+      return true;
+    if (!asked.insert(sender).second)
+      continue;
+    const std::vector<TriggerablePtr> before = TriggeringOrderBuilder::sendersTo(*sender);
+    toAsk.insert(toAsk.end(), before.begin(), before.end());
+  }
+  return false;
 }
 
 /// While many connections change, nobody needs an order after each one.

@@ -10,6 +10,7 @@
 #include "processing/exceptions.h"
 #include "tests/LogRecorder.h"
 #include "tests/processing/groups.h"
+#include "tests/waitFor.h"
 
 #include <QCoreApplication>
 #include <QTemporaryDir>
@@ -407,20 +408,30 @@ TEST_F(Groups, letEachStepOfAChainComputeOnceWhenTheyAreReset)
     EXPECT_EQ(1, step->computations) << step->getName();
 }
 
-TEST_F(Groups, goOnTellingWhatTheirStepsLackOnceTheyHaveRun)
+TEST_F(Groups, goOnTellingWhatKeepsTheirStepsFromComputingOnceTheyHaveRun)
 {
   root->create("lirka.processing.Group", "group");
   const auto group = root->getElementAs<Group>(GroupPath("group"));
   group->create("lirka.dynamics.NeuralField", "field"); // lets the thread lead the group
   group->create("lirka.processing.StaticGain", "unconnected");
-  const StepPtr unconnected = stepOf(group, "unconnected");
-  unconnected->recompute();
-  const std::string lack = unconnected->getStateAnnotation();
-  ASSERT_NE("", lack);
+  group->create("lirka.processing.sources.GaussInput", "constant");
+  group->create("lirka.processing.Projection", "unmapped");
+  group->connectSlots("constant.Gauss input", "unmapped.input");
+  stepOf(group, "unconnected")->recompute();
+  std::map<StepPtr, std::string> reasons;
+  for (const char* name : {"unconnected", "unmapped"})
+    reasons[stepOf(group, name)] = stepOf(group, name)->getStateAnnotation();
+  const auto expectSameReasons = [&] {
+    for (const auto& [step, reason] : reasons)
+      EXPECT_EQ(reason, step->getStateAnnotation()) << step->getName();
+    EXPECT_EQ(2u, root->getTriggerablesInErrorStateCount());
+  };
+  expectSameReasons();
   root->startTriggers(true);
-  EXPECT_EQ(lack, unconnected->getStateAnnotation());
+  ASSERT_TRUE(waitFor([&] { return stepOf(group, "field")->hasComputedSinceReset(); }));
+  expectSameReasons();
   root->stopTriggers(true);
-  EXPECT_EQ(lack, unconnected->getStateAnnotation());
+  expectSameReasons();
 }
 
 TEST_F(Groups, letTheClockRunWhenTheyStartAgainAtOnce)
