@@ -8,6 +8,7 @@
 #include "devices/exceptions.h"
 #include "devices/namesIn.h"
 
+#include <algorithm>
 #include <boost/property_tree/json_parser.hpp>
 #include <iostream>
 
@@ -212,10 +213,17 @@ void RobotManager::unloadRobotConfiguration(const std::string& name)
 
 void RobotManager::connectRobotsAutomatically()
 {
-  const std::map<std::string, RobotInfo> infos = mRobotInfos;
-  for (const auto& [name, info] : infos)
+  std::vector<std::string> names;
+  for (const auto& [name, info] : mRobotInfos)
     if (info.automaticallyConnect)
-      connectRobot(name);
+      names.push_back(name);
+  // Where an architecture and its user have different names for one device, only the first of them gets its line.
+  std::stable_partition(names.begin(), names.end(), [this](const std::string& name) {
+    const auto entry = mRobots.find(name);
+    return entry == mRobots.end() || mRobotsOfUser.count(entry->second) == 0;
+  });
+  for (const std::string& name : names)
+    connectRobot(name);
 }
 
 void RobotManager::connectRobot(const std::string& name) const

@@ -83,6 +83,7 @@ protected:
     connectsInArchitecture = getManager()->isAutomaticallyConnecting("user's");
     getManager()->removeRobotsOfArchitecture();
     connectsWithoutArchitecture = getManager()->isAutomaticallyConnecting("user's");
+    firstToConnect = connectBesideRobotOfArchitecture();
     const auto slots = [] { return getManager()->getRobot("user's")->listComponentSlots(); };
     Node other;
     other.put("robot.name", "user's");
@@ -103,6 +104,26 @@ protected:
     slotsWithoutArchitecture = slots();
     posturesWithoutArchitecture = arm()->getInitialConfigurationNames();
     errorsAtFirst = log.errors().size();
+  }
+
+  static std::string connectBesideRobotOfArchitecture()
+  {
+    const std::string own = "with the user's line";
+    getManager()->addRobotName(own);
+    getManager()->setRobotTemplateName(own, "twoDArm");
+    getManager()->loadRobotTemplateConfiguration(own, "simulator");
+    getManager()->setAutomaticallyConnect(own, true);
+    std::string first;
+    std::vector<boost::signals2::scoped_connection> connections;
+    for (const std::string& name : {own, std::string("user's")})
+      connections.push_back(
+        getManager()->findComponentSlot(name + ".arm")->getComponent()->registerConnectedHook([&first, name] {
+          first = first.empty() ? name : first;
+        }));
+    getManager()->connectRobotsAutomatically();
+    getManager()->getRobot("user's")->disconnect();
+    getManager()->removeRobotsOfArchitecture();
+    return first;
   }
 
   RobotManagerTest()
@@ -145,6 +166,7 @@ protected:
   static inline bool connectsInArchitecture = true;
   static inline bool connectsWithoutArchitecture = false;
   static inline double limitWithoutArchitecture = 0;
+  static inline std::string firstToConnect;
   const LogRecorder log;
   const Files files;
   const boost::shared_ptr<dev::RobotManager> manager = getManager();
@@ -162,6 +184,7 @@ TEST_F(RobotManagerTest, beginsWithTheRobotsOfTheUser)
   EXPECT_EQ(limitWithoutArchitecture, 2.8);
   EXPECT_FALSE(connectsInArchitecture);
   EXPECT_TRUE(connectsWithoutArchitecture);
+  EXPECT_EQ(firstToConnect, "with the user's line");
   EXPECT_EQ(slotsInArchitecture.size(), 4u) << "An architecture for a simulator would drive the user's device.";
   EXPECT_EQ(slotsOfFileBesideArchitecture, (Names{"arm", "motor"})) << "So would one whose files were moved.";
   EXPECT_EQ(slotsWithoutArchitecture, Names{"arm"});
