@@ -30,6 +30,19 @@ void EnumParameter::readFromNode(const ConfigurationNode& node)
                                                       + ". Reading it as \"" + getValue().name() + "\".");
 }
 
+bool EnumParameter::canCopyFrom(ConstParameterPtr other) const
+{
+  const auto* source = dynamic_cast<const EnumParameter*>(other.get());
+  return source && source->mDeclaration == mDeclaration;
+}
+
+void EnumParameter::copyValueFrom(ConstParameterPtr other)
+{
+  if (!canCopyFrom(other))
+    ParameterTemplateDetails::throwUncopyable("", *this, *other);
+  ParameterTemplate::copyValueFrom(other);
+}
+
 void EnumParameter::setEnabled(unsigned int id, bool enabled)
 {
   if (enabled)

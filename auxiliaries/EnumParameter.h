@@ -31,6 +31,9 @@ public:
 
   /// An unknown name gives a warning and the undefined value or, where that is disabled, the default.
   void readFromNode(const ConfigurationNode& node) override;
+  /// A value of another enumeration would mean nothing here, or something else.
+  bool canCopyFrom(ConstParameterPtr other) const override;
+  void copyValueFrom(ConstParameterPtr other) override;
 
   using ParameterTemplate::setValue;
   void setValue(unsigned int id, bool lock = false) { setValue(mDeclaration->get(id), lock); }

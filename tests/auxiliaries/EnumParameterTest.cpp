@@ -1,6 +1,7 @@
 #include "auxiliaries/EnumParameter.h"
 
 #include "auxiliaries/Exceptions.h"
+#include "auxiliaries/LoopMode.h"
 #include "tests/LogRecorder.h"
 #include "tests/ParameterSignals.h"
 
@@ -100,4 +101,18 @@ TEST(EnumParameter, movesOnFromDisabledValues)
   mode->disableAll();
   EXPECT_EQ(+Mode::Still, mode->getValue());
   EXPECT_TRUE(mode->isEnabled(99));
+}
+
+TEST(EnumParameter, takesNoChoicesOfAnotherKind)
+{
+  const ModePtr mode = makeMode();
+  const ModePtr other = new EnumParameter(nullptr, "loop mode", LoopMode::typePtr(), LoopMode::FakeDT);
+  EXPECT_FALSE(mode->canCopyFrom(other));
+  EXPECT_THROW(mode->copyValueFrom(other), UnhandledTypeException);
+  EXPECT_EQ("Slow", mode->getValue().name());
+  const ModePtr same = makeMode();
+  same->setValue(+Mode::Fast);
+  ASSERT_TRUE(mode->canCopyFrom(same));
+  mode->copyValueFrom(same);
+  EXPECT_EQ("Fast", mode->getValue().name());
 }
