@@ -359,8 +359,10 @@ void Configurable::declareSizing(std::initializer_list<ParameterPtr> parameters)
 
 void Configurable::configurationLoaded()
 {
+  FirstFailure failure;
   for (const ParameterPtr& parameter : copyOfParameters())
-    parameter->emitChangedSignal();
+    failure.attempt([&] { parameter->emitChangedSignal(); });
+  failure.rethrow();
 }
 
 namespace

@@ -37,10 +37,11 @@ template<class Number> Number numberIn(const QString& field, const std::string& 
   return number;
 }
 
-int millisecondsIn(const QString& field)
+/// Where the delimiter is no comma, spreadsheets may have written 0,1.
+int millisecondsIn(QString field)
 {
   constexpr float LONGEST = 1 << 24; // Later a step of a millisecond would be lost in the rounding of the clock.
-  const float milliseconds = numberIn<float>(field, "stof") * 1000;
+  const float milliseconds = numberIn<float>(field.replace(',', '.'), "stof") * 1000;
   if (!(std::abs(milliseconds) < LONGEST))
     LIRKA_THROW(aux::RangeException, "A phoneme cannot be played at " + field.toStdString()
                                        + " s: a sequence lasts up to " + aux::toString(LONGEST / 1000) + " s.");

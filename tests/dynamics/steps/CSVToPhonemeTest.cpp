@@ -90,6 +90,26 @@ TEST(CSVToPhoneme, hasAnOutputForEachPhoneme)
   EXPECT_TRUE(phonemes.has(2));
 }
 
+TEST(CSVToPhoneme, readsDecimalCommasBetweenOtherDelimiters)
+{
+  CSVToPhoneme phonemes;
+  phonemes.set("delimiter", ";");
+  phonemes.read("1;a;0,0;0,1\n2;b;0,1;0,25"); // as spreadsheets write it in many countries
+  EXPECT_EQ("1111111112222222222222222000", phonemes.play(28));
+}
+
+TEST(CSVToPhoneme, keepsItsOutputsWhenTheFileHasBecomeBad)
+{
+  CSVToPhoneme phonemes;
+  phonemes.read(twoPhonemes);
+  aux::ConfigurationNode configuration;
+  phonemes->writeConfiguration(configuration);
+  std::ofstream(phonemes.directory.filePath("phonemes.csv").toStdString()) << "1;a;0;0,1\n2;b;0,1;0,25";
+  CSVToPhoneme loaded;
+  EXPECT_THROW(loaded->readConfiguration(configuration), aux::ParseException);
+  EXPECT_TRUE(loaded.has(2)) << "without it, the lines from there would be lost";
+}
+
 TEST(CSVToPhoneme, playsNothingFromABadFile)
 {
   const struct
