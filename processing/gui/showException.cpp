@@ -81,6 +81,14 @@ std::string remarkOnCurrentException()
   {
     return ""; // It says what is missing, such as recordings for the tool that shows them.
   }
+  catch (const lirka::aux::ParseException&)
+  {
+    return ""; // It says what is wrong in the user's file.
+  }
+  catch (const lirka::aux::UnknownUnitSuffixException&)
+  {
+    return "Files need a point in numbers, and a known unit, as in 1.5 s.";
+  }
   catch (const lirka::dev::sensors::visual::GrabberSnapshotException&)
   {
     return ""; // It names the file that cannot be written.

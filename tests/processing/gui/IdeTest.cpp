@@ -11,6 +11,7 @@
 #include "auxiliaries/Recorder.h"
 #include "auxiliaries/Settings.h"
 #include "auxiliaries/UnitData.h"
+#include "auxiliaries/UnitParameterTemplate.h"
 #include "devices/KinematicChain.h"
 #include "devices/Robot.h"
 #include "devices/RobotManager.h"
@@ -356,6 +357,10 @@ TEST_F(IdeTest, callsNoBugWhatFilesOrUsersGotWrong)
   EXPECT_TRUE(remarkOn([] { LIRKA_ASSERT(false); }).contains("bug"));
   const QString large = remarkOn([] { lirka::proc::zerosOfShape(3, {250, 250, 250}, 8e6); });
   EXPECT_TRUE(large.contains("8000000") && !large.contains("bug")) << large.toStdString();
+  const QString comma = remarkOn([] { lirka::aux::TimeParameter::parseQuantity("1,5 s"); });
+  EXPECT_TRUE(comma.contains("1.5 s") && !comma.contains("bug")) << comma.toStdString();
+  const QString table = remarkOn([] { LIRKA_THROW(lirka::aux::ParseException, "The delimiter is not correct."); });
+  EXPECT_FALSE(table.contains("bug")) << "This is what a step says that gets another table than it can read.";
   const QString missing = remarkOn([] { LIRKA_THROW(lirka::aux::NotFoundException, "There is no recording."); });
   EXPECT_FALSE(missing.contains("bug")) << "This is what the tool for recordings tells its first users.";
   const QString noExperiment = remarkOn([&] { gui::ExperimentDialog(&window).loadFile(file); });
