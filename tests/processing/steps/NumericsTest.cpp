@@ -298,7 +298,8 @@ TEST(NumericalDifferentiation, takesStepsAsLongAsItsLimit)
     Signal::clock().addTime(unit::Time::from_value(0.002));
     input(0) = i * i;
     const double change = i == 1 ? 0 : 2 * i - 1;
-    EXPECT_NEAR(change / 0.002, step.trigger().output("differentiated result").at<double>(0), 1e-6) << i;
+    const cv::Mat_<double> result = step.trigger().output("differentiated result"); // which begins as a float
+    EXPECT_NEAR(change / 0.002, result(0), 1e-6) << i;
   }
 }
 
