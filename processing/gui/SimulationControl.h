@@ -28,7 +28,8 @@ public:
   ~SimulationControl() override;
 
   void setGroup(const boost::shared_ptr<Group>& group);
-  QSize sizeHint() const override { return {850, 250}; }
+  /// Large fonts need more room, or names would be cut off.
+  QSize sizeHint() const override { return QSize(65, 19) * fontInfo().pixelSize(); }
 
 protected:
   void timerEvent(QTimerEvent* event) override;
