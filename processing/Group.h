@@ -425,8 +425,8 @@ private:
   // Running
   /// In nested groups too, but not the groups themselves.
   void visitElements(const std::function<void(const ElementPtr&)>& visit);
-  /// Everything in this group and below that computes on changes, and not again and again.
-  std::set<TriggerablePtr> findUnlooped();
+  /// In this group and below, but not the groups themselves.
+  std::set<TriggerablePtr> findTriggerables(const std::function<bool(const Triggerable&)>& isWanted);
   /// Those of the element and of all inside it.
   static std::vector<LoopedTriggerPtr> listRunningTriggers(Element& element);
   /// All elements, too.

@@ -85,7 +85,8 @@ void Group::settle(Errors& errors)
       aux::Singleton<aux::Log>::getInstance()->warning(error.getMessage(), "lirka::proc::Group::settle()");
     }
   }
-  computeTogether(findUnlooped()); // Each has seen only what was there when it was connected.
+  // Each has seen only what was there when it was connected.
+  computeTogether(findTriggerables([](const Triggerable& each) { return !each.isLooped(); }));
 }
 
 void Group::readConfiguration(const aux::ConfigurationNode& node, Errors& errors)

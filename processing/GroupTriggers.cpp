@@ -167,7 +167,8 @@ void Group::reset()
     const bool hasControls = QCoreApplication::instance() && isRoot();
     if (hasControls)
       Q_EMIT setSimulationControlsEnabled(false);
-    const std::set<TriggerablePtr> others = findUnlooped();
+    const std::set<TriggerablePtr> others =
+      findTriggerables([](const Triggerable& each) { return each.beginsWithInputs(); });
     visitElements([&](const ElementPtr& element) {
       if (others.count(boost::dynamic_pointer_cast<Triggerable>(element)) == 0)
         element->callReset();
@@ -199,15 +200,15 @@ void Group::visitElements(const std::function<void(const ElementPtr&)>& visit)
       visit(element);
 }
 
-std::set<TriggerablePtr> Group::findUnlooped()
+std::set<TriggerablePtr> Group::findTriggerables(const std::function<bool(const Triggerable&)>& isWanted)
 {
-  std::set<TriggerablePtr> unlooped;
+  std::set<TriggerablePtr> found;
   visitElements([&](const ElementPtr& element) {
     if (const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element);
-        triggerable && !triggerable->isLooped())
-      unlooped.insert(triggerable);
+        triggerable && isWanted(*triggerable))
+      found.insert(triggerable);
   });
-  return unlooped;
+  return found;
 }
 
 void Group::updateTriggerChains(std::set<Trigger*>& visited)

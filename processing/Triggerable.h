@@ -50,6 +50,8 @@ public:
 
   /// Driven directly by a looped trigger, with step times.
   bool isLooped() const { return mIsLooped; }
+  /// Whether it shows what follows from its inputs as soon as it has been reset. They must be reset before it.
+  virtual bool beginsWithInputs() const { return !isLooped(); }
   bool isTriggered() const { return !isTriggerSource(); }
   /// Whether no trigger lists this as a listener.
   bool isTriggerSource() const;

@@ -35,11 +35,14 @@ public:
   }
 
   /// What a trigger would reach if these were its listeners.
-  TriggerGraph::Id build(Trigger& trigger, const std::set<TriggerablePtr>& listeners)
+  TriggerGraph::Id build(Trigger& trigger, const std::set<TriggerablePtr>& listeners, bool includesLooped)
   {
     const TriggerGraph::Id root = mGraph.addNode(&trigger);
     for (const TriggerablePtr& listener : listeners)
-      if (!listener->isLooped())
+      if (listener->isLooped() && includesLooped)
+        mIncludedLooped.insert(listener);
+    for (const TriggerablePtr& listener : listeners)
+      if (!listener->isLooped() || includesLooped)
         mGraph.addEdge(root, addNode(*listener));
     exploreRest();
     return root;
@@ -166,6 +169,21 @@ private:
   {
     for (const TriggerablePtr& listener : trigger.copyOfListeners())
       exploreListener(source, listener, node);
+    if (const auto* connectable = dynamic_cast<Connectable*>(&source); connectable && !mIncludedLooped.empty())
+      exploreLooped(*connectable, node);
+  }
+
+  /// They listen to nobody who feeds them.
+  void exploreLooped(const Connectable& source, TriggerGraph::Id node)
+  {
+    std::set<TriggerablePtr> receivers;
+    for (const DataSlotPtr& output : source.copyOfSlots(DataRole::OUTPUT))
+      for (const DataConnectionPtr& connection : output->copyOfDataConnections())
+        if (const ExternalDataPtr input = connection->lockTarget())
+          collectReceivers(input, receivers);
+    for (const TriggerablePtr& receiver : receivers)
+      if (mIncludedLooped.count(receiver) > 0)
+        mGraph.addEdge(node, addNode(*receiver));
   }
 
   void exploreListener(Triggerable& source, const TriggerablePtr& listener, TriggerGraph::Id node)
@@ -221,6 +239,7 @@ private:
   std::vector<Triggerable*> mToExplore;
   std::set<Triggerable*> mExplored;
   std::map<Triggerable*, TriggerablePtr> mAlive;
+  std::set<TriggerablePtr> mIncludedLooped;
 };
 
 namespace
@@ -235,7 +254,7 @@ void computeTogether(const std::set<TriggerablePtr>& triggerables,
 {
   const auto trigger = boost::make_shared<Trigger>();
   TriggeringOrderBuilder builder;
-  const TriggerGraph::Id root = builder.build(*trigger, triggerables);
+  const TriggerGraph::Id root = builder.build(*trigger, triggerables, bool(prepare));
   for (const auto& [level, member] : builder.getGraph().getLongestPathLevels(root))
     if (level > 0) // The trigger itself does nothing.
     {
@@ -246,7 +265,8 @@ void computeTogether(const std::set<TriggerablePtr>& triggerables,
         isPreparing = true;
         prepare(triggerable);
       }
-      triggerable->onTrigger(ArgumentsPtr(), trigger);
+      if (!triggerable->isLooped())
+        triggerable->onTrigger(ArgumentsPtr(), trigger);
     }
 }
 

@@ -8,7 +8,7 @@
 namespace lirka::proc
 {
 /// Lets triggerables compute with all that follows from them, each once and after all that lead to it. Looped ones are
-/// left to their own triggers. The given ones are prepared first, each right before it computes.
+/// left to their own triggers. The given ones are prepared first, each right before it computes, also looped ones.
 void computeTogether(const std::set<TriggerablePtr>& triggerables,
                      const std::function<void(const TriggerablePtr&)>& prepare = {});
 /// Whether this thread is preparing one of them.

@@ -36,14 +36,9 @@ private:
 
   cv::Mat restart(const Matrices& inputs) override
   {
-    reset();
-    return inputs[0].empty() ? getLastResult() : inputs[0].clone();
-  }
-
-  void reset() override
-  {
     mLevel.release();
     mTrend.release();
+    return inputs[0].empty() ? getLastResult() : inputs[0].clone();
   }
 
   const boost::intrusive_ptr<aux::DoubleParameter> mLevelFactor =

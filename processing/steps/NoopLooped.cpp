@@ -9,7 +9,6 @@ class NoopLooped : public TemporalFunction
 private:
   cv::Mat calculate(const Matrices& inputs) override { return inputs[0]; }
   cv::Mat restart(const Matrices& inputs) override { return inputs[0]; }
-  void reset() override {}
 };
 
 namespace

@@ -26,6 +26,7 @@ protected:
   void startAnew();
   void inputConnectionChanged(const std::string& name) override;
   void configurationLoaded() override;
+  bool beginsWithInputs() const override { return true; }
 
 private:
   /// Forgets all former inputs. Returns what the output shows then. Inputs may be empty.

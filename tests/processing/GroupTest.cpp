@@ -391,6 +391,38 @@ TEST_F(Groups, resetStepsAfterThoseBeforeThem)
   EXPECT_EQ(1u, root->getTriggerablesInErrorStateCount()) << "a step still lacks its input";
 }
 
+/// Such as the highest smoothed activation of each trial.
+TEST_F(Groups, leaveNothingOfTheFormerRunBehindStepsThatDecoupleOrSmooth)
+{
+  for (const auto& [classId, output] :
+       std::map<std::string, std::string>{{"ExponentialSmoothing", "forecast"}, {"NoopLooped", "output"}})
+  {
+    const GroupPtr group = read(R"({
+      "steps": {
+        "lirka.dynamics.NeuralField": {"name": "field", "dimensionality": "0", "input noise gain": "0"},
+        "lirka.processing.steps.)"
+                                + classId + R"(": {"name": "a step before the field"},
+        "lirka.processing.steps.OverTime": {"name": "highest"}
+      },
+      "connections": [{"source": "field.sigmoided activation", "target": "a step before the field.input"},
+                      {"source": "a step before the field.)"
+                                + output + R"(", "target": "highest.input"}]
+    })");
+    const StepPtr stimulus = addValue(group, "stimulus", 8);
+    group->connectSlots("stimulus.Gauss input", "field.input");
+    const auto runTrial = [&group = group] {
+      for (int i = 0; i < 50; ++i)
+        group->stepTriggers(unit::Time::from_value(0.02));
+      const auto highest = stepOf(group, "highest")->getOutput("output");
+      return boost::dynamic_pointer_cast<const aux::MatData>(highest)->getData().at<float>(0);
+    };
+    EXPECT_LT(0.9, runTrial()) << classId;
+    stimulus->getParameter("amplitude")->setNumber(0);
+    group->restart();
+    EXPECT_GT(0.1, runTrial()) << classId;
+  }
+}
+
 TEST_F(Groups, letEachStepOfAChainComputeOnceWhenTheyAreReset)
 {
   std::vector<boost::shared_ptr<Counter>> chain;
