@@ -62,7 +62,7 @@ PerformanceOverview::PerformanceOverview(QWidget* parent, const View* view)
     mpAutoRefresh(new QCheckBox("auto refresh"))
 {
   setWindowTitle("Performance Overview");
-  resize(625, 549);
+  resize(QSize(48, 36) * fontInfo().pixelSize()); // Large fonts need more room, or the names would be cut off.
   mpStepTimeOverview->setHorizontalHeaderLabels({"Step", "steps missed", "compute call", "round time", "locking"});
   mpStepTimeOverview->setEditTriggers(QAbstractItemView::NoEditTriggers);
   mpStepTimeOverview->verticalHeader()->hide();
