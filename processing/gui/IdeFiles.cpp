@@ -420,6 +420,7 @@ bool Ide::save()
   mGroup->write();
   mKnownContent = KnownContent(path);
   settings()->appendArchitectureFileToHistory(QFileInfo(path).absoluteFilePath().toStdString());
+  displayFilename(path); // since an export may have shown its own
   rememberSaved();
   return true;
 }

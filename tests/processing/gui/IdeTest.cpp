@@ -554,6 +554,15 @@ TEST_F(IdeTest, choosesThePlotGroupThatAFileShows) // else storing the open plot
   EXPECT_FALSE(scene()->getGroupItemAt("")->isPlotGroupVisible("hidden")) << "It holds the plots of the other.";
 }
 
+TEST_F(IdeTest, namesTheFileThatItHasSavedAfterAnExport)
+{
+  scene()->deleteElements({scene()->getElementByFullPath("sender")}, true);
+  answerWith(folder.path() + "/other.xml");
+  ASSERT_TRUE(window.exportXML());
+  ASSERT_TRUE(window.save());
+  EXPECT_TRUE(window.windowTitle().contains(file)) << window.windowTitle().toStdString();
+}
+
 TEST_F(IdeTest, fitsWhatItCannotExportIntoTheScreen)
 {
   for (int i = 0; i < 100; ++i)
