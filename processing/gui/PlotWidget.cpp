@@ -7,7 +7,9 @@
 #include "auxiliaries/gui/windowGeometry.h"
 #include "auxiliaries/partOf.h"
 #include "processing/Connectable.h"
+#include "processing/DataConnection.h"
 #include "processing/ExternalData.h"
+#include "processing/OwnedData.h"
 #include "processing/PlotData.h"
 #include "processing/exceptions.h"
 #include "processing/gui/Connectable.h"
@@ -50,6 +52,20 @@ std::vector<lirka::aux::ConstDataPtr> dataIn(const DataSlot& slot)
   std::vector<lirka::aux::ConstDataPtr> all;
   for (unsigned int i = 0, count = input ? input->getDataCount() : 1; i < count; ++i)
     if (const lirka::aux::ConstDataPtr data = input ? input->getData(i) : slot.getData())
+      all.push_back(data);
+  return all;
+}
+
+/// In the order in which plots of it open with a file, which activates all lines again.
+std::vector<lirka::aux::ConstDataPtr> dataAfterOpening(const DataSlot& slot)
+{
+  std::vector<lirka::aux::ConstDataPtr> all;
+  if (slot.getRole() == DataRole::INPUT)
+    for (const DataConnectionPtr& connection : slot.getDataConnections())
+      if (const OwnedDataPtr source = connection->lockSource(); source && source->getData())
+        all.push_back(source->getData());
+  for (const lirka::aux::ConstDataPtr& data : dataIn(slot))
+    if (!lirka::aux::contains(all, data))
       all.push_back(data);
   return all;
 }
@@ -294,37 +310,46 @@ lirka::aux::ConfigurationNode PlotWidget::describePlots() const
 {
   lirka::aux::ConfigurationNode plots;
   std::set<PlotDataPtr> known;
-  const std::vector<const LabeledPlot*> inOrder = listAsOpened();
+  const std::vector<Opening> inOrder = listAsOpened();
   for (size_t i = 0; i < inOrder.size(); ++i)
   {
-    const LabeledPlot* const plot = inOrder[i];
-    if (!plot->getPlot())
+    auto [plot, own] = inOrder[i];
+    if (plot && !plot->getPlot())
       continue;
     lirka::aux::ConfigurationNode& stored = plots.push_back({"", {}})->second;
     stored.put("row", 2 * (i / COLUMNS) + 1); // Files count the rows of titles, too.
     stored.put("col", i % COLUMNS);
-    // An input may get several data objects, each in a plot of its own. Its entry tells the kind of the first.
-    if (const PlotDataPtr& entry = plot->getShown().front().entry; known.insert(entry).second)
-      entry->setPlotDeclaration(plot->getPlotClass());
-    else if (plot->getPlotClass() != entry->getParameterAs<lirka::aux::StringParameter>(PLOT_CLASS)->getValue())
-      stored.put(PLOT_CLASS, plot->getPlotClass());
-    lirka::aux::ConfigurationNode own;
-    plot->getPlot()->writeConfiguration(own);
+    if (plot)
+    {
+      // An input may get several data objects, each in a plot of its own. Its entry tells the kind of the first.
+      if (const PlotDataPtr& entry = plot->getShown().front().entry; known.insert(entry).second)
+        entry->setPlotDeclaration(plot->getPlotClass());
+      else if (plot->getPlotClass() != entry->getParameterAs<lirka::aux::StringParameter>(PLOT_CLASS)->getValue())
+        stored.put(PLOT_CLASS, plot->getPlotClass());
+      plot->getPlot()->writeConfiguration(own);
+    }
     if (!own.empty())
       stored.add_child("plot configuration", own);
   }
   return plots;
 }
 
-std::vector<const LabeledPlot*> PlotWidget::listAsOpened() const
+std::vector<PlotWidget::Opening> PlotWidget::listAsOpened() const
 {
-  std::vector<const LabeledPlot*> plots;
+  std::vector<Opening> openings;
+  std::set<const LabeledPlot*> known;
+  const auto append = [&](const PlotDataPtr& entry, const QString& title, const LabeledPlot* plot) {
+    const auto ended = mSettingsOfEnded.find(entry);
+    if (plot && known.insert(plot).second)
+      openings.push_back({plot, {}});
+    else if (!plot && ended != mSettingsOfEnded.end() && ended->second.count(title) > 0)
+      openings.push_back({nullptr, ended->second.at(title)});
+  };
   for (const PlotDataPtr& entry : mPlotData)
     if (const DataSlotPtr slot = findSlotOf(entry))
-      for (const ConstDataPtr& data : dataIn(*slot))
-        if (const LabeledPlot* const plot = findPlotOf(entry, data); plot && !lirka::aux::contains(plots, plot))
-          plots.push_back(plot);
-  return plots;
+      for (const ConstDataPtr& data : dataAfterOpening(*slot))
+        append(entry, titleOf(*slot, *data), findPlotOf(entry, data));
+  return openings;
 }
 
 std::string PlotWidget::getStepNameFromConfiguration(const lirka::aux::ConfigurationNode& node)

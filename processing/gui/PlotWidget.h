@@ -55,8 +55,13 @@ private:
   void restoreSettings(const LabeledPlot& plot, const QString& title, const PlotDataPtr& entry);
   void end(LabeledPlot* plot);
   void separate(LabeledPlot* plot);
+  struct Opening
+  {
+    const LabeledPlot* plot;                // null while its line is deactivated
+    lirka::aux::ConfigurationNode settings; // of one without a plot now
+  };
   /// Without the gaps that ended ones leave, as the window will be when it opens again.
-  std::vector<const LabeledPlot*> listAsOpened() const;
+  std::vector<Opening> listAsOpened() const;
   /// Lets a plot before it show what that in the cell shows, if it can.
   void join(const std::pair<int, int>& cell);
   bool hasMorePlotsThanStored() const;

@@ -4,6 +4,7 @@
 #include "auxiliaries/gui/PlotInterface.h"
 #include "processing/ExternalData.h"
 #include "processing/PlotData.h"
+#include "processing/gui/Connection.h"
 #include "processing/gui/LabeledPlot.h"
 #include "processing/gui/PlotDockWidget.h"
 #include "processing/gui/Settings.h"
@@ -214,6 +215,35 @@ TEST_F(PlotWidgetTest, keepsTheSettingsOfOtherPlotsThanThatOfAnInputThatEnds)
   gui::PlotWidget::createAndShowFromConfiguration(file, item("difference"), "");
   const auto& opened = dynamic_cast<const gui::PlotWidget&>(*item("difference")->getChildWidgets().at(0)->widget());
   EXPECT_FALSE(isSmooth(plotsIn(opened).at(0)));
+}
+
+TEST_F(PlotWidgetTest, keepsTheSettingsOfEachInputWhenUsersHaveDeactivatedALineBeforeSaving)
+{
+  root()->create("lirka.processing.sources.GaussInput", "other");
+  const auto connectBoth = [this] {
+    for (const char* step : {"source", "other"})
+      root()->connectSlots(std::string(step) + ".Gauss input", "sum.terms");
+  };
+  connectBoth();
+  for (const bool isActiveAgain : {false, true})
+  {
+    const gui::PlotWidget window(item("sum")->getConnectable(),
+                                 {boost::make_shared<PlotData>(DataRole::INPUT, "terms")});
+    makeSharp(plotsIn(window).at(0));
+    gui::Connection& line = *output()->getConnections().front();
+    line.setActivated(false);
+    line.setActivated(isActiveAgain);
+    lirka::aux::ConfigurationNode file;
+    window.writeConfiguration(file);
+    for (const char* step : {"source", "other"})
+      root()->disconnectSlots(std::string(step) + ".Gauss input", "sum.terms");
+    connectBoth(); // as when the file is opened, with all lines activated
+    gui::PlotWidget::createAndShowFromConfiguration(file, item("sum"), "");
+    const auto& opened = dynamic_cast<const gui::PlotWidget&>(*item("sum")->getChildWidgets().back()->widget());
+    ASSERT_EQ(2, plotsIn(opened).size());
+    EXPECT_FALSE(isSmooth(plotsIn(opened).at(0))) << isActiveAgain;
+    EXPECT_TRUE(isSmooth(plotsIn(opened).at(1))) << isActiveAgain;
+  }
 }
 
 TEST_F(PlotWidgetTest, opensEachInputWithItsOwnSettingsAlsoWhereALaterOneHasTakenTheFirstPlace)
