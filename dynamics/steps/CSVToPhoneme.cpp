@@ -31,9 +31,10 @@ template<class Number> Number numberIn(const QString& field, const std::string& 
   Number number = 0;
   const std::errc error = std::from_chars(text.data() + hasPlus, end, number).ec;
   if (error == std::errc::result_out_of_range)
-    throw std::out_of_range(conversion + " argument out of range");
+    LIRKA_THROW(aux::ParseException, conversion + " argument out of range: \"" + text + "\"");
   if (error != std::errc())
-    throw std::invalid_argument("invalid " + conversion + " argument");
+    LIRKA_THROW(aux::ParseException, "invalid " + conversion + " argument: \"" + text
+                                       + "\" is no number. Lists of phonemes have no header.");
   return number;
 }
 
@@ -80,7 +81,8 @@ std::vector<int> lookupTableOf(const std::vector<Interval>& intervals)
     if (first > last)
       continue;
     if (first < 0 || last >= size)
-      throw std::out_of_range("invalid vector subscript");
+      LIRKA_THROW(aux::ParseException,
+                  "invalid vector subscript: No phoneme may begin before 0 s, or end after that of the last line.");
     std::fill(table.begin() + first, table.begin() + last + 1, phoneme);
   }
   return table;

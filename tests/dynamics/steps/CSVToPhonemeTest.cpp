@@ -112,6 +112,7 @@ TEST(CSVToPhoneme, keepsItsOutputsWhenTheFileHasBecomeBad)
 
 TEST(CSVToPhoneme, playsNothingFromABadFile)
 {
+  const std::string misplaced = ": No phoneme may begin before 0 s, or end after that of the last line.";
   const struct
   {
     std::string text;
@@ -119,11 +120,12 @@ TEST(CSVToPhoneme, playsNothingFromABadFile)
   } rows[] = {{"1;a;0;1",
                "The delimiter is not correct or and can't be used. Please look at your file again and choose "
                "the correct "},
-              {"index,label,start,end\n" + twoPhonemes, "invalid stoi argument"},
-              {"1,a,start,1", "invalid stof argument"},
-              {"99999999999,a,0,1", "stoi argument out of range"},
-              {"1,a,0,0.5\n2,b,0.1,0.3", "invalid vector subscript"},
-              {"1,a,-1,0.5", "invalid vector subscript"},
+              {"index,label,start,end\n" + twoPhonemes,
+               "invalid stoi argument: \"index\" is no number. Lists of phonemes have no header."},
+              {"1,a,start,1", "invalid stof argument: \"start\" is no number. Lists of phonemes have no header."},
+              {"99999999999,a,0,1", "stoi argument out of range: \"99999999999\""},
+              {"1,a,0,0.5\n2,b,0.1,0.3", "invalid vector subscript" + misplaced},
+              {"1,a,-1,0.5", "invalid vector subscript" + misplaced},
               {"1,a,0,1e30", "A phoneme cannot be played at 1e30 s: a sequence lasts up to 16777.2 s."},
               {"1,a,nan,1", "A phoneme cannot be played at nan s: a sequence lasts up to 16777.2 s."}};
   for (const auto& row : rows)
@@ -135,13 +137,9 @@ TEST(CSVToPhoneme, playsNothingFromABadFile)
       phonemes.read(row.text);
       ADD_FAILURE() << "accepted: " << row.text;
     }
-    catch (const aux::ExceptionBase& error)
+    catch (const aux::ExceptionBase& error) // Users would be told of a bug in Lirka otherwise.
     {
       EXPECT_EQ(row.error, error.getMessage());
-    }
-    catch (const std::exception& error)
-    {
-      EXPECT_EQ(row.error, error.what());
     }
     EXPECT_EQ("000", phonemes.play(3)) << row.text;
   }

@@ -15,13 +15,18 @@
 #include "tests/waitWithEvents.h"
 
 #include <QAction>
+#include <QApplication>
 #include <QClipboard>
 #include <QComboBox>
 #include <QDoubleSpinBox>
 #include <QElapsedTimer>
+#include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
+#include <QPushButton>
 #include <QSpinBox>
+#include <QTemporaryFile>
+#include <QTimer>
 #include <QToolButton>
 #include <QToolTip>
 #include <gtest/gtest.h>
@@ -239,6 +244,29 @@ TEST(Editors, showNoDirectoryWhereNoFileHasBeenChosen)
   EXPECT_EQ("", shown->text().toStdString());
   file->setValue("/some/file.txt");
   EXPECT_EQ("/some/file.txt", shown->text().toStdString());
+}
+
+TEST(Editors, showAFileThatCannotBeRead)
+{
+  const boost::intrusive_ptr<aux::FileParameter> file(
+    new aux::FileParameter(nullptr, "file", aux::FileParameter::READ));
+  file->setValue("/good.csv");
+  QObject::connect(file.get(), &aux::Parameter::valueChanged, [] { throw std::runtime_error("unreadable"); });
+  QWidget parent;
+  const QWidget* const editor = proc::aux::gui::makeEditorFor(file, false, &parent);
+  QTemporaryFile bad;
+  ASSERT_TRUE(bad.open());
+  QTimer answers;
+  QObject::connect(&answers, &QTimer::timeout, [&] {
+    if (auto* const dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget()))
+    {
+      dialog->selectFile(bad.fileName());
+      QMetaObject::invokeMethod(dialog, "accept");
+    }
+  });
+  answers.start(1);
+  EXPECT_THROW(editor->findChild<QPushButton*>()->click(), std::runtime_error);
+  EXPECT_EQ(bad.fileName(), editor->findChild<QLineEdit*>()->text()) << "Users would take the former one for read.";
 }
 
 TEST(Editors, showTheMappingOfAProjectionThatStarts)
