@@ -74,6 +74,8 @@ public:
   void readConfiguration(const lirka::aux::ConfigurationNode& node) override;
   /// Finds places for all elements with connections.
   void arrange();
+  /// What it was read from tells them, unlike a file that no editor has seen.
+  bool hasPlacesInside() const;
   /// Puts the elements beside each other, as when their file tells no places.
   void arrangeInside();
 
@@ -246,6 +248,9 @@ private:
   void readGeneric(const lirka::aux::ConfigurationNode& generic);
   void readNotesAndLines(const lirka::aux::ConfigurationNode& ui);
   void readView(const lirka::aux::ConfigurationNode& view);
+  bool placeNewElements(const lirka::aux::ConfigurationNode& node);
+  bool placeNewContents(const lirka::aux::ConfigurationNode& node);
+  void showAllLater();
   void restoreElements(lirka::aux::ConfigurationNode& node);
   void restoreElement(lirka::aux::ConfigurationNode& node, Element& item);
 

@@ -12,6 +12,7 @@
 #include "processing/gui/missingSteps.h"
 
 #include <QScrollBar>
+#include <set>
 
 namespace lirka::proc::gui
 {
@@ -59,6 +60,8 @@ void Group::readConfiguration(const ConfigurationNode& node)
   keepLostPlots(windows);
   if (partOf(node, "ui").empty()) // as in a file that no editor has seen
     arrange();
+  else if (placeNewElements(node))
+    showAllLater();
 }
 
 namespace
@@ -96,8 +99,8 @@ void Group::arrange()
     if (Element* const item = mpScene->getGraphicsItemFor(element))
     {
       const bool isUnconnected = item->pos().isNull();
-      if (auto* const group = dynamic_cast<Group*>(item)) // whose border moves with its contents
-        group->arrangeInside();
+      if (auto* const group = dynamic_cast<Group*>(item); group && !group->hasPlacesInside())
+        group->arrangeInside(); // after the layout, since its border moves with its contents
       (isUnconnected ? unconnected : connected).push_back(item);
     }
   layout::moveApart(connected);
@@ -105,8 +108,19 @@ void Group::arrange()
   for (const Element* item : connected)
     occupied |= item->sceneBoundingRect();
   placeInRows(unconnected, occupied.bottomLeft() + QPointF(0, 60));
+  showAllLater();
+}
+
+void Group::showAllLater()
+{
   if (View* const view = mpScene->getParentView())
     QMetaObject::invokeMethod(view, &View::showAll, Qt::QueuedConnection); // once it has its size
+}
+
+bool Group::hasPlacesInside() const
+{
+  const ConfigurationNode& read = mGroup->getLastReadConfiguration();
+  return read.count("ui") || read.count("ui generic");
 }
 
 void Group::arrangeInside()
@@ -123,6 +137,53 @@ void Group::arrangeInside()
   placeInRows(items, QPointF(MARGIN, MARGIN));
   fitToContents(true);
   setSize(width() + MARGIN, height());
+}
+
+namespace
+{
+std::set<std::string> namesOfPlacedElements(const ConfigurationNode& node, const ConfigurationNode& groups)
+{
+  std::set<std::string> names;
+  for (const auto& [key, entry] : partOf(node, "ui"))
+    names.insert(entry.get("step", ""));
+  for (const auto& [name, group] : groups)
+    if (!partOf(group, "ui generic").empty())
+      names.insert(name);
+  return names;
+}
+}
+
+/// They lie one upon the other when a script has added them to a file that an editor saved.
+bool Group::placeNewElements(const ConfigurationNode& node)
+{
+  const ConfigurationNode& groups = partOf(node, partOf(node, "groups").empty() ? "networks" : "groups");
+  const std::set<std::string> placed = namesOfPlacedElements(node, groups);
+  std::vector<Element*> added;
+  QRectF occupied;
+  bool hasAddedInside = false;
+  for (const auto& [name, element] : mGroup->getElements())
+    if (auto* const item = dynamic_cast<Connectable*>(mpScene->getGraphicsItemFor(element)))
+    {
+      if (auto* const group = dynamic_cast<Group*>(item))
+        hasAddedInside |= group->placeNewContents(partOf(groups, name));
+      if (!placed.count(name) && item->pos().isNull())
+        added.push_back(item);
+      else
+        occupied |= item->mapRectToParent(item->boundingRect());
+    }
+  if (added.empty())
+    return hasAddedInside;
+  placeInRows(added, occupied.bottomLeft() + QPointF(0, 60));
+  fitToContents(true);
+  return true;
+}
+
+bool Group::placeNewContents(const ConfigurationNode& node)
+{
+  if (hasPlacesInside())
+    return placeNewElements(node);
+  arrangeInside();
+  return true;
 }
 
 void Group::readGeneric(const ConfigurationNode& generic)

@@ -424,8 +424,7 @@ void Scene::place(const ElementPtr& element, const QPointF& position)
   Element* const item = getGraphicsItemFor(element);
   if (auto* const group = dynamic_cast<Group*>(item))
   {
-    const auto& read = group->getGroup()->getLastReadConfiguration();
-    if (!read.count("ui") && !read.count("ui generic")) // as in a file that no editor has seen
+    if (!group->hasPlacesInside())
       group->arrangeInside();
     restoreLinesInside(*this, group->getGroup());
   }

@@ -4,6 +4,7 @@
 #include "auxiliaries/EnumParameter.h"
 #include "auxiliaries/Recorder.h"
 #include "auxiliaries/currentArchitectureFile.h"
+#include "auxiliaries/partOf.h"
 #include "processing/ExternalData.h"
 #include "processing/GroupDeclaration.h"
 #include "processing/LoopedTrigger.h"
@@ -1703,6 +1704,47 @@ TEST_F(SceneTest, showsAGroupFromAFileWhereUsersWantIt)
   const std::string path = part->getName();
   EXPECT_EQ(QPointF(300, 400), item(path)->pos());
   EXPECT_FALSE(item(path + ".first")->collidesWithItem(item(path + ".second")));
+}
+
+TEST_F(SceneTest, keepsStepsApartThatAScriptHasAddedToASavedFile)
+{
+  root()->create("lirka.processing.Group", "part");
+  item("part")->setPos(400, 0);
+  lirka::aux::ConfigurationNode file = rootItem->describeArchitecture();
+  for (lirka::aux::ConfigurationNode* const group : {&file, &file.get_child("groups.part")})
+    for (const char* const name : {"first", "second"})
+    {
+      lirka::aux::ConfigurationNode step;
+      step.put("name", name);
+      lirka::aux::retrievePart(*group, "steps").push_back({"lirka.processing.steps.Sum", step});
+    }
+  view.resetViewport();
+  const auto loaded = boost::make_shared<gui::Group>(nullptr, scene(), 250, 250, GroupPtr());
+  scene()->setGroup(loaded);
+  loaded->readArchitecture("model.json", file);
+  EXPECT_EQ(QPointF(0, 0), item("source")->pos()) << "where the file tells";
+  EXPECT_FALSE(item("first")->collidesWithItem(item("source")));
+  for (const std::string group : {"", "part."})
+    EXPECT_FALSE(item(group + "first")->collidesWithItem(item(group + "second"))) << group;
+}
+
+TEST_F(SceneTest, leavesALinkedGroupAsItWasDrawnInAFileWithoutPlaces)
+{
+  root()->create("lirka.processing.Group", "part");
+  root()->getElementAs<Group>("part")->create("lirka.processing.steps.Sum", "sum");
+  item("part.sum")->setPos(120, 70);
+  const QTemporaryDir folder;
+  const std::string drawn = (folder.path() + "/parts.json").toStdString();
+  rootItem->writeJson(drawn);
+  lirka::aux::ConfigurationNode file;
+  file.put("meta.format", 1);
+  file.put("groups.own.linked file", drawn);
+  file.put("groups.own.linked group name", "part");
+  view.resetViewport();
+  const auto loaded = boost::make_shared<gui::Group>(nullptr, scene(), 250, 250, GroupPtr());
+  scene()->setGroup(loaded);
+  loaded->readArchitecture("model.json", file);
+  EXPECT_EQ(QPointF(120, 70), item("own.sum")->pos());
 }
 
 TEST_F(SceneTest, letsNobodyEditWhatAnotherFileHolds)
