@@ -425,6 +425,8 @@ private:
   // Running
   /// In nested groups too, but not the groups themselves.
   void visitElements(const std::function<void(const ElementPtr&)>& visit);
+  /// Resets all that begin with their inputs.
+  void resetFollowers();
   /// In this group and below, but not the groups themselves.
   std::set<TriggerablePtr> findTriggerables(const std::function<bool(const Triggerable&)>& isWanted);
   /// Those of the element and of all inside it.

@@ -167,18 +167,29 @@ void Group::reset()
     const bool hasControls = QCoreApplication::instance() && isRoot();
     if (hasControls)
       Q_EMIT setSimulationControlsEnabled(false);
-    const std::set<TriggerablePtr> others =
-      findTriggerables([](const Triggerable& each) { return each.beginsWithInputs(); });
     visitElements([&](const ElementPtr& element) {
-      if (others.count(boost::dynamic_pointer_cast<Triggerable>(element)) == 0)
+      const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element);
+      if (!triggerable || !triggerable->beginsWithInputs())
         element->callReset();
     });
-    // Only then, and each after those before it: steps that remember begin with what all others show now, as in an
-    // architecture that has just been opened.
-    computeTogether(others, [](const TriggerablePtr& each) { dynamic_cast<Element&>(*each).callReset(); });
+    resetFollowers(); // Only then: they begin with what all others show now, as in an architecture just opened.
     if (hasControls)
       Q_EMIT setSimulationControlsEnabled(true);
   });
+}
+
+void Group::resetFollowers()
+{
+  const auto resetInOrder = [](const std::set<TriggerablePtr>& steps) {
+    computeTogether(steps, [](const TriggerablePtr& each) { dynamic_cast<Element&>(*each).callReset(); });
+  };
+  const auto followers = findTriggerables([](const Triggerable& each) { return each.beginsWithInputs(); });
+  std::set<TriggerablePtr> unlooped;
+  for (const TriggerablePtr& follower : followers)
+    follower->isLooped() ? follower->forgetInputs() : void(unlooped.insert(follower));
+  if (unlooped.size() < followers.size()) // Steps may feed themselves through the looped ones.
+    resetInOrder(unlooped);
+  resetInOrder(followers);
 }
 
 /// The clock first, since signals over time begin at what it shows, but only when nothing runs any more: else histories

@@ -52,6 +52,9 @@ public:
   bool isLooped() const { return mIsLooped; }
   /// Whether it shows what follows from its inputs as soon as it has been reset. They must be reset before it.
   virtual bool beginsWithInputs() const { return !isLooped(); }
+  /// Lets looped ones of these show nothing of the former run while those before them are reset: they may lead back
+  /// there.
+  virtual void forgetInputs() {}
   bool isTriggered() const { return !isTriggerSource(); }
   /// Whether no trigger lists this as a listener.
   bool isTriggerSource() const;

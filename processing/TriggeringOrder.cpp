@@ -39,10 +39,13 @@ public:
   {
     const TriggerGraph::Id root = mGraph.addNode(&trigger);
     for (const TriggerablePtr& listener : listeners)
-      if (listener->isLooped() && includesLooped)
+      if (listener->isLooped() && includesLooped) // Loops begin with them, so they come first.
+      {
         mIncludedLooped.insert(listener);
+        mGraph.addEdge(root, addNode(*listener));
+      }
     for (const TriggerablePtr& listener : listeners)
-      if (!listener->isLooped() || includesLooped)
+      if (!listener->isLooped())
         mGraph.addEdge(root, addNode(*listener));
     exploreRest();
     return root;

@@ -68,11 +68,7 @@ private:
     return state;
   }
 
-  void reset() override
-  {
-    if (mStartsAnewOnReset->getValue())
-      startAnew();
-  }
+  bool startsAnewOnReset() const override { return mStartsAnewOnReset->getValue(); }
 
   void inputConnectionChanged(const std::string& name) override
   {

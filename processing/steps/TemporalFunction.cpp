@@ -35,6 +35,18 @@ cv::Mat TemporalFunction::floatZerosLike(const cv::Mat& input)
 
 void TemporalFunction::startAnew() { setResult(restart(getMatrices())); }
 
+void TemporalFunction::reset()
+{
+  if (startsAnewOnReset())
+    startAnew();
+}
+
+void TemporalFunction::forgetInputs()
+{
+  if (startsAnewOnReset())
+    changeData([this] { setResult(zerosLike(getLastResult())); });
+}
+
 void TemporalFunction::inputConnectionChanged(const std::string& name)
 {
   followInput(name);

@@ -27,11 +27,13 @@ protected:
   void inputConnectionChanged(const std::string& name) override;
   void configurationLoaded() override;
   bool beginsWithInputs() const override { return true; }
+  void forgetInputs() override;
 
 private:
   /// Forgets all former inputs. Returns what the output shows then. Inputs may be empty.
   virtual cv::Mat restart(const Matrices& inputs) = 0;
-  void reset() override { startAnew(); }
+  virtual bool startsAnewOnReset() const { return true; }
+  void reset() override;
   void compute(const Arguments& arguments) override;
   void followFirstInput();
 

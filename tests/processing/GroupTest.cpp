@@ -423,6 +423,33 @@ TEST_F(Groups, leaveNothingOfTheFormerRunBehindStepsThatDecoupleOrSmooth)
   }
 }
 
+TEST_F(Groups, beginAnewAlsoWhereStepsFeedThemselves)
+{
+  for (const auto& [classId, output] :
+       std::map<std::string, std::string>{{"ExponentialSmoothing", "forecast"}, {"NoopLooped", "output"}})
+  {
+    const GroupPtr group = createGroup();
+    const StepPtr sum = addSum(group, "sum");
+    connect(addValue(group, "value"), sum);
+    group->create("lirka.processing.steps." + classId, "back");
+    group->connectSlots("sum.sum", "back.input");
+    group->connectSlots("back." + output, "sum.terms");
+    const auto runTrial = [&group = group, &sum] {
+      std::vector<double> values{valueOf(sum)};
+      for (int i = 0; i < 3; ++i)
+      {
+        group->stepTriggers(unit::Time::from_value(0.02));
+        values.push_back(valueOf(sum));
+      }
+      group->restart();
+      return values;
+    };
+    const std::vector<double> first = runTrial();
+    EXPECT_LT(first.front(), first.back()) << classId;
+    EXPECT_EQ(first, runTrial()) << classId;
+  }
+}
+
 TEST_F(Groups, letEachStepOfAChainComputeOnceWhenTheyAreReset)
 {
   std::vector<boost::shared_ptr<Counter>> chain;
