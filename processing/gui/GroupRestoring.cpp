@@ -117,11 +117,12 @@ void Group::showAllLater()
     QMetaObject::invokeMethod(view, &View::showAll, Qt::QueuedConnection); // once it has its size
 }
 
-bool Group::hasPlacesInside() const
+namespace
 {
-  const ConfigurationNode& read = mGroup->getLastReadConfiguration();
-  return read.count("ui") || read.count("ui generic");
+bool tellsPlaces(const ConfigurationNode& group) { return group.count("ui") || group.count("ui generic"); }
 }
+
+bool Group::hasPlacesInside() const { return tellsPlaces(mGroup->getLastReadConfiguration()); }
 
 void Group::arrangeInside()
 {
@@ -180,7 +181,7 @@ bool Group::placeNewElements(const ConfigurationNode& node)
 
 bool Group::placeNewContents(const ConfigurationNode& node)
 {
-  if (hasPlacesInside())
+  if (tellsPlaces(node) || hasPlacesInside()) // The file of a linked group may tell none.
     return placeNewElements(node);
   arrangeInside();
   return true;

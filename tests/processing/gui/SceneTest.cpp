@@ -1704,6 +1704,14 @@ TEST_F(SceneTest, showsAGroupFromAFileWhereUsersWantIt)
   const std::string path = part->getName();
   EXPECT_EQ(QPointF(300, 400), item(path)->pos());
   EXPECT_FALSE(item(path + ".first")->collidesWithItem(item(path + ".second")));
+
+  const QSizeF size = item(path)->boundingRect().size();
+  const lirka::aux::ConfigurationNode saved = rootItem->describeArchitecture();
+  view.resetViewport();
+  const auto loaded = boost::make_shared<gui::Group>(nullptr, scene(), 250, 250, GroupPtr());
+  scene()->setGroup(loaded);
+  loaded->readArchitecture("model.json", saved);
+  EXPECT_EQ(size, item(path)->boundingRect().size());
 }
 
 TEST_F(SceneTest, keepsStepsApartThatAScriptHasAddedToASavedFile)
