@@ -55,6 +55,17 @@ void collectSteps(const proc::Group& group, std::vector<ConstStepPtr>& steps)
 }
 }
 
+namespace
+{
+/// For the arrow as well that shows by which column the table is sorted
+void makeRoomForTitles(QHeaderView& header)
+{
+  header.setSortIndicatorShown(true);
+  for (int column = 1; column < header.count(); ++column)
+    header.resizeSection(column, std::max(header.sectionSize(column), header.sectionSizeHint(column)));
+}
+}
+
 PerformanceOverview::PerformanceOverview(QWidget* parent, const View* view)
   : QDialog(parent),
     mView(view),
@@ -62,11 +73,12 @@ PerformanceOverview::PerformanceOverview(QWidget* parent, const View* view)
     mpAutoRefresh(new QCheckBox("auto refresh"))
 {
   setWindowTitle("Performance Overview");
-  resize(QSize(48, 36) * fontInfo().pixelSize()); // Large fonts need more room, or the names would be cut off.
+  resize(QSize(52, 36) * fontInfo().pixelSize()); // Large fonts need more room, or the names would be cut off.
   mpStepTimeOverview->setHorizontalHeaderLabels({"Step", "steps missed", "compute call", "round time", "locking"});
   mpStepTimeOverview->setEditTriggers(QAbstractItemView::NoEditTriggers);
   mpStepTimeOverview->verticalHeader()->hide();
   mpStepTimeOverview->horizontalHeader()->setSectionResizeMode(0, QHeaderView::Stretch);
+  makeRoomForTitles(*mpStepTimeOverview->horizontalHeader());
   mpStepTimeOverview->sortByColumn(1, Qt::DescendingOrder);
   mpAutoRefresh->setChecked(true);
   mpAutoRefresh->setToolTip("Automatically refreshes the overview.");

@@ -34,6 +34,7 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QElapsedTimer>
+#include <QHeaderView>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMessageBox>
@@ -564,6 +565,16 @@ TEST_F(ToolsTest, theOverviewCountsNoMissedStepsWhereTheClockWaitsForAll)
   gui::PerformanceOverview overview(nullptr, &view);
   press(overview, "refresh");
   EXPECT_EQ("0", rows(*overview.findChild<QTableWidget*>(), 1));
+}
+
+TEST_F(ToolsTest, theOverviewHasRoomForItsTitlesAndTheArrowOfTheOrder)
+{
+  gui::PerformanceOverview overview(nullptr, &view);
+  overview.show();
+  press(overview, "refresh");
+  const QHeaderView& header = *overview.findChild<QTableWidget*>()->horizontalHeader();
+  for (int column = 1; column < header.count(); ++column)
+    EXPECT_GE(header.sectionSize(column), header.sectionSizeHint(column)) << column;
 }
 
 TEST_F(ToolsTest, presetsHideStepsUntilUsersChooseThemselves)
