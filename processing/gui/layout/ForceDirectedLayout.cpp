@@ -8,6 +8,7 @@
 #include "processing/gui/layout/moveApart.h"
 
 #include <cmath>
+#include <set>
 
 namespace lirka::proc::gui::layout
 {
@@ -48,6 +49,18 @@ private:
   std::vector<ForceSimulation::Edge> mEdges;
   std::map<std::string, size_t> mVertices;
 };
+
+/// What stays where users have put it. Elements without a place lie at the origin.
+std::vector<Element*> findOthers(const Group& group, const std::vector<Element*>& arranged)
+{
+  const std::set<Element*> known(arranged.begin(), arranged.end());
+  std::vector<Element*> others;
+  for (const auto& [name, element] : group.getGroup()->getElements())
+    if (Element* const item = group.getScene()->getGraphicsItemFor(element))
+      if (!known.count(item) && item->isVisible() && !item->pos().isNull())
+        others.push_back(item);
+  return others;
+}
 }
 
 void ForceDirectedLayout::setGroup(Group* group)
@@ -88,5 +101,6 @@ void ForceDirectedLayout::arrange()
       items.push_back(item);
     }
   moveGroupsApart(items);
+  moveBelow(findOthers(*mpGroup, items), items);
 }
 }

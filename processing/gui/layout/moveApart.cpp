@@ -11,6 +11,8 @@ namespace lirka::proc::gui::layout
 {
 namespace
 {
+constexpr double GAP = 20;
+
 /// Slots stand beside their element, and many of them reach below it.
 QRectF areaWithSlots(const Element& item)
 {
@@ -19,6 +21,14 @@ QRectF areaWithSlots(const Element& item)
     if (dynamic_cast<const DataSlotItem*>(child))
       area |= child->mapRectToParent(child->boundingRect());
   return item.mapRectToParent(area);
+}
+
+std::vector<QRectF> areasWithSlots(const std::vector<Element*>& items)
+{
+  std::vector<QRectF> areas;
+  for (const Element* item : items)
+    areas.push_back(areaWithSlots(*item));
+  return areas;
 }
 
 /// The shortest way that leads the second area out of the first.
@@ -44,11 +54,10 @@ bool moveApart(QRectF& first, QRectF& second)
 
 void moveApart(const std::vector<Element*>& items, const std::function<bool(const Element*)>& claimsRoom)
 {
-  constexpr double GAP = 20;
   constexpr int MOST_ROUNDS = 200;
-  std::vector<QRectF> areas;
-  for (const Element* item : items)
-    areas.push_back(areaWithSlots(*item).adjusted(-GAP / 2, -GAP / 2, GAP / 2, GAP / 2));
+  std::vector<QRectF> areas = areasWithSlots(items);
+  for (QRectF& area : areas)
+    area.adjust(-GAP / 2, -GAP / 2, GAP / 2, GAP / 2);
   const std::vector<QRectF> former = areas;
   std::vector<size_t> fromLeft(items.size());
   std::iota(fromLeft.begin(), fromLeft.end(), 0);
@@ -80,5 +89,25 @@ void moveApart(const std::vector<Element*>& items)
 void moveGroupsApart(const std::vector<Element*>& items)
 {
   moveApart(items, [](const Element* item) { return dynamic_cast<const Group*>(item) != nullptr; });
+}
+
+void moveBelow(const std::vector<Element*>& others, const std::vector<Element*>& items)
+{
+  const std::vector<QRectF> obstacles = areasWithSlots(others);
+  const std::vector<QRectF> areas = areasWithSlots(items);
+  double way = 0;
+  for (bool hasMoved = true; hasMoved;)
+  {
+    hasMoved = false;
+    for (const QRectF& obstacle : obstacles)
+      for (const QRectF& area : areas)
+        if (area.translated(0, way).intersects(obstacle))
+        {
+          way = obstacle.bottom() - area.top() + GAP;
+          hasMoved = true;
+        }
+  }
+  for (Element* const item : items)
+    item->moveBy(0, way);
 }
 }

@@ -613,6 +613,21 @@ TEST_F(SceneTest, arrangesStepsAsSoonAsUsersWatch)
   EXPECT_EQ(QPointF(200, 100), item("sum")->pos());
 }
 
+TEST_F(SceneTest, arrangesStepsBesideThoseWithoutLines)
+{
+  root()->connectSlots("source.Gauss input", "sum." + input()->getName());
+  root()->create("lirka.processing.Group", "apart");
+  item("apart")->setSize(600, 400);
+  const QPointF place(-300, -200); // around the middle, where the arranged ones go
+  item("apart")->setPos(place);
+  gui::AutoPositionStepsDialog dialog;
+  dialog.setGroup(rootItem);
+  dialog.findChild<QCheckBox*>()->setChecked(true);
+  EXPECT_EQ(place, item("apart")->pos());
+  for (const char* name : {"source", "sum"})
+    EXPECT_FALSE(item(name)->sceneBoundingRect().intersects(item("apart")->sceneBoundingRect())) << name;
+}
+
 TEST_F(SceneTest, staysWhereItIsWhenTheSceneGrows)
 {
   QApplication::processEvents();
