@@ -85,9 +85,16 @@ size_t DataSpectator::limitWaitingMemory(size_t bytes) { return mostWaitingMemor
 void DataSpectator::step(unit::Time)
 {
   if (!isSimulated())
-    return sample();
+    return sampleBetweenResets();
   while (!stopRequested() && writeFirstRecordData())
     ;
+}
+
+void DataSpectator::sampleBetweenResets()
+{
+  const std::shared_lock<std::shared_timed_mutex> lock(globalClock()->getCycleMutex(), std::try_to_lock);
+  if (lock) // Never wait: a reset may end this recording.
+    sample();
 }
 
 void DataSpectator::sampleCycle()

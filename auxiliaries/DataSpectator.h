@@ -43,6 +43,7 @@ private:
                 const std::string& fileName);
   void startRecording(const std::string& directory, unsigned int mode);
   void step(unit::Time time) override;
+  void sampleBetweenResets();
   /// Call it after each cycle of simulated time. Not each needs a sample.
   void sampleCycle();
   void sampleNow();

@@ -35,7 +35,8 @@ public:
   bool isRunning() const;
   unit::Time getTime() const;
   void addTime(const unit::Time& time);
-  /// Held for a cycle of simulated time, in which the time is new while what has not computed yet shows the last one.
+  /// Held for a cycle of simulated time and for a reset, in which the time is new while what has not computed yet shows
+  /// the last one.
   std::shared_timed_mutex& getCycleMutex() { return mCycleMutex; }
   /// Passed after each of these cycles.
   CycleGate& getCycleGate() { return mCycleGate; }

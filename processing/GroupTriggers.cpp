@@ -197,6 +197,7 @@ void Group::resetFollowers()
 void Group::restart()
 {
   pauseFor([this] {
+    const std::lock_guard<std::shared_timed_mutex> guard(aux::globalClock()->getCycleMutex());
     aux::globalClock()->reset();
     reset();
   });

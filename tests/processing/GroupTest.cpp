@@ -450,6 +450,45 @@ TEST_F(Groups, beginAnewAlsoWhereStepsFeedThemselves)
   }
 }
 
+TEST_F(Groups, recordNothingOfTheFormerRunWithTheTimeOfTheNext)
+{
+  struct CountedData : aux::MatData
+  {
+    aux::DataPtr clone() const override
+    {
+      ++samples;
+      return MatData::clone();
+    }
+    mutable std::atomic<int> samples{0};
+  };
+  struct SlowToReset : Step
+  {
+    void compute(const Arguments&) override {}
+    void reset() override
+    {
+      const int before = data->samples;
+      std::this_thread::sleep_for(std::chrono::milliseconds(50));
+      samplesMeanwhile = data->samples - before;
+    }
+    const boost::shared_ptr<CountedData> data = boost::make_shared<CountedData>();
+    int samplesMeanwhile = -1;
+  };
+  const auto step = boost::make_shared<SlowToReset>();
+  root->add(step, "slow");
+  root->setLoopMode(aux::LoopMode::RealDT);
+  const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
+  recorder->clear();
+  recorder->registerData(step->data, unit::Time::from_value(0.001), "data");
+  recorder->start();
+  root->restart();
+  EXPECT_EQ(0, step->samplesMeanwhile);
+  const int before = step->data->samples;
+  EXPECT_TRUE(waitFor([&] { return step->data->samples > before; }));
+  recorder->stop();
+  recorder->clear();
+  root->setLoopMode(aux::LoopMode::FakeDT);
+}
+
 TEST_F(Groups, letEachStepOfAChainComputeOnceWhenTheyAreReset)
 {
   std::vector<boost::shared_ptr<Counter>> chain;
