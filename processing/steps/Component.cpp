@@ -100,6 +100,8 @@ void Component::reset()
     component->waitForWholeStep();
   if (const auto vehicle = boost::dynamic_pointer_cast<dev::SimulatedVehicle>(component))
     vehicle->standStill(); // as real ones do once the architecture has stopped
+  if (component)
+    showMeasurementsOf(*component);
 }
 
 void Component::readConfiguration(const aux::ConfigurationNode& node)

@@ -21,12 +21,16 @@ protected:
     if (!component)
       return;
     testStates(component);
-    if (const auto* robot = dynamic_cast<const C*>(component.get()))
-    {
-      const Matrices results = calculate(*robot);
-      for (size_t i = 0; i < results.size(); ++i)
-        show(mOutputNames[i], results[i]);
-    }
+    showResultsOf(*component);
+  }
+
+  /// The reset of another step may have moved the robot: it has to come first.
+  bool beginsWithInputs() const override { return !hasSlotForRole(DataRole::INPUT); }
+  void reset() override
+  {
+    RobotStep::reset();
+    if (const dev::ComponentPtr component = getComponent(); component && beginsWithInputs())
+      showResultsOf(*component);
   }
 
   /// Recordings begin before the first cycle, and a reset may have moved the robot.
@@ -37,6 +41,16 @@ protected:
   }
 
 private:
+  void showResultsOf(const dev::Component& component)
+  {
+    if (const auto* robot = dynamic_cast<const C*>(&component))
+    {
+      const Matrices results = calculate(*robot);
+      for (size_t i = 0; i < results.size(); ++i)
+        show(mOutputNames[i], results[i]);
+    }
+  }
+
   /// Gives a matrix for each output, in their order. The step is locked as told for compute().
   virtual Matrices calculate(const C& component) = 0;
   /// What each output shows until then.

@@ -150,6 +150,28 @@ TEST(RobotSteps, showWhereTheRobotIsAsSoonAsTheyStart)
   EXPECT_NEAR(std::sin(0.5), place.output("Cartesian position").at<float>(1), 1e-6);
 }
 
+TEST(RobotSteps, showWhereAResetHasBroughtTheRobotAlsoWhileTheArchitecturePauses)
+{
+  const RobotSet robot{{"arm", "'test.Arm': {'end-effector coordinate frame': {'initial translation': [1, 0, 0]}}"}};
+  const auto arm = robot.start<dev::KinematicChain>("arm");
+  arm->addInitialConfiguration("turned", column({0.5f}));
+  arm->setCurrentInitialConfiguration("turned");
+  const proc::GroupPtr group = read(R"({"steps": {
+    "lirka.processing.steps.ForwardKinematics": {"name": "a hand", "component": "r.arm"},
+    "lirka.processing.steps.Component": {"name": "arm", "component": "r.arm", "init/reset to current config": "true"}
+  }})");
+  const auto shows = [&](const char* step, const char* output, int row, double value) {
+    const auto data = boost::dynamic_pointer_cast<const aux::MatData>(stepOf(group, step)->getOutput(output));
+    return std::abs(data->getData().at<float>(row) - value) < 1e-6;
+  };
+  moveTo(*arm, column({1}));
+  group->stepTriggers(unit::Time::from_value(0.02));
+  EXPECT_TRUE(shows("arm", "Joint Angles", 0, 1));
+  group->restart();
+  EXPECT_TRUE(shows("arm", "Joint Angles", 0, 0.5));
+  EXPECT_TRUE(shows("a hand", "Cartesian position", 1, std::sin(0.5)));
+}
+
 TEST(RobotSteps, keepTheirConnectionsWhileTheKindOfComponentStaysTheSame)
 {
   RobotSet robot{{"arm", "'test.Arm': {}"}, {"base", VEHICLE}};
