@@ -1,5 +1,6 @@
 #include "auxiliaries/Parameter.h"
 
+#include "auxiliaries/ChangeAnnouncement.h"
 #include "auxiliaries/Exceptions.h"
 #include "auxiliaries/NamedConfigurable.h"
 #include "auxiliaries/ParameterLocks.h"
@@ -143,7 +144,9 @@ void Parameter::setChangedFlag(bool changed)
 void Parameter::emitChangedSignal()
 {
   setChangedFlag(true);
+  const ChangeAnnouncement announcement;
   Q_EMIT valueChanged();
+  announcement.rethrowFailure();
 }
 
 void Parameter::emitPropertyChangedSignal()

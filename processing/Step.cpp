@@ -1,5 +1,6 @@
 #include "processing/Step.h"
 
+#include "auxiliaries/ChangeAnnouncement.h"
 #include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/MatData.h"
@@ -450,7 +451,7 @@ void Step::resizeInputs(std::vector<ExternalDataPtr>& inputs, size_t count, cons
 void Step::onChangeOf(ParameterList parameters, const boost::function<void()>& react)
 {
   for (const aux::ParameterPtr& parameter : parameters)
-    connect(parameter.get(), &aux::Parameter::valueChanged, this, react);
+    connect(parameter.get(), &aux::Parameter::valueChanged, this, [react] { aux::ChangeAnnouncement::follow(react); });
 }
 
 bool Step::event(QEvent* event)

@@ -1,6 +1,5 @@
 #include "auxiliaries/PathParameter.h"
 
-#include "auxiliaries/CallOnScopeExit.h"
 #include "auxiliaries/DirectoryParameter.h"
 #include "auxiliaries/FileParameter.h"
 #include "auxiliaries/Settings.h"
@@ -82,13 +81,7 @@ private:
     const QPointer<QWidget> main = window();
     const bool isUndoable = isInHistory();
     auto& path = static_cast<Path&>(*parameter);
-    const QPointer<PathParameter> self = this;
     const QString chosen = browse(main, QString::fromStdString(path.getAbsolutePath()));
-    // A step that cannot read the file keeps the news from all who would hear of it later.
-    const lirka::aux::CallOnScopeExit end([self] {
-      if (self)
-        self->valueChanged();
-    });
     if (!chosen.isEmpty())
       changeValue<QDir, Path>(path, QDir(QString::fromStdString(path.getPath(true))), QDir(chosen),
                               isUndoable ? main : nullptr);

@@ -12,6 +12,7 @@
 #include "processing/keepParameterLinks.h"
 #include "processing/replacedMemory.h"
 
+#include <QCoreApplication>
 #include <QWriteLocker>
 
 namespace lirka::proc::undoRedo::commands
@@ -108,6 +109,27 @@ void ParameterCommand::insist()
   parameter->emitChangedSignal();
 }
 
+namespace
+{
+/// A step may fail to follow its parameter, as with a table that it cannot read. The value has changed all the same, so
+/// users can take that back, and are told right after it.
+template<class Change> void keepDespiteFollowers(const lirka::aux::Parameter& parameter, const Change& change)
+{
+  const lirka::aux::ConfigurationNode former = valueOf(parameter);
+  try
+  {
+    change();
+  }
+  catch (...)
+  {
+    if (valueOf(parameter) == former)
+      throw;
+    QMetaObject::invokeMethod(
+      qApp, [error = std::current_exception()] { std::rethrow_exception(error); }, Qt::QueuedConnection);
+  }
+}
+}
+
 void ParameterCommand::redoAction()
 {
   gui::Element* const owner = findOwner();
@@ -117,7 +139,7 @@ void ParameterCommand::redoAction()
   const ElementPtr element = owner->getElement();
   mBefore = ParameterSnapshot(*element);
   exchangeMemory([&] {
-    apply(*parameter);
+    keepDespiteFollowers(*parameter, [&] { apply(*parameter); });
     restore(*element, mAfter);
   });
   mReached = valueOf(*parameter);
@@ -136,7 +158,7 @@ void ParameterCommand::undoAction()
   const ElementPtr element = owner->getElement();
   mAfter = ParameterSnapshot(*element);
   exchangeMemory([&] {
-    revert(*parameter);
+    keepDespiteFollowers(*parameter, [&] { revert(*parameter); });
     restore(*element, mBefore);
   });
   mReached = valueOf(*parameter);

@@ -3,6 +3,7 @@
 #include "auxiliaries/DirectParameterLink.h"
 #include "auxiliaries/EnumParameter.h"
 #include "auxiliaries/EquationParameterLink.h"
+#include "auxiliaries/FileParameter.h"
 #include "auxiliaries/LastingValue.h"
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/ObjectListParameter.h"
@@ -43,6 +44,7 @@
 #include "tests/processing/gui/architectureDescription.h"
 
 #include <QTemporaryDir>
+#include <QTemporaryFile>
 #include <boost/property_tree/json_parser.hpp>
 #include <numeric>
 #include <random>
@@ -1324,4 +1326,20 @@ TEST_F(TextUndoTest, bringsBackATextThatNoUserMayEnter)
   undoRedo::push(std::make_unique<ChangeParameterValue<std::string, Port>>(*port, former, "mine", scene()));
   stack.undo();
   EXPECT_EQ(former, port->getValue());
+}
+
+TEST_F(TextUndoTest, takesBackADelimiterByWhichAStepCannotReadItsFile)
+{
+  using Delimiter = lirka::aux::StringParameter;
+  QTemporaryFile list;
+  ASSERT_TRUE(list.open() && list.write("1,a,0,1") && list.flush());
+  root()->create("lirka.dynamics.CSVToPhoneme", "phonemes");
+  const ElementPtr phonemes = root()->getElement("phonemes");
+  phonemes->getParameterAs<lirka::aux::FileParameter>("csv file path")->setValue(list.fileName().toStdString());
+  const auto delimiter = phonemes->getParameterAs<Delimiter>("delimiter");
+  undoRedo::push(std::make_unique<ChangeParameterValue<std::string, Delimiter>>(*delimiter, ",", "|", scene()));
+  EXPECT_THROW(QCoreApplication::sendPostedEvents(qApp, QEvent::MetaCall), lirka::aux::ParseException);
+  EXPECT_EQ("|", delimiter->getValue());
+  stack.undo();
+  EXPECT_EQ(",", delimiter->getValue());
 }

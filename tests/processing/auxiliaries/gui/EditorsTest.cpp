@@ -15,18 +15,14 @@
 #include "tests/waitWithEvents.h"
 
 #include <QAction>
-#include <QApplication>
 #include <QClipboard>
 #include <QComboBox>
 #include <QDoubleSpinBox>
 #include <QElapsedTimer>
-#include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
-#include <QPushButton>
 #include <QSpinBox>
 #include <QTemporaryFile>
-#include <QTimer>
 #include <QToolButton>
 #include <QToolTip>
 #include <gtest/gtest.h>
@@ -246,27 +242,17 @@ TEST(Editors, showNoDirectoryWhereNoFileHasBeenChosen)
   EXPECT_EQ("/some/file.txt", shown->text().toStdString());
 }
 
-TEST(Editors, showAFileThatCannotBeRead)
+TEST(Editors, showAFileThatAStepCannotRead)
 {
-  const boost::intrusive_ptr<aux::FileParameter> file(
-    new aux::FileParameter(nullptr, "file", aux::FileParameter::READ));
-  file->setValue("/good.csv");
-  QObject::connect(file.get(), &aux::Parameter::valueChanged, [] { throw std::runtime_error("unreadable"); });
-  QWidget parent;
-  const QWidget* const editor = proc::aux::gui::makeEditorFor(file, false, &parent);
   QTemporaryFile bad;
-  ASSERT_TRUE(bad.open());
-  QTimer answers;
-  QObject::connect(&answers, &QTimer::timeout, [&] {
-    if (auto* const dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget()))
-    {
-      dialog->selectFile(bad.fileName());
-      QMetaObject::invokeMethod(dialog, "accept");
-    }
-  });
-  answers.start(1);
-  EXPECT_THROW(editor->findChild<QPushButton*>()->click(), std::runtime_error);
-  EXPECT_EQ(bad.fileName(), editor->findChild<QLineEdit*>()->text()) << "Users would take the former one for read.";
+  ASSERT_TRUE(bad.open() && bad.write("a header") && bad.flush());
+  const proc::ElementPtr phonemes(
+    aux::Singleton<proc::ElementFactory>::getInstance()->allocate("lirka.dynamics.CSVToPhoneme"));
+  const auto file = phonemes->getParameterAs<aux::FileParameter>("csv file path");
+  QWidget parent;
+  const auto* const shown = proc::aux::gui::makeEditorFor(file, false, &parent)->findChild<QLineEdit*>();
+  EXPECT_THROW(file->setValue(bad.fileName().toStdString()), aux::ParseException);
+  EXPECT_EQ(bad.fileName().toStdString(), shown->text().toStdString()) << "Users would take the former one for read.";
 }
 
 TEST(Editors, showTheMappingOfAProjectionThatStarts)
