@@ -22,6 +22,8 @@ public:
   void setAttractionForceFactor(double factor) { mAttractionForceFactor = factor; }
 
 private:
+  void arrangeConnected();
+
   double mAttractionForceFactor = 6;
   std::map<std::string, QPointF> mSavedPositions;
 };

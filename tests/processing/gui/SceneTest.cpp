@@ -613,6 +613,26 @@ TEST_F(SceneTest, arrangesStepsAsSoonAsUsersWatch)
   EXPECT_EQ(QPointF(200, 100), item("sum")->pos());
 }
 
+TEST_F(SceneTest, bringsDragNodesAlongWhenItArrangesSteps)
+{
+  drag(output()->getConnectionAnchorInScene(), input()->getConnectionAnchorInScene());
+  output()->getConnections().front()->addConnectionAnchor({150, 40}, true);
+  const auto node = [this] {
+    return output()->getConnections().front()->getConnectionAnchorPoints().front()->sceneBoundingRect().center();
+  };
+  const auto middle = [this] { return (item("source")->pos() + item("sum")->pos()) / 2; };
+  const QPointF former = node();
+  const QPointF fromMiddle = former - middle();
+  gui::AutoPositionStepsDialog dialog;
+  dialog.setGroup(rootItem);
+  dialog.findChild<QCheckBox*>()->setChecked(true);
+  EXPECT_LT((fromMiddle - (node() - middle())).manhattanLength(), 1);
+  for (QPushButton* button : dialog.findChildren<QPushButton*>())
+    if (button->text() == "Reset")
+      button->click();
+  EXPECT_LT((former - node()).manhattanLength(), 1);
+}
+
 TEST_F(SceneTest, arrangesStepsBesideThoseWithoutLines)
 {
   root()->connectSlots("source.Gauss input", "sum." + input()->getName());
