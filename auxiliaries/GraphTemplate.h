@@ -15,6 +15,7 @@ template<class Payload> class GraphTemplate
 {
 public:
   using Id = size_t;
+  using Edges = std::vector<std::pair<Id, Id>>; // from the first to the second
 
   bool hasNode(const Payload& payload) const { return mIds.count(payload) > 0; }
 
@@ -35,6 +36,24 @@ public:
   {
     if (!boost::edge(source, target, mEdges).second)
       boost::add_edge(source, target, mEdges);
+  }
+
+  /// Leaves out those that lie in a loop, also if only all of them together close it.
+  void addEdgesOutsideLoops(const Edges& edges)
+  {
+    if (edges.empty())
+      return;
+    Graph complete(mPayloads.size());
+    for (Id node = 0; node < mPayloads.size(); ++node)
+      for (const Id successor : successorsOf(node))
+        boost::add_edge(node, successor, complete);
+    for (const auto& [source, target] : edges)
+      boost::add_edge(source, target, complete);
+    std::vector<int> components(mPayloads.size());
+    boost::strong_components(complete, components.data());
+    for (const auto& [source, target] : edges)
+      if (components[source] != components[target])
+        addEdge(source, target);
   }
 
   /// The groups of two or more nodes that all lead to each other.
@@ -83,7 +102,7 @@ public:
   }
 
 private:
-  using Edges = boost::adjacency_list<boost::vecS, boost::vecS, boost::directedS>;
+  using Graph = boost::adjacency_list<boost::vecS, boost::vecS, boost::directedS>;
 
   auto successorsOf(Id node) const { return boost::make_iterator_range(boost::adjacent_vertices(node, mEdges)); }
 
@@ -110,7 +129,7 @@ private:
   {
     std::vector<bool> isSeen(mPayloads.size(), false);
     std::vector<Id> order;
-    std::vector<std::pair<Id, boost::graph_traits<Edges>::adjacency_iterator>> path; // chains may be long: no recursion
+    std::vector<std::pair<Id, boost::graph_traits<Graph>::adjacency_iterator>> path; // chains may be long: no recursion
     const auto open = [&](Id node) {
       isSeen[node] = true;
       path.emplace_back(node, successorsOf(node).begin());
@@ -132,6 +151,6 @@ private:
 
   std::map<Payload, Id> mIds;
   std::vector<Payload> mPayloads;
-  Edges mEdges;
+  Graph mEdges;
 };
 }

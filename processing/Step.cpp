@@ -96,8 +96,9 @@ void Step::callComputeWithoutTriggering(ArgumentsPtr arguments) { run(arguments,
 void Step::run(const ArgumentsPtr& arguments, const Trigger* trigger, bool firesAlways)
 try
 {
-  const State state = getState();
-  if (state == STATE_FAULT || state == STATE_START_FAULT)
+  if (getState() == STATE_FAULT)
+    leaveFaultIfAsked();
+  if (const State state = getState(); state == STATE_FAULT || state == STATE_START_FAULT)
     return;
   if (!allInputsValid())
     return setState(STATE_BLOCKED, "Invalid inputs prevent the step from running. These are: \""

@@ -83,6 +83,15 @@ bool Triggerable::waitsForInputs()
   return !isLooped() && (state == STATE_BLOCKED || (state == STATE_FAULT && !isBehindLoopedOnes()));
 }
 
+/// Whoever starts or stops a step wants to be rid of a fault.
+void Triggerable::leaveFaultWithNextTrigger() { mLeavesFault = getState() == STATE_FAULT; }
+
+void Triggerable::leaveFaultIfAsked()
+{
+  if (mLeavesFault.exchange(false))
+    resetState();
+}
+
 bool Triggerable::startIfLed()
 {
   {
@@ -100,7 +109,9 @@ bool Triggerable::startIfLed()
     mActivity->setActive(true);
   }
   mStartedSignal();
-  if (!waitsForInputs())
+  if (waitsForInputs())
+    leaveFaultWithNextTrigger();
+  else
     setState(STATE_ACTIVE, "");
   return true;
 }
@@ -108,6 +119,8 @@ bool Triggerable::startIfLed()
 bool Triggerable::stopUnlessLed()
 {
   const bool isWaiting = waitsForInputs();
+  if (isWaiting)
+    leaveFaultWithNextTrigger();
   {
     const std::lock_guard<std::recursive_mutex> guard(mStartMutex);
     if (mActivity->isLedFromOutside())

@@ -52,6 +52,8 @@ public:
   bool isLooped() const { return mIsLooped; }
   /// Whether it shows what follows from its inputs as soon as it has been reset. They must be reset before it.
   virtual bool beginsWithInputs() const { return !isLooped(); }
+  /// For looped ones of these: whether what they show depends on this input.
+  virtual bool beginsWith(const std::string& /*input*/) const { return true; }
   /// Lets looped ones of these show nothing of the former run while those before them are reset: they may lead back
   /// there.
   virtual void forgetInputs() {}
@@ -92,6 +94,8 @@ protected:
   void setState(State state, const std::string& annotation);
   /// Leaves STATE_START_FAULT as it is.
   void resetState();
+  /// Call it when a trigger comes during a fault.
+  void leaveFaultIfAsked();
   /// Overridden where listeners have to wait.
   virtual void signalStateChanged();
   /// Logs what the call throws and makes it the state; returns whether it threw.
@@ -121,6 +125,7 @@ private:
   bool startIfLed();
   bool stopUnlessLed();
   bool waitsForInputs();
+  void leaveFaultWithNextTrigger();
   /// Whether it gets data, perhaps through others, from one that computes in each cycle.
   bool isBehindLoopedOnes();
   static void ask(std::vector<TriggerablePtr> followers, bool (Triggerable::*question)());
@@ -130,6 +135,7 @@ private:
   std::atomic<State> mStateValue{STATE_CLEAR};
   std::atomic<bool> mHasAnnotation{false};
   std::atomic<bool> mIsLooped;
+  std::atomic<bool> mLeavesFault{false}; // with the next trigger
 
   mutable aux::LazySignal<void()> mStartedSignal;
   mutable aux::LazySignal<void()> mStoppedSignal;

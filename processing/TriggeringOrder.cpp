@@ -39,15 +39,11 @@ public:
   {
     const TriggerGraph::Id root = mGraph.addNode(&trigger);
     for (const TriggerablePtr& listener : listeners)
-      if (listener->isLooped() && includesLooped) // Loops begin with them, so they come first.
-      {
-        mIncludedLooped.insert(listener);
-        mGraph.addEdge(root, addNode(*listener));
-      }
-    for (const TriggerablePtr& listener : listeners)
-      if (!listener->isLooped())
+      if (!listener->isLooped() || includesLooped)
         mGraph.addEdge(root, addNode(*listener));
     exploreRest();
+    if (includesLooped)
+      addEdgesToLooped(listeners);
     return root;
   }
 
@@ -111,13 +107,18 @@ public:
   {
     std::vector<TriggerablePtr> senders;
     for (const DataSlotPtr& input : inputsOf(triggerable))
-      for (const DataConnectionPtr& connection : input->copyOfDataConnections())
-        if (const TriggerablePtr sender = Group::findSender(connection->lockSource()))
-          senders.push_back(sender);
+      appendSendersTo(*input, senders);
     return senders;
   }
 
 private:
+  static void appendSendersTo(const DataSlot& input, std::vector<TriggerablePtr>& senders)
+  {
+    for (const DataConnectionPtr& connection : input.copyOfDataConnections())
+      if (const TriggerablePtr sender = Group::findSender(connection->lockSource()))
+        senders.push_back(sender);
+  }
+
   /// Where data arrives for a triggerable. What a group's connectors hand on arrives on their other side.
   static std::vector<DataSlotPtr> inputsOf(Triggerable& triggerable)
   {
@@ -172,21 +173,29 @@ private:
   {
     for (const TriggerablePtr& listener : trigger.copyOfListeners())
       exploreListener(source, listener, node);
-    if (const auto* connectable = dynamic_cast<Connectable*>(&source); connectable && !mIncludedLooped.empty())
-      exploreLooped(*connectable, node);
   }
 
-  /// They listen to nobody who feeds them.
-  void exploreLooped(const Connectable& source, TriggerGraph::Id node)
+  /// They listen to nobody who feeds them. Loops begin with them, so there they come before those who do.
+  void addEdgesToLooped(const std::set<TriggerablePtr>& triggerables)
   {
-    std::set<TriggerablePtr> receivers;
-    for (const DataSlotPtr& output : source.copyOfSlots(DataRole::OUTPUT))
-      for (const DataConnectionPtr& connection : output->copyOfDataConnections())
-        if (const ExternalDataPtr input = connection->lockTarget())
-          collectReceivers(input, receivers);
-    for (const TriggerablePtr& receiver : receivers)
-      if (mIncludedLooped.count(receiver) > 0)
-        mGraph.addEdge(node, addNode(*receiver));
+    TriggerGraph::Edges edges;
+    for (const TriggerablePtr& triggerable : triggerables)
+      if (triggerable->isLooped())
+        for (const DataSlotPtr& input : inputsOf(*triggerable))
+          if (triggerable->beginsWith(input->getName()))
+            appendEdges(*input, mGraph.addNode(triggerable.get()), edges);
+    mGraph.addEdgesOutsideLoops(edges);
+  }
+
+  void appendEdges(const DataSlot& input, TriggerGraph::Id receiver, TriggerGraph::Edges& edges)
+  {
+    std::vector<TriggerablePtr> senders;
+    appendSendersTo(input, senders);
+    for (const TriggerablePtr& sender : senders)
+      if (const auto* sink = dynamic_cast<sinks::GroupSink*>(sender.get())) // Others lead past it.
+        appendEdges(*sink->getInputSlot("input"), receiver, edges);
+      else if (mGraph.hasNode(sender.get()))
+        edges.emplace_back(mGraph.addNode(sender.get()), receiver);
   }
 
   void exploreListener(Triggerable& source, const TriggerablePtr& listener, TriggerGraph::Id node)
@@ -242,7 +251,6 @@ private:
   std::vector<Triggerable*> mToExplore;
   std::set<Triggerable*> mExplored;
   std::map<Triggerable*, TriggerablePtr> mAlive;
-  std::set<TriggerablePtr> mIncludedLooped;
 };
 
 namespace

@@ -68,6 +68,7 @@ private:
     return state;
   }
 
+  bool beginsWith(const std::string& input) const override { return input == INITIAL_STATE; }
   bool startsAnewOnReset() const override { return mStartsAnewOnReset->getValue(); }
 
   void inputConnectionChanged(const std::string& name) override

@@ -44,6 +44,20 @@ private:
   void compute(const Arguments&) override { ++computations; }
 };
 
+/// Cannot compute with negative numbers.
+class Picky : public Step
+{
+public:
+  Picky() { declareInput("in"); }
+
+private:
+  void compute(const Arguments&) override
+  {
+    if (getNumberInput("in").value_or(0) < 0)
+      LIRKA_THROW(aux::RangeException, "The number is negative.");
+  }
+};
+
 /// Its state can be set from outside.
 class Patient : public Step
 {
@@ -489,6 +503,30 @@ TEST_F(Groups, recordNothingOfTheFormerRunWithTheTimeOfTheNext)
   root->setLoopMode(aux::LoopMode::FakeDT);
 }
 
+TEST_F(Groups, beginLoopsWithTheStatesInThem) // also where something smooth leads into the loop
+{
+  const GroupPtr group = read(R"({
+    "steps": {
+      "lirka.processing.steps.ExponentialSmoothing": {"name": "smooth"},
+      "lirka.processing.steps.Sum": {"name": "change"},
+      "lirka.processing.StaticGain": {"name": "leak", "gain factor": "-1"},
+      "lirka.processing.steps.NumericalIntegration": {"name": "state"}
+    },
+    "connections": [{"source": "smooth.forecast", "target": "change.terms"},
+                    {"source": "leak.output", "target": "change.terms"},
+                    {"source": "state.integration result", "target": "leak.input"},
+                    {"source": "change.sum", "target": "state.input"}]
+  })");
+  addValue(group, "value", 1);
+  addValue(group, "initial", 3);
+  group->connectSlots("value.Gauss input", "smooth.input");
+  group->connectSlots("initial.Gauss input", "state.initial state (optional)");
+  for (int i = 0; i < 5; ++i)
+    group->stepTriggers(unit::Time::from_value(0.02));
+  group->restart();
+  EXPECT_EQ(1 - 3, valueOf(stepOf(group, "change"))) << "The first step would lead elsewhere.";
+}
+
 TEST_F(Groups, letEachStepOfAChainComputeOnceWhenTheyAreReset)
 {
   std::vector<boost::shared_ptr<Counter>> chain;
@@ -530,6 +568,31 @@ TEST_F(Groups, goOnTellingWhatKeepsTheirStepsFromComputingOnceTheyHaveRun)
   expectSameReasons();
   root->stopTriggers(true);
   expectSameReasons();
+}
+
+TEST_F(Groups, letAStepGoOnOnceItsConstantInputIsMended)
+{
+  const GroupPtr group = addGroup(root, "group");
+  const auto picky = boost::make_shared<Picky>();
+  group->add(picky, "picky");
+  const StepPtr number = addValue(group, "number", -1);
+  group->connectSlots("number.Gauss input", "picky.in");
+  group->create("lirka.dynamics.NeuralField", "field"); // lets the thread lead the group
+  for (const bool isMendedDuringRun : {true, false})
+  {
+    number->getParameter("amplitude")->setNumber(-1);
+    number->recompute();
+    ASSERT_EQ(Triggerable::STATE_FAULT, picky->getState());
+    root->startTriggers(true);
+    ASSERT_TRUE(waitFor([&] { return stepOf(group, "field")->hasComputedSinceReset(); }));
+    if (!isMendedDuringRun)
+      root->stopTriggers(true);
+    EXPECT_EQ(Triggerable::STATE_FAULT, picky->getState()) << "It still cannot compute.";
+    number->getParameter("amplitude")->setNumber(1);
+    number->recompute();
+    EXPECT_EQ(Triggerable::STATE_ACTIVE, picky->getState()) << isMendedDuringRun;
+    root->stopTriggers(true);
+  }
 }
 
 TEST_F(Groups, letTheClockRunWhenTheyStartAgainAtOnce)
