@@ -31,6 +31,9 @@ ComponentParameter::ComponentParameter(aux::Configurable* owner, const std::stri
 ComponentPtr ComponentParameter::getValue() const
 {
   const ComponentSlotPtr slot = getSlot();
+  if (slot && slot->getConfigurationName().empty())
+    LIRKA_THROW(NoComponentSelectedException,
+                "The robot's slot \"" + slot->getName() + "\" is empty. Its configuration has to say what is there.");
   return slot ? slot->getComponent() : ComponentPtr();
 }
 

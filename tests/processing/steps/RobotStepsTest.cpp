@@ -172,6 +172,21 @@ TEST(RobotSteps, showWhereAResetHasBroughtTheRobotAlsoWhileTheArchitecturePauses
   EXPECT_TRUE(shows("a hand", "Cartesian position", 1, std::sin(0.5)));
 }
 
+TEST(RobotSteps, tellWhenTheirSlotIsEmpty)
+{
+  const RobotSet robot{{"arm", "'test.Arm': {}"}};
+  const robots::Files files;
+  const auto slots = "{'component slots': {'arm': {'available components': {'x': {'test.Arm': {}}}}}}";
+  dev::robotManager()->loadRobotConfiguration("r", files.writeRobot("without arm", slots, "{}"));
+  for (const std::string step : {"Component", "ForwardKinematics"})
+  {
+    const StepTester tester = chosen(step, "r.arm");
+    EXPECT_EQ(Triggerable::STATE_FAULT, tester->getState());
+    EXPECT_NE(std::string::npos, tester->getStateAnnotation().find("slot \"arm\" is empty"))
+      << tester->getStateAnnotation();
+  }
+}
+
 TEST(RobotSteps, keepTheirConnectionsWhileTheKindOfComponentStaysTheSame)
 {
   RobotSet robot{{"arm", "'test.Arm': {}"}, {"base", VEHICLE}};
