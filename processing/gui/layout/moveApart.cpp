@@ -52,29 +52,56 @@ bool moveApart(QRectF& first, QRectF& second)
   return true;
 }
 
-void moveApart(const std::vector<Element*>& items, const std::function<bool(const Element*)>& claimsRoom)
+using ClaimsRoom = std::function<bool(size_t)>;
+
+/// Returns whether any met another.
+bool moveAllApart(std::vector<QRectF>& areas, std::vector<size_t>& fromLeft, const ClaimsRoom& claimsRoom)
+{
+  bool hasMoved = false;
+  std::sort(fromLeft.begin(), fromLeft.end(), [&](size_t i, size_t j) { return areas[i].left() < areas[j].left(); });
+  for (auto first = fromLeft.begin(); first != fromLeft.end(); ++first)
+    for (auto second = std::next(first); second != fromLeft.end(); ++second)
+    {
+      if (areas[*second].left() >= areas[*first].right()) // Those behind it lie still further away.
+        break;
+      if (claimsRoom(*first) || claimsRoom(*second))
+        hasMoved |= moveApart(areas[*first], areas[*second]);
+    }
+  return hasMoved;
+}
+
+/// Returns whether none meets another any more.
+bool settle(std::vector<QRectF>& areas, const ClaimsRoom& claimsRoom)
 {
   constexpr int MOST_ROUNDS = 200;
-  std::vector<QRectF> areas = areasWithSlots(items);
-  for (QRectF& area : areas)
-    area.adjust(-GAP / 2, -GAP / 2, GAP / 2, GAP / 2);
-  const std::vector<QRectF> former = areas;
-  std::vector<size_t> fromLeft(items.size());
+  std::vector<size_t> fromLeft(areas.size());
   std::iota(fromLeft.begin(), fromLeft.end(), 0);
-  bool hasMoved = true;
-  for (int round = 0; hasMoved && round < MOST_ROUNDS; ++round)
+  for (int round = 0; round < MOST_ROUNDS; ++round)
+    if (!moveAllApart(areas, fromLeft, claimsRoom))
+      return true;
+  return false;
+}
+
+/// In a crowd, those in the middle would push each other to and fro: it begins again with more room.
+std::vector<QRectF> findRoom(const std::vector<QRectF>& former, const ClaimsRoom& claimsRoom)
+{
+  constexpr double MORE_ROOM = 1.25, MOST_ROOM = 50;
+  std::vector<QRectF> areas = former;
+  for (double room = MORE_ROOM; !settle(areas, claimsRoom) && room < MOST_ROOM; room *= MORE_ROOM)
   {
-    hasMoved = false;
-    std::sort(fromLeft.begin(), fromLeft.end(), [&](size_t i, size_t j) { return areas[i].left() < areas[j].left(); });
-    for (auto first = fromLeft.begin(); first != fromLeft.end(); ++first)
-      for (auto second = std::next(first); second != fromLeft.end(); ++second)
-      {
-        if (areas[*second].left() >= areas[*first].right()) // Those behind it lie still further away.
-          break;
-        if (claimsRoom(items[*first]) || claimsRoom(items[*second]))
-          hasMoved |= moveApart(areas[*first], areas[*second]);
-      }
+    areas = former;
+    for (QRectF& area : areas)
+      area.moveCenter(area.center() * room);
   }
+  return areas;
+}
+
+void moveApart(const std::vector<Element*>& items, const std::function<bool(const Element*)>& claimsRoom)
+{
+  std::vector<QRectF> former = areasWithSlots(items);
+  for (QRectF& area : former)
+    area.adjust(-GAP / 2, -GAP / 2, GAP / 2, GAP / 2);
+  const std::vector<QRectF> areas = findRoom(former, [&](size_t i) { return claimsRoom(items[i]); });
   for (size_t i = 0; i < items.size(); ++i)
     if (areas[i] != former[i])
       items[i]->setPos(items[i]->pos() + areas[i].topLeft() - former[i].topLeft());

@@ -651,6 +651,34 @@ TEST_F(IdeTest, hidesNoStepBehindAnotherWhenAFileHoldsNoPlaces)
       EXPECT_FALSE(area(first).intersects(area(second))) << first << second;
 }
 
+TEST_F(IdeTest, hidesNoneOfManyGroupsWhenAFileHoldsNoPlaces) // such as a participant each, as scripts write them
+{
+  constexpr int NUMBER = 60;
+  std::string steps, groups, connections;
+  for (const char name : std::string("abcdefghijklmnop"))
+    steps += std::string(name == 'a' ? "" : ", ") + R"("lirka.processing.steps.Sum": {"name": ")" + name + R"("})";
+  for (int i = 0; i < NUMBER; ++i)
+  {
+    const std::string comma = i == 0 ? "" : ", ", name = std::to_string(i);
+    groups += comma + "\"" + name + R"(": {"connectors": {"in": "true"}, "steps": {)" + steps + "}}";
+    connections += comma + R"({"source": "all.matrix", "target": ")" + name + R"(.in"})";
+  }
+  QFile other(folder.path() + "/participants.json");
+  ASSERT_TRUE(other.open(QIODevice::WriteOnly));
+  other.write((R"({"steps": {"lirka.processing.sources.ConstMatrix": {"name": "all"}}, "groups": {)" + groups
+               + "}, \"connections\": [" + connections + "]}")
+                .c_str());
+  other.close();
+  window.loadFile(other.fileName());
+  std::vector<QRectF> areas{scene()->getElementByFullPath("all")->sceneBoundingRect()};
+  for (int i = 0; i < NUMBER; ++i)
+    areas.push_back(scene()->getElementByFullPath(std::to_string(i))->sceneBoundingRect());
+  int hidden = 0;
+  for (auto first = areas.begin(); first != areas.end(); ++first)
+    hidden += std::any_of(std::next(first), areas.end(), [&](const QRectF& area) { return area.intersects(*first); });
+  EXPECT_EQ(0, hidden);
+}
+
 TEST_F(IdeTest, opensAnArchitectureWhosePluginIsBroken)
 {
   const QString plugin = folder.path() + "/broken.so";
