@@ -105,9 +105,10 @@ template<class Condition> QString findNamesake(const QString& path, const QDir& 
 void tellOfCopy(const QString& followed)
 {
   const QDir start = getCurrentArchitectureDirectory();
+  const bool isModel = followed.endsWith(".json"); // Pictures and tables often share a mere name.
   const QString copy = findNamesake(followed, start, [&](const QDir& folder, const QFileInfo& file) {
-    const bool isBesideIt = folder.isRoot() || followed.startsWith(folder.path() + '/') || file.dir() == folder;
-    return !isBesideIt && differ(file.filePath(), followed);
+    const bool isOther = folder.isRoot() || followed.startsWith(folder.path() + '/');
+    return !isOther && (isModel || file.dir() != folder) && differ(file.filePath(), followed);
   });
   if (!copy.isEmpty())
     warnOnce("The architecture follows \"" + followed.toStdString() + "\", which differs from \"" + copy.toStdString()

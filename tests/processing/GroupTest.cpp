@@ -894,6 +894,9 @@ TEST_F(Groups, tellThatACopyFollowsTheOriginal)
   root->writeJson(path("copy/parts/library.json"));
   EXPECT_EQ(1u, countWarnings("copy/models/model.json"));
   EXPECT_EQ(0u, countWarnings("original/models/model.json"));
+  ASSERT_TRUE(place.mkdir("flat copy"));
+  root->writeJson(path("flat copy/library.json"));
+  EXPECT_EQ(1u, countWarnings("flat copy/model.json"));
 }
 
 TEST_F(Groups, findLinkedFilesAfterTheyWereSavedInAnotherFolder)
