@@ -111,22 +111,23 @@ ConfigurationNode describeConnectionsAmong(const CopiedNames& elements)
   return connections;
 }
 
-/// The drag nodes of the lines, and of all those inside copied groups
-ConfigurationNode describeLinesAmong(const CopiedNames& elements, const std::vector<const Connection*>& lines,
-                                     const Scene& scene)
+/// The drag nodes of lines between the elements and of all lines inside copied groups
+ConfigurationNode describeLinesAmong(const CopiedNames& elements, const Scene& scene)
 {
   ConfigurationNode node, entries;
   const auto findName = [&](const GraphicsBase* end) {
     return elements.find(dynamic_cast<const DataSlotItem&>(*end).getSlot());
   };
-  for (const Connection* line : lines)
-    if (ConfigurationNode entry = describe(*line); !entry.empty())
-    {
-      entry.put("source slot", findName(line->getSource()));
-      entry.put("target slot", findName(line->getTarget()));
-      entry.erase("group");
-      entries.push_back({"", entry});
-    }
+  for (const QGraphicsItem* item : scene.items())
+    if (const auto* const line = dynamic_cast<const Connection*>(item))
+      if (ConfigurationNode entry = describe(*line); !entry.empty())
+      {
+        entry.put("source slot", findName(line->getSource()));
+        entry.put("target slot", findName(line->getTarget()));
+        entry.erase("group");
+        if (!entry.get<std::string>("source slot").empty() && !entry.get<std::string>("target slot").empty())
+          entries.push_back({"", entry});
+      }
   const ConfigurationNode all = describeLines(scene);
   for (const auto& [key, entry] : all.get_child("connections"))
     if (const std::string group = elements.findGroup(entry.get("group", "")); !group.empty())
@@ -163,11 +164,7 @@ std::string copySelection(const Scene& scene)
   const lirka::aux::Configurable::CopyingScope copying;
   const lirka::aux::WritingForOthers writing;
   CopiedNames elements;
-  std::vector<const Connection*> lines;
   ConfigurationNode root, steps, groups, notes, items;
-  for (const QGraphicsItem* item : scene.selectedItems()) // Lines lie in their sources, which may be selected, too.
-    if (const auto* const line = dynamic_cast<const Connection*>(item))
-      lines.push_back(line);
   for (const QGraphicsItem* item : listInOrder(scene))
   {
     if (const auto* const note = dynamic_cast<const StickyNote*>(item))
@@ -193,7 +190,7 @@ std::string copySelection(const Scene& scene)
   root.add_child("steps", steps);
   root.add_child("groups", groups);
   notes.insert(notes.end(), items.begin(), items.end());
-  notes.push_back({"", describeLinesAmong(elements, lines, scene)});
+  notes.push_back({"", describeLinesAmong(elements, scene)});
   root.add_child("ui", notes);
   root.add_child("connections", describeConnectionsAmong(elements));
   lirka::aux::makePathsAbsolute(root, lirka::aux::getCurrentArchitectureDirectory());

@@ -1950,6 +1950,19 @@ TEST_F(SceneTest, copiesTheDragNodesOfLinesInsideGroups)
   }
 }
 
+TEST_F(SceneTest, copiesTheDragNodesOfLinesBetweenElementsThatUsersHaveChosenOneByOne)
+{
+  root()->connectSlots("source.Gauss input", "sum.terms");
+  scene()->findLine("", "source.Gauss input", "sum.terms")->addConnectionAnchor({30, 70}, true);
+  scene()->select({item("source"), item("sum")});
+  undoRedo::push(
+    std::make_unique<undoRedo::commands::Paste>(gui::copySelection(*scene()), root(), QPointF(500, 300), scene()));
+  const gui::Connection* const copy = scene()->findLine("", "source 2.Gauss input", "sum 2.terms");
+  ASSERT_TRUE(copy);
+  ASSERT_EQ(1, copy->getConnectionAnchorPoints().size());
+  EXPECT_EQ(QPointF(30, 70), copy->getConnectionAnchorPoints().front()->posMiddle());
+}
+
 TEST_F(SceneTest, letsCopiesComputeInTheOrderOfTheCopied)
 {
   std::string names;
