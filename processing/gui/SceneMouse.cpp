@@ -294,8 +294,11 @@ void Scene::findDropTarget(const QPointF& scenePosition, const Items& moving)
       continue;
     const bool canAdd = group->canAddAny(moving);
     const auto isInside = [group](const QGraphicsItem* item) { return item->parentItem() == group; };
-    if (container && (canAdd || std::any_of(moving.begin(), moving.end(), isInside)))
+    const bool isConcerned = canAdd || std::any_of(moving.begin(), moving.end(), isInside);
+    if (container && isConcerned)
       mWayIntoContainer = group->mapToScene(container->mapToGroup(scenePosition)) - scenePosition;
+    if (!container && !isConcerned) // as a linked one, which would hide what stays in a group behind it
+      continue;
     if (!canAdd)
       return;
     mDropTargetItem = group;

@@ -1588,6 +1588,23 @@ TEST_F(SceneTest, letsUsersResizeAGroupThatTheyHaveJustExpanded)
   EXPECT_EQ(items, scene()->items().size()) << "Its handles have gone.";
 }
 
+TEST_F(SceneTest, takesStepsOutOfTheirGroupWhenUsersDropThemOnALinkedOne) // which would hide them
+{
+  const QTemporaryDir folder;
+  const std::string file = (folder.path() + "/model.json").toStdString();
+  createInnerGroup();
+  item("inner")->setPos(0, 200);
+  rootItem->writeJson(file);
+  const auto linked = root()->createLinkedGroup("inner", file);
+  scene()->place(linked, QPointF(0, 500));
+  const QPointF place = scene()->getGraphicsItemFor(linked)->sceneBoundingRect().center() + QPointF(50, 30);
+  drag(item("inner.other")->sceneBoundingRect().center(), place);
+  ASSERT_TRUE(item("other"));
+  EXPECT_EQ(nullptr, item("other")->parentItem());
+  stack.undo();
+  EXPECT_TRUE(item("inner.other"));
+}
+
 TEST_F(SceneTest, showsAnImportedGroupAsItsFileDoes)
 {
   const QTemporaryDir folder;
