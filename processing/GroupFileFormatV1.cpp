@@ -167,6 +167,7 @@ public:
   void readParameters(const ConfigurationNode& node);
   void warnOfOldTiming(const ConfigurationNode& node) const;
   void warnOfUnknownKeys(const ConfigurationNode& node) const;
+  void warnOfContentsBesideLink(const ConfigurationNode& node) const;
   void keepUnclaimedValues(const ConfigurationNode& node);
   void readLocalOverrides(ConfigurationNode node);
   void keepOverridesOfMissingDefinition(const ConfigurationNode& node);
@@ -263,6 +264,15 @@ void Reader::warnOfUnknownKeys(const ConfigurationNode& node) const
       warn("The group \"" + mGroup.getName() + "\" does not know \"" + entry.first + "\". It is ignored.");
 }
 
+/// The next save drops them.
+void Reader::warnOfContentsBesideLink(const ConfigurationNode& node) const
+{
+  for (const auto& [key, contents] : node)
+    if (isSection(key) && !contents.empty() && !hasParameter(key))
+      warn("The group \"" + mGroup.getName() + "\" follows another file, which alone tells what it holds. Its own \""
+           + key + "\" are ignored.");
+}
+
 void Reader::keepUnclaimedValues(const ConfigurationNode& node)
 {
   ConfigurationNode values;
@@ -336,6 +346,7 @@ void Reader::readLocalOverrides(ConfigurationNode node)
       link.targetElement->callReset();
   for (const char* linking : {"linked file", "linked group name", "linked group template"})
     node.erase(linking);
+  warnOfContentsBesideLink(node);
   keepUnclaimedValues(node);
   if (!hasDefinition)
     readConnectors();

@@ -457,6 +457,23 @@ TEST(GroupFileFormatV1, letsStepsOfLinkedGroupsBeginWithTheValuesSetForThem)
   EXPECT_EQ(-3, boost::dynamic_pointer_cast<const aux::MatData>(activation)->getData().at<float>(0, 0));
 }
 
+TEST(GroupFileFormatV1, warnsOfContentsBesideALinkThatOnlyTheLinkedFileCanSet) // as scripts write them for each use
+{
+  const QTemporaryDir folder;
+  const std::string file = folder.filePath("library.json").toStdString();
+  read(R"({"meta": {"format": "1"}, "groups": {"part": {
+    "meta": {"format": "1"}, "name": "part", "steps": {"lirka.processing.steps.Sum": {"name": "sum"}}}}})")
+    ->writeJson(file);
+  const LogRecorder log;
+  read(
+    R"({"meta": {"format": "1"}, "groups": {"own": {"meta": {"format": "1"}, "linked group name": "part", "linked file": ")"
+    + file
+    + R"(", "steps": {"lirka.processing.steps.Sum": {"name": "sum", "comments": "mine"}}, "connections": ""}}})");
+  ASSERT_EQ(1u, log.warnings().size()) << aux::join(log.warnings(), "\n");
+  for (const char* name : {"\"own\"", "\"steps\""})
+    EXPECT_NE(std::string::npos, log.warnings()[0].find(name)) << log.warnings()[0];
+}
+
 TEST(GroupFileFormatV1, keepsLinksToGroupsOfOtherFiles)
 {
   const QTemporaryDir folder;
