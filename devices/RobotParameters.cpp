@@ -7,6 +7,8 @@
 #include "devices/ComponentSlot.h"
 #include "devices/Robot.h"
 
+#include <regex>
+
 namespace lirka::dev
 {
 using aux::ConfigurationNode;
@@ -29,23 +31,83 @@ std::vector<ConfigurationNode> entriesOf(const ConfigurationNode& node, const st
   return entries;
 }
 
-/// The entries that the other node has not, or has otherwise.
+bool isObject(const ConfigurationNode& node) { return !node.empty() && !node.front().first.empty(); }
+
+/// Such as the joints of an arm.
+bool areObjectsOfSameTypes(const ConfigurationNode& some, const ConfigurationNode& others)
+{
+  return isObject(some)
+         && std::equal(some.begin(), some.end(), others.begin(), others.end(), [](const auto& one, const auto& other) {
+              return one.first == other.first && isObject(one.second) && isObject(other.second);
+            });
+}
+
+ConfigurationNode differences(const ConfigurationNode& node, const ConfigurationNode& other);
+
+ConfigurationNode differencesOfObjects(const std::string& list, const ConfigurationNode& some,
+                                       const ConfigurationNode& others)
+{
+  ConfigurationNode different;
+  auto other = others.begin();
+  size_t index = 0;
+  for (const auto& entry : some)
+  {
+    const std::string prefix = list + "[" + std::to_string(index++) + "].";
+    for (const auto& [key, value] : differences(entry.second, (other++)->second))
+      different.push_back({prefix + key, value});
+  }
+  return different;
+}
+
+/// The entries that the other node has not, or has otherwise. Those in lists of objects are named "joints[0].axis".
 ConfigurationNode differences(const ConfigurationNode& node, const ConfigurationNode& other)
 {
   ConfigurationNode different;
-  for (const auto& entry : node)
-    if (entriesOf(node, entry.first) != entriesOf(other, entry.first))
-      different.push_back(entry);
+  for (const auto& [key, value] : node)
+  {
+    const std::vector<ConfigurationNode> others = entriesOf(other, key);
+    if (entriesOf(node, key) == others)
+      continue;
+    ConfigurationNode changes;
+    if (others.size() == 1 && areObjectsOfSameTypes(value, others.front()))
+      changes = differencesOfObjects(key, value, others.front());
+    else
+      changes.push_back({key, value});
+    different.insert(different.end(), changes.begin(), changes.end());
+  }
   return different;
+}
+
+/// Null when the list has become shorter.
+ConfigurationNode* findObject(ConfigurationNode& parameters, const std::string& list, size_t index)
+{
+  const auto objects = parameters.find(list);
+  if (objects == parameters.not_found() || index >= objects->second.size())
+    return nullptr;
+  return &std::next(objects->second.begin(), static_cast<std::ptrdiff_t>(index))->second;
+}
+
+void applyChanges(const ConfigurationNode& changes, ConfigurationNode& parameters)
+{
+  static const std::regex IN_OBJECT(R"(([^\[]+)\[(\d{1,9})\]\.(.+))");
+  for (const auto& entry : changes)
+    parameters.erase(entry.first);
+  for (const auto& [key, value] : changes)
+    if (std::smatch parts; !std::regex_match(key, parts, IN_OBJECT))
+      parameters.push_back({key, value});
+    else if (ConfigurationNode* const object = findObject(parameters, parts[1], std::stoul(parts[2])))
+    {
+      ConfigurationNode change;
+      change.push_back({parts[3], value});
+      applyChanges(change, *object);
+    }
 }
 
 /// Leaves a part alone that has these parameters already, since it may be running.
 void setParameters(aux::Configurable& part, const ConfigurationNode& fromFiles, const ConfigurationNode& changes)
 {
   ConfigurationNode parameters = fromFiles;
-  for (const auto& entry : changes)
-    parameters.erase(entry.first);
-  parameters.insert(parameters.end(), changes.begin(), changes.end());
+  applyChanges(changes, parameters);
   if (differences(parameters, parametersOf(part)).empty())
     return;
   part.readConfiguration(parameters);

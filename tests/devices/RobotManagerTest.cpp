@@ -384,6 +384,41 @@ TEST_F(RobotManagerTest, keepsWhatUsersChangeInTheParts)
   EXPECT_NE(written().find("'upper limit':'0.5'"), std::string::npos) << "of the arm that is missing here";
 }
 
+TEST_F(RobotManagerTest, letsJointsThatUsersHaveChangedFollowTheFileInAllElse)
+{
+  const auto writeArm = [&](const std::string& joints) {
+    return files.writeRobot("changing",
+                            "{'component slots': {'arm': {'available components': {'x': {'test.Arm': "
+                            "{'joints': {"
+                              + joints + "}}}}}}}",
+                            "{'arm': 'x'}");
+  };
+  const auto joint = [](double height) {
+    return "'lirka.dev.KinematicChain.Joint': {'position': [0, 0, " + std::to_string(height) + "], 'axis': [0, 0, 1]}";
+  };
+  const auto find = [&](unsigned int index) {
+    return boost::dynamic_pointer_cast<dev::KinematicChain>(manager->getRobot("r")->getComponent("arm"))
+      ->getJoint(index);
+  };
+  manager->addRobotName("r");
+  manager->loadRobotConfiguration("r", writeArm(joint(0) + ", " + joint(1)));
+  find(1)->angleLimits->setUpperLimit(.5);
+  const std::string architecture = written();
+
+  manager->removeRobot("r");
+  writeArm(joint(0.25) + ", " + joint(2) + ", " + joint(3));
+  read(architecture);
+  EXPECT_EQ(find(0)->position->getValue().back(), 0.25);
+  EXPECT_EQ(find(1)->position->getValue().back(), 2);
+  EXPECT_EQ(find(1)->angleLimits->getUpperLimit(), .5);
+  EXPECT_EQ(find(2)->position->getValue().back(), 3);
+
+  manager->removeRobot("r");
+  writeArm(joint(4));
+  read(architecture);
+  EXPECT_EQ(find(0)->position->getValue().back(), 4);
+}
+
 TEST_F(RobotManagerTest, saysWhatIsNotKnownOfARobot)
 {
   EXPECT_THROW(manager->getRobotTemplateName("new robot"), dev::TemplateNotFoundException);
