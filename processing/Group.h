@@ -425,6 +425,8 @@ private:
   // Running
   /// In nested groups too, but not the groups themselves.
   void visitElements(const std::function<void(const ElementPtr&)>& visit);
+  /// While nothing runs.
+  void resetElements();
   /// Resets all that begin with their inputs.
   void resetFollowers();
   /// In this group and below, but not the groups themselves.

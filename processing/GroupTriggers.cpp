@@ -163,19 +163,22 @@ std::vector<TriggerablePtr> Group::copyOfFollowers() const
 
 void Group::reset()
 {
-  pauseFor([this] {
-    const bool hasControls = QCoreApplication::instance() && isRoot();
-    if (hasControls)
-      Q_EMIT setSimulationControlsEnabled(false);
-    visitElements([&](const ElementPtr& element) {
-      const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element);
-      if (!triggerable || !triggerable->beginsWithInputs())
-        element->callReset();
-    });
-    resetFollowers(); // Only then: they begin with what all others show now, as in an architecture just opened.
-    if (hasControls)
-      Q_EMIT setSimulationControlsEnabled(true);
+  pauseFor([this] { resetElements(); });
+}
+
+void Group::resetElements()
+{
+  const bool hasControls = QCoreApplication::instance() && isRoot();
+  if (hasControls)
+    Q_EMIT setSimulationControlsEnabled(false);
+  visitElements([&](const ElementPtr& element) {
+    const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element);
+    if (!triggerable || !triggerable->beginsWithInputs())
+      element->callReset();
   });
+  resetFollowers(); // Only then: they begin with what all others show now, as in an architecture just opened.
+  if (hasControls)
+    Q_EMIT setSimulationControlsEnabled(true);
 }
 
 void Group::resetFollowers()
@@ -199,7 +202,7 @@ void Group::restart()
   pauseFor([this] {
     const std::lock_guard<std::shared_timed_mutex> guard(aux::globalClock()->getCycleMutex());
     aux::globalClock()->reset();
-    reset();
+    resetElements(); // No pause here: a thread that users have just started may wait for the cycle, and could not end.
   });
 }
 

@@ -527,6 +527,26 @@ TEST_F(Groups, beginLoopsWithTheStatesInThem) // also where something smooth lea
   EXPECT_EQ(1 - 3, valueOf(stepOf(group, "change"))) << "The first step would lead elsewhere.";
 }
 
+TEST_F(Groups, endAResetAlsoWhenTheyAreStartedMeanwhile)
+{
+  root->create("lirka.processing.LoopedTrigger", "thread");
+  std::unique_lock<std::shared_timed_mutex> cycle(aux::globalClock()->getCycleMutex());
+  std::atomic<bool> hasEnded{false};
+  std::thread reset([&] {
+    root->restart();
+    hasEnded = true;
+  });
+  const auto letOthersWait = [] { std::this_thread::sleep_for(std::chrono::milliseconds(20)); }; // They mostly do then.
+  letOthersWait();
+  root->startTriggers(true);
+  letOthersWait();
+  cycle.unlock();
+  if (!waitFor([&] { return hasEnded.load(); }))
+    std::abort(); // Nobody could end the threads any more.
+  reset.join();
+  root->stopTriggers(true);
+}
+
 TEST_F(Groups, letEachStepOfAChainComputeOnceWhenTheyAreReset)
 {
   std::vector<boost::shared_ptr<Counter>> chain;
