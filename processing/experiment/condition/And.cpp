@@ -20,6 +20,8 @@ class And : public Condition
 public:
   bool checkValidity(Messages& errors, Messages& warnings) const override
   {
+    if (!mFirst->getValue()->canHoldDuringTrial() || !mSecond->getValue()->canHoldDuringTrial())
+      warnings.push_back("And condition will never fire: OnEachTrial and OnTrialNumber only hold as a trial begins.");
     const bool isFirstValid = mFirst->getValue()->checkValidity(errors, warnings);
     return mSecond->getValue()->checkValidity(errors, warnings) && isFirstValid;
   }

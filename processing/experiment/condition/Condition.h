@@ -13,6 +13,8 @@ class Condition : public aux::Configurable
 public:
   /// Whether the actions belong to the start of the present trial.
   virtual bool initialCheck() const { return false; }
+  /// Whether it can hold once the trial has begun.
+  virtual bool canHoldDuringTrial() const { return true; }
   /// Adds what is not set up, and returns whether the condition can work.
   virtual bool checkValidity(Messages&, Messages&) const { return true; }
 

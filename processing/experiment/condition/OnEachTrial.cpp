@@ -7,6 +7,7 @@ class OnEachTrial : public Condition
 {
 public:
   bool initialCheck() const override { return true; }
+  bool canHoldDuringTrial() const override { return false; }
 };
 
 namespace

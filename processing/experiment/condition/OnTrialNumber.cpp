@@ -16,6 +16,8 @@ public:
     return experiment && experiment->getCurrentTrial() == aux::lockedValue(mNumber);
   }
 
+  bool canHoldDuringTrial() const override { return false; }
+
   bool checkValidity(Messages&, Messages& warnings) const override
   {
     const Experiment* experiment = supervisor()->getExperiment();

@@ -88,3 +88,18 @@ TEST(ConditionTest, needsBothConditionsOfAnAnd)
   both->getParameterAs<aux::TimeParameter>("Condition 2.Time")->setValue(unit::Time::from_value(0));
   EXPECT_TRUE(both->runCheck(false));
 }
+
+TEST(ConditionTest, warnsOfAnAndThatWaitsForTheStartOfATrial)
+{
+  const auto countWarnings = [](const std::string& other) {
+    const auto both = aux::ObjectTypes<Condition>::create("lirka.proc.experiment.condition.And");
+    both->readConfiguration(parse(R"({"Condition 1": {"type": "lirka.proc.experiment.condition.)" + other
+                                  + R"("}, "Condition 2": {"type": "lirka.proc.experiment.condition.AtTime"}})"));
+    proc::experiment::Messages errors, warnings;
+    EXPECT_TRUE(both->checkValidity(errors, warnings)) << other;
+    return warnings.size();
+  };
+  EXPECT_EQ(1, countWarnings("OnTrialNumber"));
+  EXPECT_EQ(1, countWarnings("OnEachTrial"));
+  EXPECT_EQ(0, countWarnings("AtTime"));
+}
