@@ -343,7 +343,10 @@ void ExperimentDialog::experimentRunning()
 /// Looks for itself as well: the news of the last trial may come after the end.
 void ExperimentDialog::trialNumberChanged()
 {
-  mForm->mActualRepetition->setNum(static_cast<int>(mExperiment->getCurrentTrial()) + 1);
+  QLabel* const trial = mForm->mActualRepetition;
+  // What stands behind the number would go to and fro with its digits.
+  trial->setMinimumWidth(trial->fontMetrics().horizontalAdvance(mForm->repetitionSpinBox->text()));
+  trial->setNum(static_cast<int>(mExperiment->getCurrentTrial()) + 1);
 }
 
 void ExperimentDialog::timeUpdate()

@@ -15,6 +15,7 @@
 #include "tests/waitWithEvents.h"
 
 #include <QApplication>
+#include <QCheckBox>
 #include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
@@ -404,6 +405,20 @@ TEST_F(ExperimentDialogTest, showsNoTrialOfAnExperimentThatHasEnded)
   experiment->stopExperiment();
   Q_EMIT experiment->trialNumberChanged(4); // as its thread has reported just before
   EXPECT_EQ("1", find<QLabel>("mActualRepetition")->text().toStdString());
+}
+
+TEST_F(ExperimentDialogTest,
+       keepsTheBoxThatEndsRepetitionsInPlace) // which users would miss, since trials in batch mode are short
+{
+  dialog.show();
+  find<QSpinBox>("repetitionSpinBox")->setValue(120);
+  Q_EMIT dialog.getExperiment()->trialNumberChanged(0);
+  const auto placeInTrial = [&](int number) {
+    find<QLabel>("mActualRepetition")->setNum(number);
+    QCoreApplication::processEvents();
+    return find<QCheckBox>("mpRepeat")->x();
+  };
+  EXPECT_EQ(placeInTrial(1), placeInTrial(120));
 }
 
 TEST_F(ExperimentDialogTest, takesNumbersOfTrialsOnlyOnceTheyAreComplete)
