@@ -289,6 +289,13 @@ QBrush GraphicsBase::getOutlineBrush() const
   return QBrush(color, mOverrideFillStyle.value_or(mFillStyle));
 }
 
+QColor GraphicsBase::getTextColor() const
+{
+  constexpr int DARK = 80;
+  const QBrush fill = getOutlineBrush();
+  return fill.style() == Qt::SolidPattern && qGray(fill.color().rgb()) < DARK ? Qt::white : Qt::black;
+}
+
 void GraphicsBase::paintBackgroundColor(QPixmap& pixmap, QBrush brush)
 {
   if (brush.style() != Qt::SolidPattern)

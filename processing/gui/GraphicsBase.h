@@ -102,6 +102,8 @@ public:
   HighlightMode getHighlightMode() const { return mHighlightMode; }
   QPen getOutlinePen() const;
   QBrush getOutlineBrush() const;
+  /// Can be read on the present colour.
+  QColor getTextColor() const;
   lirka::aux::Connection connectToFillColorChangedSignal(const lirka::aux::Callback<QColor>& slot)
   {
     return mFillColorChangedSignal.connect(slot);

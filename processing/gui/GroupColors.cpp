@@ -2,6 +2,8 @@
 #include "processing/gui/Group.h"
 #include "processing/gui/Scene.h"
 
+#include <QGraphicsTextItem>
+
 namespace lirka::proc::gui
 {
 namespace
@@ -66,6 +68,7 @@ void Group::clearTriggerColorCache()
 void Group::updateTriggerColorState()
 {
   Connectable::updateTriggerColorState();
+  mpNameDisplay->setDefaultTextColor(getTextColor());
   updateAllElementsTriggerColorState();
 }
 

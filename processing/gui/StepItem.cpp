@@ -116,6 +116,7 @@ void StepItem::paint(QPainter* painter, const QStyleOptionGraphicsItem* option, 
   if (!showsText() || QStyleOptionGraphicsItem::levelOfDetailFromTransform(painter->worldTransform()) < READABLE)
     return;
   painter->save();
+  painter->setPen(getTextColor());
   const double padding = getContentsPadding();
   const int x = static_cast<int>(2 * padding + M_ICON_SIZE);
   const int space = static_cast<int>(width() - M_ICON_SIZE - 2.5 * padding);

@@ -2205,6 +2205,37 @@ TEST_F(SceneTest, showsTheLastLetterOfLongNames)
     EXPECT_NE(drawCalled(std::string(name, strlen(name) - 1)), drawCalled(name)) << name;
 }
 
+TEST_F(SceneTest, writesNamesSoThatTheyCanBeReadOnTheColourOfTheThread)
+{
+  for (const char* name : {"a", "b"}) // which gets a dark colour
+    root()->create("lirka.processing.LoopedTrigger", name);
+  root()->create("lirka.dynamics.NeuralField", "field");
+  root()->create("lirka.processing.Group", "group");
+  root()->getElementAs<Group>(GroupPath("group"))->create("lirka.dynamics.NeuralField", "field");
+  for (const char* name : {"field", "group"})
+    gui::Connectable::assignTrigger(root()->getElementAs<LoopedTrigger>(GroupPath("b")),
+                                    root()->getElementAs<Connectable>(GroupPath(name)));
+  const auto drawName = [this] { return draw(*item("field")).copy(45, 5, 40, 18); };
+  const auto countWhite = [](const QImage& picture) {
+    int count = 0;
+    for (int x = 0; x < picture.width(); ++x)
+      for (int y = 0; y < picture.height(); ++y)
+        count += picture.pixelColor(x, y) == Qt::white;
+    return count;
+  };
+  const auto groupName = [this] {
+    for (const QGraphicsItem* child : item("group")->childItems())
+      if (const auto* const text = dynamic_cast<const QGraphicsTextItem*>(child))
+        return text->defaultTextColor();
+    return QColor();
+  };
+  rootItem->toggleTriggerColors(true);
+  EXPECT_LT(0, countWhite(drawName()));
+  EXPECT_EQ(QColor(Qt::white), groupName());
+  rootItem->toggleTriggerColors(false);
+  EXPECT_EQ(QColor(Qt::black), groupName());
+}
+
 TEST_F(SceneTest, keepsTheClassOfRecordedStepsOffTheirBadges)
 {
   root()->create("lirka.dynamics.NeuralField", "field");
