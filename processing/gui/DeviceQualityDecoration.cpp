@@ -17,7 +17,7 @@ DeviceQualityDecoration::DeviceQualityDecoration(QGraphicsItem* parent, const bo
 /// Components tell of their state on threads of their own, and users may choose another one: looking is simpler.
 void DeviceQualityDecoration::timerEvent(QTimerEvent*)
 {
-  const lirka::dev::ComponentPtr component = mStep->getComponent();
+  const lirka::dev::ComponentPtr component = mStep->findComponent();
   showConnectionState(component && component->isCommunicatingNolocking());
   if (component && mStep->isStarted())
     setToolTip(describeQuality(*component));

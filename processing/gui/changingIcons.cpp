@@ -88,7 +88,7 @@ QString iconOf(const lirka::dev::ComponentPtr& component)
 QString iconOfComponent(const Connectable& element)
 {
   const auto& step = dynamic_cast<const steps::RobotStep&>(element);
-  const lirka::dev::ComponentPtr component = step.hasComponent() ? step.getComponent() : nullptr;
+  const lirka::dev::ComponentPtr component = step.findComponent();
   const QString icon = component ? iconOf(component) : "";
   return icon.isEmpty() ? ":/lirka/dev/gui/icons/generic_hardware_icon.svg" : icon;
 }

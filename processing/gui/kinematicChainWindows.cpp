@@ -140,8 +140,7 @@ std::vector<KinematicChainWidget*> listKinematicChainWidgets(const Group& root)
 void fillKinematicChainMenu(QMenu* menu, Connectable& item)
 {
   const auto step = boost::dynamic_pointer_cast<steps::RobotStep>(item.getConnectable());
-  const auto chain =
-    boost::dynamic_pointer_cast<KinematicChain>(step && step->hasComponent() ? step->getComponent() : nullptr);
+  const auto chain = boost::dynamic_pointer_cast<KinematicChain>(step ? step->findComponent() : nullptr);
   if (!chain)
     return;
   menu->addAction("open Kinematic Chain Widget", [&item, chain] {

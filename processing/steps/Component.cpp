@@ -88,14 +88,14 @@ void Component::onStop()
 {
   mComponent->setConstant(false);
   mReunion = 0; // Single steps may follow once people have moved the robot by hand.
-  if (const dev::ComponentPtr component = getComponent())
+  if (const dev::ComponentPtr component = findComponent())
     component->clearUserSideCommand();
 }
 
 void Component::reset()
 {
   RobotStep::reset();
-  const dev::ComponentPtr component = getComponent();
+  const dev::ComponentPtr component = findComponent();
   if (applyCurrentInitialConfiguration()) // Other steps with the same arm are reset as well, which ends what drives it.
     component->waitForWholeStep();
   if (const auto vehicle = boost::dynamic_pointer_cast<dev::SimulatedVehicle>(component))
@@ -112,7 +112,7 @@ void Component::readConfiguration(const aux::ConfigurationNode& node)
 
 bool Component::applyCurrentInitialConfiguration()
 {
-  const auto chain = boost::dynamic_pointer_cast<dev::SimulatedKinematicChain>(getComponent());
+  const auto chain = boost::dynamic_pointer_cast<dev::SimulatedKinematicChain>(findComponent());
   if (!chain || !aux::lockedValue(mAppliesInitialConfiguration))
     return false;
   const std::vector<std::string> names = chain->getInitialConfigurationNames();
@@ -207,13 +207,13 @@ void Component::followKind(const dev::ComponentPtr& component)
 
 void Component::applyStepSize()
 {
-  if (const dev::ComponentPtr component = getComponent())
+  if (const dev::ComponentPtr component = findComponent())
     component->setCommunicationStepSize(unit::Time::from_value(0.001 * aux::lockedValue(mStepSize)));
 }
 
 void Component::selectSubset()
 {
-  const dev::ComponentPtr component = getComponent();
+  const dev::ComponentPtr component = findComponent();
   if (!component)
     return;
   const std::string subset = aux::lockedValue(mSubset);
@@ -236,14 +236,14 @@ void Component::rebuildInputs(const std::vector<std::string>& commands)
 
 void Component::inputConnectionChanged(const std::string&)
 {
-  if (const dev::ComponentPtr component = getComponent())
+  if (const dev::ComponentPtr component = findComponent())
     component->clearUserSideCommand(); // which may have been of the type that is cut off now
 }
 
 DataSlot::VALIDITY Component::determineInputValidity(ConstDataSlotPtr slot, aux::ConstDataPtr data) const
 try
 {
-  const dev::ComponentPtr component = getComponent();
+  const dev::ComponentPtr component = findComponent();
   if (!component)
     return DataSlot::VALIDITY_WARNING;
   const unsigned int size =

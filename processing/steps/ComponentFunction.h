@@ -29,7 +29,7 @@ protected:
   void reset() override
   {
     RobotStep::reset();
-    if (const dev::ComponentPtr component = getComponent(); component && beginsWithInputs())
+    if (const dev::ComponentPtr component = findComponent(); component && beginsWithInputs())
       showResultsOf(*component);
   }
 

@@ -43,14 +43,14 @@ bool RobotStep::follows(const dev::ComponentPtr& component) const
 
 dev::ComponentPtr RobotStep::getComponent() const { return mComponent->getValue(); }
 
-bool RobotStep::hasComponent() const
+dev::ComponentPtr RobotStep::findComponent() const
 try
 {
-  return getComponent() != nullptr;
+  return getComponent();
 }
 catch (const aux::ExceptionBase&)
 {
-  return false;
+  return {};
 }
 
 void RobotStep::expectSlot(unsigned int role, const std::string& name)
@@ -112,7 +112,7 @@ void RobotStep::testStates(const dev::ComponentPtr& component, bool needsCommand
 
 void RobotStep::reset()
 {
-  if (const dev::ComponentPtr component = getComponent())
+  if (const dev::ComponentPtr component = findComponent())
     component->clearAll();
 }
 }

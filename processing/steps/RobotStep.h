@@ -10,10 +10,11 @@ namespace lirka::proc::steps
 class RobotStep : public Step
 {
 public:
-  /// Also false for a slot that cannot have one now.
-  bool hasComponent() const;
-  /// Null while none is chosen.
+  /// Null while none is chosen. Throws what keeps the chosen slot from having one.
   dev::ComponentPtr getComponent() const;
+  /// Also null for such a slot: the step stays as it is until the robot is complete.
+  dev::ComponentPtr findComponent() const;
+  bool hasComponent() const { return findComponent() != nullptr; }
 
   /// Called when a file names a slot. While the robot is missing, the step has it all the same, so that its connections
   /// last until the robot is back.

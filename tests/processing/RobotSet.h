@@ -28,14 +28,15 @@ public:
   }
   ~RobotSet() { mManager->removeRobot("r"); }
 
-  void load(Slots slots)
+  void load(Slots slots, bool areEmpty = false)
   {
     std::string description, instantiations;
     for (const auto& [name, component] : slots)
     {
       const std::string separator = description.empty() ? "" : ", ";
       description += separator + "'" + name + "': {'available components': {'x': {" + component + "}}}";
-      instantiations += separator + "'" + name + "': 'x'";
+      if (!areEmpty)
+        instantiations += separator + "'" + name + "': 'x'";
     }
     mManager->loadRobotConfiguration(
       "r", mFiles.writeRobot("robot", "{'component slots': {" + description + "}}", "{" + instantiations + "}"));

@@ -12,7 +12,7 @@ using namespace lirka::test;
 
 TEST(DeviceQualityDecorationTest, tellsWhetherTheComponentCommunicatesAndHowWell)
 {
-  const RobotSet robot{{"base", VEHICLE}};
+  RobotSet robot{{"base", VEHICLE}};
   StepTester step("lirka.processing.steps.Component");
   QGraphicsScene scene;
   QGraphicsItem* const item = scene.addRect(0, 0, 124, 40);
@@ -29,4 +29,6 @@ TEST(DeviceQualityDecorationTest, tellsWhetherTheComponentCommunicatesAndHowWell
   EXPECT_TRUE(waitWithEvents([&] { return shown->toolTip().contains("<td>command quality:</td><td>100%</td>"); }));
   component->stopCommunication();
   EXPECT_TRUE(hasColor(Qt::white));
+  robot.load({{"base", VEHICLE}}, true);
+  EXPECT_NO_THROW(proc::gui::DeviceQualityDecoration(item, step.as<proc::steps::Component>()));
 }

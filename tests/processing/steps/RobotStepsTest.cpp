@@ -4,6 +4,7 @@
 #include "tests/processing/StepRow.h"
 
 #include <opencv2/core.hpp>
+#include <optional>
 #include <random>
 
 using namespace lirka;
@@ -174,10 +175,8 @@ TEST(RobotSteps, showWhereAResetHasBroughtTheRobotAlsoWhileTheArchitecturePauses
 
 TEST(RobotSteps, tellWhenTheirSlotIsEmpty)
 {
-  const RobotSet robot{{"arm", "'test.Arm': {}"}};
-  const robots::Files files;
-  const auto slots = "{'component slots': {'arm': {'available components': {'x': {'test.Arm': {}}}}}}";
-  dev::robotManager()->loadRobotConfiguration("r", files.writeRobot("without arm", slots, "{}"));
+  RobotSet robot{};
+  robot.load({{"arm", "'test.Arm': {}"}}, true);
   for (const std::string step : {"Component", "ForwardKinematics"})
   {
     const StepTester tester = chosen(step, "r.arm");
@@ -224,13 +223,22 @@ TEST(RobotSteps, keepTheirConnectionsWhileTheFileIsOpenedWithoutTheRobot)
     group->connectSlots("ForwardKinematics.Cartesian velocity", "Component.Joint Velocities");
     group->writeConfiguration(file);
   }
-  const proc::GroupPtr group = createGroup();
-  EXPECT_NO_THROW(group->readConfiguration(file));
-  EXPECT_EQ(2u, group->getDataConnections().size());
-  const RobotSet robot(slots);
-  EXPECT_EQ(2u, group->getDataConnections().size());
-  const auto place = boost::dynamic_pointer_cast<const aux::MatData>(stepOf(group, "sum")->getInput("terms"));
-  EXPECT_TRUE(place && !place->isEmpty()) << "The robot is back.";
+  for (const bool isWithoutArm : {false, true})
+  {
+    std::optional<RobotSet> robot;
+    if (isWithoutArm)
+    {
+      robot.emplace(slots);
+      robot->load(slots, true);
+    }
+    const proc::GroupPtr group = createGroup();
+    EXPECT_NO_THROW(group->readConfiguration(file));
+    EXPECT_EQ(2u, group->getDataConnections().size());
+    isWithoutArm ? robot->load(slots) : void(robot.emplace(slots));
+    EXPECT_EQ(2u, group->getDataConnections().size());
+    const auto place = boost::dynamic_pointer_cast<const aux::MatData>(stepOf(group, "sum")->getInput("terms"));
+    EXPECT_TRUE(place && !place->isEmpty()) << "The robot is back.";
+  }
 }
 
 TEST(RobotSteps, computeWhileTheirComponentChanges)
