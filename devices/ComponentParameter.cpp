@@ -33,7 +33,8 @@ ComponentPtr ComponentParameter::getValue() const
   const ComponentSlotPtr slot = getSlot();
   if (slot && slot->getConfigurationName().empty())
     LIRKA_THROW(NoComponentSelectedException,
-                "The robot's slot \"" + slot->getName() + "\" is empty. Its configuration has to say what is there.");
+                "The robot's slot \"" + slot->getName()
+                  + "\" is empty. Its configuration does not say what is there, or has a fault that the log names.");
   return slot ? slot->getComponent() : ComponentPtr();
 }
 
