@@ -11,10 +11,14 @@ void NeuralFieldView::connectableChanged()
   DefaultConnectableIconView::connectableChanged();
   connect(getConnectable()->getParameter("dimensionality").get(), &aux::Parameter::valueChanged, this,
           [this] { showIcon(false); });
-  // A running field tells it on its own thread.
-  if (const auto step = boost::dynamic_pointer_cast<const proc::Step>(getConnectable()))
-    connect(step.get(), &proc::Step::outPutValueChanged, this, &NeuralFieldView::showIcon);
-  // Running fields get new views, as when users move them into a group.
+  if (const auto field = boost::dynamic_pointer_cast<const NeuralField>(getConnectable()))
+    connect(field.get(), &proc::Step::outPutValueChanged, this, &NeuralFieldView::showPresentState);
+  showPresentState(); // Running fields get new views, as when users move them into a group.
+}
+
+/// A reset and a running field tell it on threads of their own, and the earlier news may arrive last.
+void NeuralFieldView::showPresentState()
+{
   const auto field = boost::dynamic_pointer_cast<const NeuralField>(getConnectable());
   showIcon(field && field->isActive());
 }

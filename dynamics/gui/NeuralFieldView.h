@@ -13,6 +13,7 @@ protected:
   void connectableChanged() override;
 
 private:
+  void showPresentState();
   void showIcon(bool isActive);
 };
 }

@@ -13,6 +13,8 @@
 #include "processing/sources/GroupSource.h"
 #include "tests/processing/StepTester.h"
 
+#include <QImage>
+#include <QPainter>
 #include <QReadLocker>
 #include <opencv2/core.hpp>
 #include <thread>
@@ -293,6 +295,29 @@ TEST(NeuralField, tellsWhenItsOutputBecomesActive)
   EXPECT_EQ(told, (std::vector<bool>{true, false})) << "Its output is 0 from now on, also while nothing computes.";
   field.disconnect("input").advance(0.02);
   EXPECT_EQ(2, told.size());
+}
+
+TEST(NeuralField, hasTheIconOfAnActiveOneAlsoWhenEarlierNewsArrivesLate)
+{
+  StepTester field = quietField("0");
+  gui::NeuralFieldView view;
+  view.setConnectable(field.as<proc::Connectable>());
+  view.setBounds(0, 0, 64);
+  const auto picture = [&] {
+    QImage image(64, 64, QImage::Format_ARGB32);
+    image.fill(Qt::white);
+    QPainter painter(&image);
+    view.paint(&painter, nullptr, nullptr);
+    return image;
+  };
+  const QImage resting = picture();
+  field.input("input", cv::Mat(1, 1, CV_32F, cv::Scalar(12)));
+  for (int i = 0; i < 20; ++i)
+    field.advance(0.02);
+  const QImage active = picture();
+  EXPECT_NE(resting, active);
+  Q_EMIT field.as<proc::Step>()->outPutValueChanged(false); // as from a reset on another thread
+  EXPECT_EQ(active, picture());
 }
 
 TEST(NeuralField, readsTheKernelsAndTheSigmoidOfOldFiles)
