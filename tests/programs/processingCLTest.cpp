@@ -10,6 +10,7 @@
 #include <QTemporaryDir>
 #include <csignal>
 #include <gtest/gtest.h>
+#include <regex>
 #include <unistd.h>
 
 using namespace lirka::aux;
@@ -269,8 +270,9 @@ TEST_F(processingCLTest, letsNoTimePassWhileItIsPaused)
     kill(runner.processId(), SIGCONT);
     output.clear();
     for (int i = 0; i < 10; ++i)
-      EXPECT_TRUE(says("stepped by"));
-    EXPECT_EQ(std::string::npos, output.find("stepped by 1")) << "Fields and positions would jump." << output;
+      EXPECT_TRUE(says("stepped by") && says("\n"));
+    const std::regex jump(R"(stepped by 1[.\d]*\n)"); // and not the 1.5e-05 of a hurried first step
+    EXPECT_FALSE(std::regex_search(output, jump)) << "Fields and positions would jump." << output;
   }
   EXPECT_EQ(0, finish("quit()"));
 }
