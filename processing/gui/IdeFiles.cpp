@@ -7,12 +7,12 @@
 #include "auxiliaries/Settings.h"
 #include "auxiliaries/VectorParameter.h"
 #include "auxiliaries/currentArchitectureFile.h"
-#include "auxiliaries/jsonFile.h"
 #include "auxiliaries/stringFunctions.h"
 #include "auxiliaries/xmlFile.h"
 #include "devices/RobotManager.h"
 #include "processing/CppScript.h"
 #include "processing/Step.h"
+#include "processing/architectureFile.h"
 #include "processing/auxiliaries/gui/Configurable.h"
 #include "processing/exceptions.h"
 #include "processing/gui/CouplingCollection.h"
@@ -192,17 +192,6 @@ void Ide::importXMLFile(const QString& path)
 
 namespace
 {
-/// Refuses other files, such as experiments: they would be opened as empty architectures, and saving replaces them.
-void readArchitectureFile(const lirka::aux::Path& file, lirka::aux::ConfigurationNode& content)
-{
-  lirka::aux::readJsonFile(file, content);
-  const auto isThere = [&](const char* part) { return content.count(part) > 0; };
-  const auto parts = {"meta", "steps", "groups", "networks", "triggers"};
-  if (std::none_of(parts.begin(), parts.end(), isThere))
-    LIRKA_THROW(lirka::aux::MalformedConfigurationTreeException,
-                "The file \"" + file.toString() + "\" holds no architecture: it has neither \"meta\" nor \"steps\".");
-}
-
 /// What a crash has left behind.
 void tellOfNewerBackup(const QFileInfo& file, const QDateTime& saved, const std::string& whatWasSaved)
 {

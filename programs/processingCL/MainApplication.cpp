@@ -4,9 +4,9 @@
 #include "auxiliaries/Path.h"
 #include "auxiliaries/PluginProxy.h"
 #include "auxiliaries/Settings.h"
-#include "auxiliaries/jsonFile.h"
 #include "devices/RobotManager.h"
 #include "processing/Group.h"
+#include "processing/architectureFile.h"
 #include "processing/crashHandling.h"
 #include "processing/interruption.h"
 #include "processing/steps/RobotStep.h"
@@ -170,7 +170,7 @@ void MainApplication::loadArchitecture(const std::string& file)
   try
   {
     aux::ConfigurationNode content;
-    aux::readJsonFile(path, content);
+    proc::readArchitectureFile(path, content);
     // Nothing is recorded here, so steps that a linked file calls otherwise now need not be found.
     if (const auto records = content.find("records"); records != content.not_found() && !records->second.empty())
     {

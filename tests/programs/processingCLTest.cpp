@@ -111,6 +111,7 @@ TEST_F(processingCLTest, saysWhatIsWrongWithOptionsAndFilesAndStartsNothing)
   const QString needy = QString::fromStdString(
     put("needy.json", R"({ "meta": { "format": "1", "required plugins": ["speakingStep", "armSteps"] },
     "steps": { "arms.Hand": { "name": "a" } } })"));
+  const QString experiment = QString::fromStdString(put("experiment.json", R"({ "repetitions": "3" })"));
   const std::vector<std::pair<QStringList, std::string>> cases = {
     {{"--nonsense"}, "--nonsense"},
     {{"-r", "-l"}, "expecting a value"},
@@ -118,6 +119,7 @@ TEST_F(processingCLTest, saysWhatIsWrongWithOptionsAndFilesAndStartsNothing)
     {{"-r", "-l", "/no/file.json"}, "/no/file.json"},
     {{"-r", "-l", broken}, "broken.json"},
     {{"-r", "-l", unknown}, "no.such.Step"},
+    {{"-r", "-l", experiment}, "experiment.json\" holds no architecture"},
     {{"-r", "-l", needy}, "The architecture needs plug-ins that are not loaded: armSteps.\n"}};
   for (const auto& [arguments, reason] : cases)
   {
