@@ -21,9 +21,9 @@
 #include "processing/Step.h"
 #include "processing/elementNames.h"
 #include "processing/exceptions.h"
+#include "processing/expectSlot.h"
 #include "processing/sinks/GroupSink.h"
 #include "processing/sources/GroupSource.h"
-#include "processing/steps/RobotStep.h"
 
 #include <boost/property_tree/ptree.hpp>
 
@@ -140,20 +140,6 @@ bool isListOf(const std::string& owner, const ConfigurationNode::value_type& ent
   if (!text.empty())
     warn("The entry \"" + entry.first + "\" of " + owner + " is ignored: \"" + text + "\" is no list.");
   return text.empty();
-}
-
-/// Robot steps cannot know their slots while their robot is missing.
-void expectSlot(Group& group, const GroupPath& element, unsigned int role, const std::string& slot)
-{
-  if (const auto step = group.nameExists(element) ? group.getElementAs<steps::RobotStep>(element) : nullptr)
-    step->expectSlot(role, slot);
-}
-
-void expectSlot(Group& group, const std::string& path, unsigned int role)
-{
-  std::string element, slot;
-  aux::splitFirst(path, ".", element, slot);
-  expectSlot(group, GroupPath(element), role, slot);
 }
 
 /// Reads the parts of one group.
@@ -561,7 +547,7 @@ void Reader::readRecord(const std::string& name, const unit::Time& interval)
   const std::string suffix = "Your configuration file might be corrupted.";
   const auto connectable =
     mGroup.nameExists(path.getPathToElement()) ? mGroup.getElementAs<Connectable>(path.getPathToElement()) : nullptr;
-  expectSlot(mGroup, path.getPathToElement(), path.getDataRole(), path.getDataName());
+  expectSlot(connectable, path.getDataRole(), path.getDataName());
   if (!connectable)
     mErrors.push_back("Recorder: Could not find element \"" + element + "\" to record its data. " + suffix);
   else if (!connectable->hasSlot(path.getDataRole(), path.getDataName(), true))

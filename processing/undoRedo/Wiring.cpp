@@ -10,6 +10,7 @@
 #include "processing/LoopedTrigger.h"
 #include "processing/OwnedData.h"
 #include "processing/computeTogether.h"
+#include "processing/expectSlot.h"
 #include "processing/keepParameterLinks.h"
 
 namespace lirka::proc::undoRedo
@@ -234,11 +235,12 @@ void Wiring::dropOtherLines(const GroupPtr& root) const
 
 namespace
 {
-/// Users may have renamed or removed a connector since.
-bool hasSlot(const Group& group, unsigned int role, const std::string& path)
+/// Returns whether there is one: users may have renamed or removed a connector since.
+bool provideSlot(Group& group, unsigned int role, const std::string& path)
 {
   const size_t dot = path.find('.');
   const GroupPath element(path.substr(0, dot));
+  expectSlot(group, path, role);
   const auto connectable = group.nameExists(element) ? group.getElementAs<Connectable>(element) : nullptr;
   return connectable && connectable->hasSlotForRole(role) && connectable->hasSlot(role, path.substr(dot + 1));
 }
@@ -255,7 +257,7 @@ bool Wiring::restoreLines(const GroupPtr& root) const
       continue;
     DataConnectionPtr connection = group->findDataConnection(line.source, line.target);
     if (!connection
-        && !(hasSlot(*group, DataRole::OUTPUT, line.source) && hasSlot(*group, DataRole::INPUT, line.target)))
+        && !(provideSlot(*group, DataRole::OUTPUT, line.source) && provideSlot(*group, DataRole::INPUT, line.target)))
     {
       ++lost[line.group];
       continue;
@@ -404,6 +406,7 @@ void Wiring::restoreRecordings(const GroupPtr& root) const
   {
     const DataPath path(name);
     const auto element = find<Connectable>(root, path.getPathToElement().toString());
+    expectSlot(element, path.getDataRole(), path.getDataName());
     if (element && !recorder->isRegistered(name) && element->hasSlot(path.getDataRole(), path.getDataName()))
       recorder->registerData(element->getSlot(path.getDataRole(), path.getDataName())->getData(), interval, name);
   }

@@ -1,7 +1,9 @@
 #include "processing/undoRedo/commands/Paste.h"
 
 #include "auxiliaries/Log.h"
+#include "processing/DataRole.h"
 #include "processing/Group.h"
+#include "processing/expectSlot.h"
 #include "processing/gui/Connection.h"
 #include "processing/gui/ConnectionAnchor.h"
 #include "processing/gui/Group.h"
@@ -23,10 +25,12 @@ QPointF positionIn(const lirka::aux::ConfigurationNode& node, const char* x, con
   return QPointF(node.get<double>(x), node.get<double>(y));
 }
 
-/// A step can have fewer slots than the copied one, for instance while its robot is missing here.
+/// A step can have fewer slots than the copied one, for instance when its robot has other parts here.
 void connectIfPossible(Group& group, const std::string& source, const std::string& target)
 try
 {
+  expectSlot(group, source, DataRole::OUTPUT);
+  expectSlot(group, target, DataRole::INPUT);
   if (!group.isConnected(source, target))
     group.connectSlots(source, target);
 }

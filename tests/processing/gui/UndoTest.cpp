@@ -10,6 +10,7 @@
 #include "auxiliaries/ObjectParameter.h"
 #include "auxiliaries/Recorder.h"
 #include "auxiliaries/VectorParameter.h"
+#include "devices/ComponentParameter.h"
 #include "processing/DataConnection.h"
 #include "processing/DataPath.h"
 #include "processing/ElementDeclaration.h"
@@ -40,6 +41,7 @@
 #include "processing/undoRedo/commands/DeleteNote.h"
 #include "processing/undoRedo/commands/MoveElement.h"
 #include "processing/undoRedo/commands/Paste.h"
+#include "tests/processing/RobotSet.h"
 #include "tests/processing/gui/SceneFixture.h"
 #include "tests/processing/gui/architectureDescription.h"
 
@@ -895,6 +897,39 @@ TEST_F(FollowerUndoTest, bringsBackTheSettingsOfDeletedSteps)
   root()->disconnectSlots("convolution.result", "function.input"); // which leaves the function another shape
   stack.undo();
   EXPECT_EQ(sizes, valueOf("code", "output sizes"));
+}
+
+TEST_F(FollowerUndoTest, bringsStepsBackWithAllThatJoinsThemWhileTheirRobotIsMissing)
+{
+  const auto recorder = lirka::aux::Singleton<lirka::aux::Recorder>::getInstance();
+  const std::string recorded = "arm[OUTPUT].Joint Velocities";
+  {
+    const lirka::test::RobotSet robot{{"arm", "'test.Arm': {}"}};
+    for (const std::string name : {"arm", "other arm"})
+    {
+      root()->create("lirka.processing.steps.Component", name);
+      root()
+        ->getElement(GroupPath(name))
+        ->getParameterAs<lirka::dev::ComponentParameter>("component")
+        ->setValue("r.arm");
+    }
+    root()->connectSlots("arm.Joint Angles", "other arm.Joint Angles");
+    root()->connectSlots("arm.Joint Angles", "sum.terms");
+    const auto arm = root()->getElementAs<Connectable>(GroupPath("arm"));
+    recorder->registerData(arm->getSlot(DataRole::OUTPUT, "Joint Velocities")->getData(),
+                           lirka::unit::Time::from_value(0.1), recorded);
+  }
+  scene()->deleteElements({item("arm"), item("other arm")}, true);
+  ASSERT_EQ(0u, root()->getDataConnections().size());
+  stack.undo();
+  EXPECT_EQ(2u, root()->getDataConnections().size());
+  EXPECT_TRUE(recorder->isRegistered(recorded));
+  scene()->selectNone();
+  for (const char* name : {"arm", "other arm"})
+    item(name)->setSelected(true);
+  undoRedo::push(std::make_unique<Paste>(gui::copySelection(*scene()), root(), QPointF(), scene()));
+  EXPECT_EQ(3u, root()->getDataConnections().size());
+  recorder->clear();
 }
 
 TEST_F(FollowerUndoTest, bringsNoValueBackThatAnExperimentHasSetForATrial)

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "processing/pointers.h"
+
+#include <string>
+
+namespace lirka::proc
+{
+/// For whatever connects or records steps that it has made anew: those of a missing robot cannot know their slots.
+void expectSlot(const ElementPtr& element, unsigned int role, const std::string& slot);
+
+/// The path is that in the group, as "element.slot".
+void expectSlot(Group& group, const std::string& path, unsigned int role);
+}
