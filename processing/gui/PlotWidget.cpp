@@ -12,6 +12,7 @@
 #include "processing/OwnedData.h"
 #include "processing/PlotData.h"
 #include "processing/exceptions.h"
+#include "processing/expectSlot.h"
 #include "processing/gui/Connectable.h"
 #include "processing/gui/LabeledPlot.h"
 #include "processing/gui/Settings.h"
@@ -366,6 +367,8 @@ void PlotWidget::createAndShowFromConfiguration(const lirka::aux::ConfigurationN
   {
     entries.push_back(boost::make_shared<PlotData>());
     entries.back()->readConfiguration(stored);
+    expectSlot(item->getConnectable(), entries.back()->getParameterAs<lirka::aux::EnumParameter>("id")->getValue(),
+               entries.back()->getParameterAs<lirka::aux::StringParameter>("name")->getValue());
   }
   auto* const widget = new PlotWidget(item->getConnectable(), entries, node);
   widget->setWidgetLabel(label);

@@ -2,12 +2,14 @@
 
 #include "auxiliaries/VectorParameter.h"
 #include "auxiliaries/gui/PlotInterface.h"
+#include "devices/ComponentParameter.h"
 #include "processing/ExternalData.h"
 #include "processing/PlotData.h"
 #include "processing/gui/Connection.h"
 #include "processing/gui/LabeledPlot.h"
 #include "processing/gui/PlotDockWidget.h"
 #include "processing/gui/Settings.h"
+#include "tests/processing/RobotSet.h"
 #include "tests/processing/gui/SceneFixture.h"
 #include "tests/waitWithEvents.h"
 
@@ -18,6 +20,7 @@
 #include <QPushButton>
 #include <QScreen>
 #include <QSizeGrip>
+#include <optional>
 
 using namespace lirka::proc;
 
@@ -371,6 +374,24 @@ TEST_F(PlotWidgetTest, keepsItsSettingsWhenWhatItShowsIsRewired)
   ASSERT_TRUE(waitWithEvents([&] { return plotsIn(*windows[0]).size() == 1; }));
   for (const gui::PlotWidget* window : windows)
     EXPECT_FALSE(isSmooth(plotsIn(*window).at(0)));
+}
+
+TEST_F(PlotWidgetTest, keepsItsSettingsWhileTheRobotOfItsStepIsMissing)
+{
+  std::optional<lirka::test::RobotSet> robot(std::in_place, lirka::test::RobotSet::Slots{{"arm", "'test.Arm': {}"}});
+  root()->create("lirka.processing.steps.Component", "arm");
+  root()->getElement(GroupPath("arm"))->getParameterAs<lirka::dev::ComponentParameter>("component")->setValue("r.arm");
+  const gui::LabeledPlot* const plot = plotsIn(*openPlot("arm", "Joint Angles")).at(0);
+  lirka::aux::ConfigurationNode settings = settingsOf(plot);
+  settings.put("autoscaling", "false");
+  plot->getPlot()->readConfiguration(settings);
+  robot.reset();
+  scene()->deleteElements({item("arm")}, true);
+  stack.undo();
+  robot.emplace(lirka::test::RobotSet::Slots{{"arm", "'test.Arm': {}"}});
+  const auto& opened = dynamic_cast<const gui::PlotWidget&>(*item("arm")->getChildWidgets().at(0)->widget());
+  ASSERT_TRUE(waitWithEvents([&] { return plotsIn(opened).size() == 1; }));
+  EXPECT_FALSE(settingsOf(plotsIn(opened).at(0)).get<bool>("autoscaling"));
 }
 
 TEST_F(PlotWidgetTest, keepsTheSettingsOfEachInputThatIsRewired)
