@@ -170,6 +170,7 @@ ComponentSlotPtr RobotManager::findComponentSlot(const std::string& path) const
 void RobotManager::loadRobotConfiguration(const std::string& name, const aux::Path& path)
 {
   const RobotPtr robot = getRobot(name);
+  keepPostures(name);
   mLoadedConfigurationPaths[name] = path;
   scene()->deleteObjectVisualization(name);
   try
@@ -183,6 +184,7 @@ void RobotManager::loadRobotConfiguration(const std::string& name, const aux::Pa
     aux::Singleton<aux::Log>::getInstance()->error(
       text, "void lirka::dev::RobotManager::loadRobotConfiguration(const string&, const lirka::aux::Path&)");
   }
+  readKinematicChainConfigurations(name, mStoredRobots[name]);
   const gl::RobotVisualisationPtr figure = robot->getVisualisationPtr();
   if (figure && gl::isOnMainThread())
   {
@@ -204,6 +206,7 @@ void RobotManager::loadRobotTemplateConfiguration(const std::string& name, const
 
 void RobotManager::unloadRobotConfiguration(const std::string& name)
 {
+  keepPostures(name);
   getRobot(name)->clear();
   scene()->deleteObjectVisualization(name);
   mLoadedConfigurationPaths.erase(name);

@@ -144,6 +144,8 @@ private:
   void restoreAutomaticConnection(const std::string& name, const aux::ConfigurationNode& node);
   void readRobotInfo(const std::string& name, const aux::ConfigurationNode& node);
   void restoreTemplateConfiguration(const std::string& name, const std::string& configurationName);
+  /// For chains of the same names in the next file that is loaded.
+  void keepPostures(const std::string& name);
   void readKinematicChainConfigurations(const std::string& name, const aux::ConfigurationNode& node) const;
   bool writeRobot(const std::string& name, aux::ConfigurationNode& node) const;
   /// Null for a robot that its template builds.

@@ -133,6 +133,7 @@ void RobotManager::replaceRobotOfUser(const std::string& name, const Configurati
   if (!info.isFile() || !info.isReadable()) // The user's own stands in for one that is not here.
     return;
   mRobotInfos.erase(name);
+  getRobot(name)->clear(); // The postures of the user's are no part of the architecture.
   readRobotInfo(name, node);
 }
 
@@ -236,6 +237,16 @@ void RobotManager::writeTemplate(const std::string& name, const RobotInfo& info,
   node.put("template name", info.templateName);
   node.put("loaded template configuration", configuration);
   node.put("loaded template configuration name", info.loadedTemplateConfigurationName);
+}
+
+void RobotManager::keepPostures(const std::string& name)
+{
+  ConfigurationNode kept;
+  for (const auto& entry : mStoredRobots[name])
+    if (entry.second.empty())
+      kept.push_back(entry);
+  writeKinematicChainConfigurations(name, kept);
+  mStoredRobots[name] = kept;
 }
 
 bool RobotManager::writeRobot(const std::string& name, ConfigurationNode& node) const

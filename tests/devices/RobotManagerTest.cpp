@@ -322,6 +322,22 @@ TEST_F(RobotManagerTest, tellsThePosturesOfChainsOfOneNameApart)
   EXPECT_EQ(armIn("right")->getInitialConfiguration("home").at<float>(0), -1);
 }
 
+TEST_F(RobotManagerTest, keepsThePosturesOfAnArmWhileUsersTryOtherFiles)
+{
+  const aux::Path file = writeRobot("robot", "x");
+  const std::string otherArm = "{'component slots': {'arm': {'available components': {'x': {'test.Arm': {}}}}}}";
+  manager->loadRobotConfiguration("new robot", file);
+  const auto arm = [&] {
+    return boost::dynamic_pointer_cast<Arm>(manager->findComponentSlot("new robot.arm")->getComponent());
+  };
+  arm()->addInitialConfiguration("home", cv::Mat(1, 1, CV_32F, 1.f));
+  arm()->setCurrentInitialConfiguration("home");
+  manager->loadRobotConfiguration("new robot", files.writeRobot("other", otherArm, "{'arm': 'x'}"));
+  EXPECT_FALSE(arm()->hasInitialConfiguration("home"));
+  manager->loadRobotConfiguration("new robot", file);
+  EXPECT_EQ(arm()->getCurrentInitialConfiguration().at<float>(0), 1);
+}
+
 TEST_F(RobotManagerTest, writesTheFileThatARobotWasLoadedFromLast)
 {
   const std::string file = writeRobot("robot", "x").toString(true);
