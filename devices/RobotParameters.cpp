@@ -19,6 +19,8 @@ ConfigurationNode parametersOf(const aux::Configurable& part)
 {
   ConfigurationNode parameters;
   part.writeConfiguration(parameters);
+  if (const auto frame = parameters.get_child_optional("root coordinate frame"))
+    frame->erase("name"); // It follows that of the arm, and must not fix the arm's place.
   return parameters;
 }
 

@@ -400,6 +400,19 @@ TEST_F(RobotManagerTest, keepsWhatUsersChangeInTheParts)
   EXPECT_NE(written().find("'upper limit':'0.5'"), std::string::npos) << "of the arm that is missing here";
 }
 
+TEST_F(RobotManagerTest, letsRenamedArmsFollowTheFileInAllElse)
+{
+  manager->loadRobotConfiguration("new robot", writeRobot("robot", "x"));
+  manager->findComponentSlot("new robot.arm")->getComponent()->setName("left arm");
+  const std::string architecture = written();
+  EXPECT_NE(architecture.find("'name':'left arm'"), std::string::npos);
+  manager->removeRobot("new robot");
+  manager->renameRobot("new robot", "other");
+  read(architecture);
+  manager->removeRobot("other");
+  EXPECT_EQ(written(), architecture) << "such as the place where the arm is mounted";
+}
+
 TEST_F(RobotManagerTest, letsJointsThatUsersHaveChangedFollowTheFileInAllElse)
 {
   const auto writeArm = [&](const std::string& joints) {
