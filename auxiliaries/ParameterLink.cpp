@@ -1,6 +1,7 @@
 #include "auxiliaries/ParameterLink.h"
 
 #include "auxiliaries/CallOnScopeExit.h"
+#include "auxiliaries/ChangeAnnouncement.h"
 #include "auxiliaries/ParameterLocks.h"
 
 namespace lirka::aux
@@ -46,7 +47,8 @@ void ParameterLink::connectEnd(End& end, const ParameterPtr& parameter, void (Pa
   end.parameter = parameter;
   parameter->setLinked(true);
   const End& other = &end == &mSource ? mTarget : mSource;
-  end.connections = {connect(parameter.get(), &Parameter::valueChanged, this, valueChanged),
+  const auto follow = [=] { ChangeAnnouncement::follow([=] { (this->*valueChanged)(); }); };
+  end.connections = {connect(parameter.get(), &Parameter::valueChanged, this, follow),
                      connect(parameter.get(), &Parameter::propertyChanged, this, propertiesChanged),
                      connect(parameter.get(), &Parameter::changedFlagChanged, this, [&] { takeBackMark(end, other); })};
   callSourceChanged();

@@ -1,6 +1,7 @@
 #include "auxiliaries/DirectParameterLink.h"
 #include "auxiliaries/EquationParameterLink.h"
 
+#include "auxiliaries/ChangeAnnouncement.h"
 #include "auxiliaries/FileParameter.h"
 #include "auxiliaries/NumericParameter.h"
 #include "auxiliaries/NumericParameterHelper.h"
@@ -56,6 +57,20 @@ TEST(ParameterLink, carriesValuesAndTheConstantFlagBothWays)
   source->setValue(1);
   EXPECT_EQ(7, target->getValue());
   EXPECT_FALSE(source->isLinked() || target->isLinked());
+}
+
+TEST(ParameterLink, letsAllHearOfAChangeThatAStepBehindItCannotFollow)
+{
+  const auto source = make<FileParameter>("source", FileParameter::READ);
+  const auto target = make<FileParameter>("target", FileParameter::READ);
+  const ParameterLinkPtr link = makeLink("DirectParameterLink");
+  link->setLinkedParameters(source, target);
+  QObject::connect(target.get(), &Parameter::valueChanged,
+                   [] { ChangeAnnouncement::follow([] { throw std::runtime_error("unreadable"); }); });
+  std::string shown;
+  QObject::connect(source.get(), &Parameter::valueChanged, [&] { shown = source->getPath(true); });
+  EXPECT_THROW(source->setValue("/bad.csv"), std::runtime_error);
+  EXPECT_EQ("/bad.csv", shown) << "Users would take the former one for read.";
 }
 
 TEST(ParameterLink, endsWhereValuesDifferAfterEachPush)
