@@ -47,9 +47,18 @@ void SetParameterValue::keepOwnValueInFiles(const aux::ParameterPtr& target)
 void SetParameterValue::raiseOwnValue(const aux::ParameterPtr& target, double amount,
                                       const aux::math::Limits<double>& limits)
 {
-  if (!mOwnValue || mStepParameter->getParameter() != target)
+  if (!mOwnValue)
     return;
-  mOwnValue->setNumber(std::clamp(*mOwnValue->asNumber() + amount, limits.lower, limits.upper));
+  auto ownValues = mOwnValuesOfLinked;
+  ownValues.emplace_back(mStepParameter->getParameter(), mOwnValue);
+  const auto raised =
+    std::find_if(ownValues.begin(), ownValues.end(), [&](const auto& entry) { return entry.first == target; });
+  if (raised == ownValues.end())
+    return;
+  const std::optional<double> former = raised->second->asNumber();
+  for (const auto& [parameter, own] : ownValues)
+    if (own->asNumber() == former) // Others are linked by an equation.
+      own->setNumber(std::clamp(*former + amount, limits.lower, limits.upper));
   mIsRaised = true;
 }
 

@@ -100,6 +100,31 @@ TEST_F(ActionsTest, raiseAParameterFromTrialToTrialThatIsSetDuringEach)
   EXPECT_EQ(11, strength->getValue());
 }
 
+TEST_F(ActionsTest, raiseAParameterAlsoWhereTheOneLinkedToItIsSetDuringEachTrial)
+{
+  const auto left = addValue(group, "left", 5), right = addValue(group, "right", 5);
+  const auto strength = left->getParameterAs<aux::DoubleParameter>("amplitude");
+  const auto link = boost::make_shared<aux::DirectParameterLink>();
+  link->setLinkedParameters(strength, right->getParameter("amplitude"));
+  group->addParameterLink(left, right, link);
+  std::vector<double> strengths;
+  experiment.sequence(AT_START, R"("action.IncrementParameter": {"StepParameter":
+    {"element path": "left", "parameter path": "amplitude", "PropertyParameter": "2"}})");
+  experiment.sequence(AT_START, [&] { strengths.push_back(strength->getValue()); });
+  experiment.sequence(AT_ONCE, R"("action.SetParameterValue": {"Step Parameter":
+    {"element path": "right", "parameter path": "amplitude", "PropertyParameter": "0"}})");
+  experiment.sequence(AT_ONCE, [&] {
+    aux::ConfigurationNode file;
+    group->writeConfiguration(file);
+    for (const auto& [type, step] : file.get_child("steps"))
+      EXPECT_EQ(strengths.back(), step.get<double>("amplitude"));
+  });
+  run(3);
+  EXPECT_EQ((std::vector<double>{7, 9, 11}), strengths);
+  QCoreApplication::processEvents(); // in which the link follows
+  EXPECT_EQ(11, strength->getValue());
+}
+
 TEST_F(ActionsTest, giveBackAlsoWhatNoUserMayEnter)
 {
   group->create("lirka.processing.sinks.LocalWriter", "writer");
