@@ -83,8 +83,15 @@ private:
       return 0;
     cv::Mat values, matches;
     matrix.convertTo(values, CV_64F); // Whole numbers would be compared with a rounded one.
-    cv::compare(values.reshape(1), aux::lockedValue(mValue), matches, operation->second);
+    cv::compare(values.reshape(1), getValueFor(matrix), matches, operation->second);
     return cv::countNonZero(matches);
+  }
+
+  /// A matrix of floats cannot hold 0.3 exactly: what users see as that would exceed it.
+  double getValueFor(const cv::Mat& matrix) const
+  {
+    const double value = aux::lockedValue(mValue);
+    return matrix.depth() == CV_32F ? static_cast<float>(value) : value;
   }
 
   void toggleNumberOfElements() { mCount->setConstant(aux::lockedValue(mIsForAll)); }

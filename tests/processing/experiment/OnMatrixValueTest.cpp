@@ -23,6 +23,8 @@ const double NOT_A_NUMBER = std::numeric_limits<double>::quiet_NaN();
 const Row ROWS[] = {
   {">", 0.5, -1, (cv::Mat1f(1, 2) << 0.6f, 0.7f), true},
   {">", 0.5, -1, (cv::Mat1f(1, 2) << 0.5f, 0.7f), false},
+  {"=", 0.3, -1, cv::Mat1f(1, 1, 0.3f), true}, // which is a little more than the number that users enter
+  {">", 0.3, -1, cv::Mat1f(1, 1, 0.3f), false},
   {">", 3.5, -1, (cv::Mat1i(1, 1) << 3), false},
   {"=", 2, -1, (cv::Mat1d(1, 2) << 2, 2), true},
   {"=", 2, -1, (cv::Mat1d(1, 2) << 2, 3), false},
