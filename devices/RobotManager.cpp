@@ -184,6 +184,11 @@ void RobotManager::loadRobotConfiguration(const std::string& name, const aux::Pa
     aux::Singleton<aux::Log>::getInstance()->error(
       text, "void lirka::dev::RobotManager::loadRobotConfiguration(const string&, const lirka::aux::Path&)");
   }
+  catch (...)
+  {
+    readKinematicChainConfigurations(name, mStoredRobots[name]); // Users go on with the arms that there are.
+    throw;
+  }
   readKinematicChainConfigurations(name, mStoredRobots[name]);
   const gl::RobotVisualisationPtr figure = robot->getVisualisationPtr();
   if (figure && gl::isOnMainThread())

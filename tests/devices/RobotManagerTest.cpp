@@ -338,6 +338,26 @@ TEST_F(RobotManagerTest, keepsThePosturesOfAnArmWhileUsersTryOtherFiles)
   EXPECT_EQ(arm()->getCurrentInitialConfiguration().at<float>(0), 1);
 }
 
+TEST_F(RobotManagerTest, keepsThePosturesOfAnArmWhileUsersMendItsFile)
+{
+  const std::string arm = "'arm': {'available components': {'x': {'test.Arm': {}}}}";
+  const auto loadWithMotor = [&](const std::string& type) {
+    const std::string motor = "'motor': {'available components': {'x': {'" + type + "': {}}}}";
+    manager->loadRobotConfiguration(
+      "new robot",
+      files.writeRobot("robot", "{'component slots': {" + arm + ", " + motor + "}}", "{'arm': 'x', 'motor': 'x'}"));
+  };
+  const auto present = [&] {
+    return boost::dynamic_pointer_cast<Arm>(manager->findComponentSlot("new robot.arm")->getComponent());
+  };
+  loadWithMotor("test.Motor");
+  present()->addInitialConfiguration("home", cv::Mat(1, 1, CV_32F, 1.f));
+  EXPECT_ANY_THROW(loadWithMotor("test.NoSuchMotor"));
+  EXPECT_TRUE(present()->hasInitialConfiguration("home"));
+  loadWithMotor("test.Motor");
+  EXPECT_TRUE(present()->hasInitialConfiguration("home"));
+}
+
 TEST_F(RobotManagerTest, writesTheFileThatARobotWasLoadedFromLast)
 {
   const std::string file = writeRobot("robot", "x").toString(true);
