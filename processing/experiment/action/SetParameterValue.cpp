@@ -49,17 +49,23 @@ void SetParameterValue::raiseOwnValue(const aux::ParameterPtr& target, double am
 {
   if (!mOwnValue)
     return;
-  auto ownValues = mOwnValuesOfLinked;
-  ownValues.emplace_back(mStepParameter->getParameter(), mOwnValue);
-  const auto raised =
-    std::find_if(ownValues.begin(), ownValues.end(), [&](const auto& entry) { return entry.first == target; });
-  if (raised == ownValues.end())
+  const auto linked = std::find_if(mOwnValuesOfLinked.begin(), mOwnValuesOfLinked.end(),
+                                   [&](const auto& entry) { return entry.first == target; });
+  if (linked == mOwnValuesOfLinked.end() && mStepParameter->getParameter() != target)
     return;
-  const std::optional<double> former = raised->second->asNumber();
-  for (const auto& [parameter, own] : ownValues)
-    if (own->asNumber() == former) // Others are linked by an equation.
-      own->setNumber(std::clamp(*former + amount, limits.lower, limits.upper));
+  const double former = *(linked == mOwnValuesOfLinked.end() ? mOwnValue : linked->second)->asNumber();
+  replaceOwnValue(former, std::clamp(former + amount, limits.lower, limits.upper));
   mIsRaised = true;
+}
+
+/// Linked parameters share it, unless their link is an equation.
+void SetParameterValue::replaceOwnValue(double former, double value)
+{
+  for (const auto& [linked, own] : mOwnValuesOfLinked)
+    if (own->asNumber() == former)
+      own->setNumber(value);
+  if (mOwnValue->asNumber() == former)
+    mOwnValue->setNumber(value);
 }
 
 void SetParameterValue::architectureReloaded()
@@ -67,7 +73,7 @@ void SetParameterValue::architectureReloaded()
   const aux::ParameterPtr target = mIsRaised ? mStepParameter->getParameter() : aux::ParameterPtr();
   if (!target || target->asNumber() == mOwnValue->asNumber()) // as for a parameter of a group, which is not reloaded
     return;
-  mOwnValue->copyValueFrom(target);
+  replaceOwnValue(*mOwnValue->asNumber(), *target->asNumber());
   mIsRaised = false;
 }
 

@@ -32,6 +32,7 @@ protected:
 private:
   void appendExperimentInfo(const aux::ParameterPtr& target) const;
   void copyValuesOfLinked(const aux::ParameterPtr& target);
+  void replaceOwnValue(double former, double value);
 
   aux::ParameterPtr mOwnValue;
   std::vector<std::pair<aux::ParameterPtr, aux::ParameterPtr>> mOwnValuesOfLinked; // with these

@@ -111,6 +111,7 @@ TEST_F(ActionsTest, raiseAParameterAlsoWhereTheOneLinkedToItIsSetDuringEachTrial
   experiment.sequence(AT_START, R"("action.IncrementParameter": {"StepParameter":
     {"element path": "left", "parameter path": "amplitude", "PropertyParameter": "2"}})");
   experiment.sequence(AT_START, [&] { strengths.push_back(strength->getValue()); });
+  experiment.sequence(R"("type": "OnTrialNumber", "on trial": "2")", R"("action.EndTrial": {"Reset type": "Reload"})");
   experiment.sequence(AT_ONCE, R"("action.SetParameterValue": {"Step Parameter":
     {"element path": "right", "parameter path": "amplitude", "PropertyParameter": "0"}})");
   experiment.sequence(AT_ONCE, [&] {
@@ -119,10 +120,10 @@ TEST_F(ActionsTest, raiseAParameterAlsoWhereTheOneLinkedToItIsSetDuringEachTrial
     for (const auto& [type, step] : file.get_child("steps"))
       EXPECT_EQ(strengths.back(), step.get<double>("amplitude"));
   });
-  run(3);
-  EXPECT_EQ((std::vector<double>{7, 9, 11}), strengths);
+  run(5);
+  EXPECT_EQ((std::vector<double>{7, 9, 11, 7, 9}), strengths);
   QCoreApplication::processEvents(); // in which the link follows
-  EXPECT_EQ(11, strength->getValue());
+  EXPECT_EQ(9, strength->getValue());
 }
 
 TEST_F(ActionsTest, giveBackAlsoWhatNoUserMayEnter)
