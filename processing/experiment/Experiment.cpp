@@ -308,6 +308,12 @@ void Experiment::awaitSteps(const std::function<void()>& next)
   hasFollowed.get();
 }
 
+void Experiment::awaitLinksOf(const aux::ParameterPtr& parameter)
+{
+  if (parameter->isLinked())
+    awaitSteps();
+}
+
 void Experiment::startAllTriggers()
 {
   mIsPaused = false;

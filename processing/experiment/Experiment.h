@@ -73,6 +73,8 @@ public:
   void stopExperiment();
   /// For actions: ends the present trial; the next one follows by itself. The type is the id of a ResetType.
   void stopTrial(unsigned int resetType, bool stopTriggers);
+  /// For actions that change a parameter: a link that has yet to bring another value would replace theirs.
+  void awaitLinksOf(const aux::ParameterPtr& parameter);
   bool isRunning() const { return mIsRunning; }
   bool trialIsRunning() const { return mTrialIsRunning; }
   /// Whether the architecture is still being started for the present trial.

@@ -33,6 +33,8 @@ private:
     const aux::ParameterPtr amount = mStepParameter->getParameterCopy();
     if (!target || !amount)
       return mStepParameter->warnOfMissingValue();
+    if (const ExperimentPtr experiment = getExperiment())
+      experiment->awaitLinksOf(target);
     if (!add<double>(target, amount) && !add<unsigned int>(target, amount)) // Users can type any name.
       mStepParameter->warnThatItStays("only single numbers can be incremented");
   }

@@ -85,6 +85,8 @@ void SetParameterValue::run()
   const aux::ParameterPtr value = mStepParameter->getParameterCopy();
   if (!target || !value)
     return mStepParameter->warnOfMissingValue();
+  if (const ExperimentPtr experiment = getExperiment())
+    experiment->awaitLinksOf(target);
   keepOwnValueInFiles(target);
   target->copyValueFrom(value);
   if (target->asNumber() != value->asNumber())

@@ -126,6 +126,28 @@ TEST_F(ActionsTest, raiseAParameterAlsoWhereTheOneLinkedToItIsSetDuringEachTrial
   EXPECT_EQ(9, strength->getValue());
 }
 
+TEST_F(ActionsTest, changeAParameterAlsoAfterTheOneLinkedToItHasChanged)
+{
+  const auto left = addValue(group, "left", 5), right = addValue(group, "right", 5);
+  const auto link = boost::make_shared<aux::DirectParameterLink>();
+  link->setLinkedParameters(left->getParameter("amplitude"), right->getParameter("amplitude"));
+  group->addParameterLink(left, right, link);
+  std::vector<double> strengths;
+  const auto setRight = [&](const std::string& trial, const std::string& value) {
+    experiment.sequence(R"("type": "OnTrialNumber", "on trial": )" + trial,
+                        R"("action.SetParameterValue": {"Step Parameter": {"element path": "right",
+                          "parameter path": "amplitude", "PropertyParameter": )"
+                          + value + "}}");
+  };
+  setRight("2", "1");
+  experiment.sequence(AT_START, R"("action.IncrementParameter": {"StepParameter":
+    {"element path": "left", "parameter path": "amplitude", "PropertyParameter": "2"}})");
+  setRight("1", "0");
+  experiment.sequence(AT_ONCE, [&] { strengths.push_back(*right->getParameter("amplitude")->asNumber()); });
+  run(3);
+  EXPECT_EQ((std::vector<double>{7, 0, 3}), strengths);
+}
+
 TEST_F(ActionsTest, giveBackAlsoWhatNoUserMayEnter)
 {
   group->create("lirka.processing.sinks.LocalWriter", "writer");
