@@ -89,11 +89,13 @@ ConfigurationNode* findObject(ConfigurationNode& parameters, const std::string& 
   return &std::next(objects->second.begin(), static_cast<std::ptrdiff_t>(index))->second;
 }
 
-void applyChanges(const ConfigurationNode& changes, ConfigurationNode& parameters)
+/// Returns those of objects that are missing.
+ConfigurationNode applyChanges(const ConfigurationNode& changes, ConfigurationNode& parameters)
 {
   static const std::regex IN_OBJECT(R"(([^\[]+)\[(\d{1,9})\]\.(.+))");
   for (const auto& entry : changes)
     parameters.erase(entry.first);
+  ConfigurationNode missing;
   for (const auto& [key, value] : changes)
     if (std::smatch parts; !std::regex_match(key, parts, IN_OBJECT))
       parameters.push_back({key, value});
@@ -103,6 +105,9 @@ void applyChanges(const ConfigurationNode& changes, ConfigurationNode& parameter
       change.push_back({parts[3], value});
       applyChanges(change, *object);
     }
+    else
+      missing.push_back({key, value});
+  return missing;
 }
 
 /// Leaves a part alone that has these parameters already, since it may be running.
@@ -148,7 +153,11 @@ ConfigurationNode Robot::listChangedParameters() const
     const ConfigurationNode changed =
       differences(parametersOf(*part.object), aux::partOf(aux::partOf(mParametersFromFiles, part.kind), part.name));
     if (!changed.empty())
-      aux::retrievePart(aux::retrievePart(changes, part.kind), part.name).push_back({part.type, changed});
+    {
+      ConfigurationNode& all =
+        aux::retrievePart(aux::retrievePart(aux::retrievePart(changes, part.kind), part.name), part.type);
+      all.insert(all.end(), changed.begin(), changed.end());
+    }
   }
   return changes;
 }
@@ -173,8 +182,12 @@ void Robot::readChangedParameters(const ConfigurationNode& node)
   for (const auto& [kind, parts] : node)
     for (const auto& [name, types] : parts)
       for (const auto& [type, changes] : types)
-        if (!hasPart(kind, name, type))
-          aux::retrievePart(aux::retrievePart(mChangedParametersOfMissingParts, kind), name).push_back({type, changes});
+      {
+        ConfigurationNode parameters = partOf(partOf(mParametersFromFiles, kind), name);
+        const ConfigurationNode missing = hasPart(kind, name, type) ? applyChanges(changes, parameters) : changes;
+        if (!missing.empty())
+          aux::retrievePart(aux::retrievePart(mChangedParametersOfMissingParts, kind), name).push_back({type, missing});
+      }
   failure.rethrow();
 }
 }

@@ -21,6 +21,7 @@ using aux::ConfigurationNode;
 namespace
 {
 const std::string CHANGED_PARAMETERS = "changed parameters";
+const char* const POSTURES = "initial configurations";
 const char* const READ_SOURCE = "void lirka::dev::RobotManager::readRobotConfigurations()";
 
 boost::shared_ptr<aux::Log> log() { return aux::Singleton<aux::Log>::getInstance(); }
@@ -32,6 +33,32 @@ std::vector<KinematicChainPtr> kinematicChainsOf(const Robot& robot)
     if (const auto chain = boost::dynamic_pointer_cast<KinematicChain>(component))
       chains.push_back(chain);
   return chains;
+}
+
+/// Each with what the file holds for it. Chains of one name have their entries in the order of their slots.
+std::vector<std::pair<KinematicChainPtr, ConfigurationNode>> kinematicChainsOf(const Robot& robot,
+                                                                               const ConfigurationNode& file)
+{
+  std::vector<std::pair<KinematicChainPtr, ConfigurationNode>> chains;
+  std::map<std::string, size_t> numbersOfChains;
+  for (const KinematicChainPtr& chain : kinematicChainsOf(robot))
+  {
+    auto [stored, end] = file.equal_range(chain->getName());
+    const size_t number = numbersOfChains[chain->getName()]++;
+    if (stored != end)
+      std::advance(stored, std::min<size_t>(number, std::distance(stored, end) - 1));
+    chains.emplace_back(chain, stored == end ? ConfigurationNode() : stored->second);
+  }
+  return chains;
+}
+
+/// The robot's file may get the joints back that it lacks now.
+void keepAnglesOfMissingJoints(const ConfigurationNode& stored, ConfigurationNode& postures)
+{
+  for (auto& [name, angles] : postures)
+    for (const auto& [joint, angle] : aux::partOf(stored, name))
+      if (angles.count(joint) == 0)
+        angles.push_back({joint, angle});
 }
 }
 
@@ -182,20 +209,11 @@ void RobotManager::restoreTemplateConfiguration(const std::string& name, const s
 
 void RobotManager::readKinematicChainConfigurations(const std::string& name, const ConfigurationNode& node) const
 {
-  std::map<std::string, size_t> numbersOfChains; // Those of one name have their entries in the order of their slots.
-  for (const KinematicChainPtr& chain : kinematicChainsOf(*getRobot(name)))
+  for (const auto& [chain, stored] : kinematicChainsOf(*getRobot(name), node))
   {
-    auto [stored, end] = node.equal_range(chain->getName());
-    if (stored == end)
-      continue;
-    const size_t number = numbersOfChains[chain->getName()]++;
-    std::advance(stored, std::min<size_t>(number, std::distance(stored, end) - 1));
-    if (auto postures = stored->second.get_child_optional("initial configurations"))
-    {
-      ConfigurationNode copy = *postures;
-      chain->readInitialConfigurations(copy);
-    }
-    if (const auto current = stored->second.get_optional<std::string>("current initial configuration"))
+    if (const auto postures = stored.get_child_optional(POSTURES))
+      chain->readInitialConfigurations(*postures);
+    if (const auto current = stored.get_optional<std::string>("current initial configuration"))
       chain->setCurrentInitialConfiguration(*current);
   }
 }
@@ -269,19 +287,21 @@ bool RobotManager::writeRobot(const std::string& name, ConfigurationNode& node) 
 
 void RobotManager::writeKinematicChainConfigurations(const std::string& name, ConfigurationNode& node) const
 {
-  for (const KinematicChainPtr& chain : kinematicChainsOf(*getRobot(name)))
+  static const ConfigurationNode NOTHING;
+  const auto stored = mStoredRobots.find(name);
+  const ConfigurationNode& file = stored == mStoredRobots.end() ? NOTHING : stored->second;
+  for (const auto& [chain, entry] : kinematicChainsOf(*getRobot(name), file))
   {
     ConfigurationNode chainNode;
-    chain->writeInitialConfigurations(chainNode.put_child("initial configurations", {}));
+    ConfigurationNode& postures = chainNode.put_child(POSTURES, {});
+    chain->writeInitialConfigurations(postures);
+    keepAnglesOfMissingJoints(aux::partOf(entry, POSTURES), postures);
     const std::string current = chain->getCurrentInitialConfigurationName();
     if (chain->hasInitialConfiguration(current))
       chainNode.put("current initial configuration", current);
     node.push_back({chain->getName(), chainNode});
   }
-  const auto stored = mStoredRobots.find(name);
-  if (stored == mStoredRobots.end())
-    return;
-  for (const auto& entry : stored->second) // Chains that could not be built here keep theirs.
+  for (const auto& entry : file) // Chains that could not be built here keep theirs.
     if (!entry.second.empty() && entry.first != CHANGED_PARAMETERS && node.count(entry.first) == 0)
       node.push_back(entry);
 }

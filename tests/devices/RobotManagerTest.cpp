@@ -452,6 +452,8 @@ TEST_F(RobotManagerTest, letsJointsThatUsersHaveChangedFollowTheFileInAllElse)
   manager->addRobotName("r");
   manager->loadRobotConfiguration("r", writeArm(joint(0) + ", " + joint(1)));
   find(1)->angleLimits->setUpperLimit(.5);
+  boost::dynamic_pointer_cast<Arm>(manager->getRobot("r")->getComponent("arm"))
+    ->addInitialConfiguration("home", cv::Mat(2, 1, CV_32F, .25f));
   const std::string architecture = written();
 
   manager->removeRobot("r");
@@ -466,6 +468,7 @@ TEST_F(RobotManagerTest, letsJointsThatUsersHaveChangedFollowTheFileInAllElse)
   writeArm(joint(4));
   read(architecture);
   EXPECT_EQ(find(0)->position->getValue().back(), 4);
+  EXPECT_EQ(written(), architecture) << "The file may get the joint back.";
 }
 
 TEST_F(RobotManagerTest, saysWhatIsNotKnownOfARobot)
