@@ -140,6 +140,7 @@ private:
   // RobotsFile.cpp
   void restore();
   void readRobot(const std::string& name, const aux::ConfigurationNode& node);
+  aux::Path findFileOf(const aux::ConfigurationNode& node) const;
   void replaceRobotOfUser(const std::string& name, const aux::ConfigurationNode& node);
   void restoreAutomaticConnection(const std::string& name, const aux::ConfigurationNode& node);
   void readRobotInfo(const std::string& name, const aux::ConfigurationNode& node);
@@ -147,6 +148,8 @@ private:
   /// For chains of the same names in the next file that is loaded.
   void keepPostures(const std::string& name);
   void readKinematicChainConfigurations(const std::string& name, const aux::ConfigurationNode& node) const;
+  /// What the architecture's file holds of a robot for which the user's own of that name stands in; else null.
+  const aux::ConfigurationNode* findRobotOutOfReach(const std::string& name) const;
   bool writeRobot(const std::string& name, aux::ConfigurationNode& node) const;
   /// Null for a robot that its template builds.
   const aux::Path* findFileBesidesTemplate(const std::string& name) const;

@@ -52,6 +52,12 @@ std::vector<std::pair<KinematicChainPtr, ConfigurationNode>> kinematicChainsOf(c
   return chains;
 }
 
+bool isInReach(const std::string& path)
+{
+  const QFileInfo file(QString::fromStdString(path));
+  return file.isFile() && file.isReadable();
+}
+
 /// The robot's file may get the joints back that it lacks now.
 void keepAnglesOfMissingJoints(const ConfigurationNode& stored, ConfigurationNode& postures)
 {
@@ -142,22 +148,25 @@ void RobotManager::readRobot(const std::string& name, const ConfigurationNode& n
   failure.rethrow();
 }
 
-/// An architecture that was made for a simulator must not drive the user's device of the same name.
-void RobotManager::replaceRobotOfUser(const std::string& name, const ConfigurationNode& node)
+aux::Path RobotManager::findFileOf(const ConfigurationNode& node) const
 {
   const auto robotTemplate = mRobotTemplates.find(node.get("template name", ""));
   const std::string configuration = node.get("loaded template configuration", "");
   const bool isOfTemplate =
     robotTemplate != mRobotTemplates.end() && robotTemplate->second.hasConfiguration(configuration);
-  const aux::Path file = isOfTemplate ? robotTemplate->second.getConfiguration(configuration)
-                                      : aux::findFileOfArchitecture(node.get("configuration", ""));
-  const std::string path = file.absolute().toString();
-  const QFileInfo info(QString::fromStdString(path));
+  return isOfTemplate ? robotTemplate->second.getConfiguration(configuration)
+                      : aux::findFileOfArchitecture(node.get("configuration", ""));
+}
+
+/// An architecture that was made for a simulator must not drive the user's device of the same name.
+void RobotManager::replaceRobotOfUser(const std::string& name, const ConfigurationNode& node)
+{
+  const std::string path = findFileOf(node).absolute().toString();
   const auto present = mLoadedConfigurationPaths.find(name);
   const bool isSame = present != mLoadedConfigurationPaths.end() && present->second.absolute().toString() == path;
   if (isSame)
     return restoreAutomaticConnection(name, node);
-  if (!info.isFile() || !info.isReadable()) // The user's own stands in for one that is not here.
+  if (!isInReach(path)) // The user's own stands in for one that is not here.
     return;
   mRobotInfos.erase(name);
   getRobot(name)->clear(); // The postures of the user's are no part of the architecture.
@@ -267,17 +276,34 @@ void RobotManager::keepPostures(const std::string& name)
   mStoredRobots[name] = kept;
 }
 
+const ConfigurationNode* RobotManager::findRobotOutOfReach(const std::string& name) const
+{
+  const auto own = mRobotsOfUser.find(getRobot(name));
+  const auto stored = mStoredRobots.find(name);
+  const auto present = mLoadedConfigurationPaths.find(name);
+  if (own == mRobotsOfUser.end() || stored == mStoredRobots.end() || present == mLoadedConfigurationPaths.end()
+      || stored->second.get("configuration", "").empty())
+    return nullptr;
+  const bool isOwn = findFileOf(own->second).absolute().toString() == present->second.absolute().toString();
+  return isOwn && !isInReach(findFileOf(stored->second).absolute().toString()) ? &stored->second : nullptr;
+}
+
 bool RobotManager::writeRobot(const std::string& name, ConfigurationNode& node) const
 {
   node.put("name", name);
   const auto info = mRobotInfos.find(name);
-  if (const aux::Path* file = findFileBesidesTemplate(name))
+  const ConfigurationNode* const outOfReach = findRobotOutOfReach(name);
+  if (outOfReach)
+    node.put("configuration", outOfReach->get<std::string>("configuration"));
+  else if (const aux::Path* file = findFileBesidesTemplate(name))
     node.put("configuration", file->toString(true));
   else if (info != mRobotInfos.end() && info->second.templateName.empty())
     return false;
   else if (info != mRobotInfos.end())
     writeTemplate(name, info->second, node);
-  if (info != mRobotInfos.end())
+  if (const auto isConnecting = outOfReach ? outOfReach->get_optional<bool>("automatic connect") : boost::none)
+    node.put("automatic connect", *isConnecting);
+  else if (info != mRobotInfos.end() && !outOfReach)
     node.put("automatic connect", info->second.automaticallyConnect);
   if (const ConfigurationNode changes = getRobot(name)->listChangedParameters(); !changes.empty())
     node.push_back({CHANGED_PARAMETERS, changes});

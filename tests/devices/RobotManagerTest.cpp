@@ -100,6 +100,12 @@ protected:
     getManager()->readRobotConfigurations(colleagues);
     slotsOfFileBesideArchitecture = slots();
     getManager()->removeRobotsOfArchitecture();
+    colleagues.put("robot.configuration", "/home/colleague/gone.json");
+    getManager()->readRobotConfigurations(colleagues);
+    Node written;
+    getManager()->writeRobotConfigurations(written);
+    fileOutOfReach = written.get("robots.robot.configuration", "");
+    getManager()->removeRobotsOfArchitecture();
     aux::setCurrentArchitectureFileName("");
     slotsWithoutArchitecture = slots();
     posturesWithoutArchitecture = arm()->getInitialConfigurationNames();
@@ -156,6 +162,7 @@ protected:
     return textOf(node.get_child("robots"));
   }
 
+  static inline std::string fileOutOfReach;
   static inline Names namesAtFirst;
   static inline Names namesWithoutArchitecture;
   static inline Names slotsInArchitecture;
@@ -188,6 +195,7 @@ TEST_F(RobotManagerTest, beginsWithTheRobotsOfTheUser)
   EXPECT_EQ(slotsInArchitecture.size(), 4u) << "An architecture for a simulator would drive the user's device.";
   EXPECT_EQ(slotsOfFileBesideArchitecture, (Names{"arm", "motor"})) << "So would one whose files were moved.";
   EXPECT_EQ(slotsWithoutArchitecture, Names{"arm"});
+  EXPECT_EQ(fileOutOfReach, "/home/colleague/gone.json") << "The user's robot only stands in for it.";
   EXPECT_EQ(posturesWithoutArchitecture, (Names{"home", "zeros"}));
 }
 
