@@ -1,5 +1,6 @@
 #include "devices/RobotManager.h"
 
+#include "auxiliaries/FirstFailure.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/describeCurrentException.h"
 #include "auxiliaries/gl/GlobalScene.h"
@@ -30,6 +31,19 @@ void rename(std::map<std::string, Value>& map, const std::string& oldName, const
     return;
   entry.key() = newName;
   map.insert(std::move(entry));
+}
+
+void readFile(Robot& robot, const std::string& name, const aux::Path& path)
+try
+{
+  robot.readJson(path.absolute());
+}
+catch (const boost::property_tree::json_parser_error& error)
+{
+  const std::string text = "Json parser error for robot \"" + name + "\": " + error.what();
+  std::cout << text << std::endl;
+  aux::Singleton<aux::Log>::getInstance()->error(
+    text, "void lirka::dev::RobotManager::loadRobotConfiguration(const string&, const lirka::aux::Path&)");
 }
 }
 
@@ -173,23 +187,10 @@ void RobotManager::loadRobotConfiguration(const std::string& name, const aux::Pa
   keepPostures(name);
   mLoadedConfigurationPaths[name] = path;
   scene()->deleteObjectVisualization(name);
-  try
-  {
-    robot->readJson(path.absolute());
-  }
-  catch (const boost::property_tree::json_parser_error& error)
-  {
-    const std::string text = "Json parser error for robot \"" + name + "\": " + error.what();
-    std::cout << text << std::endl;
-    aux::Singleton<aux::Log>::getInstance()->error(
-      text, "void lirka::dev::RobotManager::loadRobotConfiguration(const string&, const lirka::aux::Path&)");
-  }
-  catch (...)
-  {
-    readKinematicChainConfigurations(name, mStoredRobots[name]); // Users go on with the arms that there are.
-    throw;
-  }
-  readKinematicChainConfigurations(name, mStoredRobots[name]);
+  aux::FirstFailure failure;
+  failure.attempt([&] { readFile(*robot, name, path); });
+  readKinematicChainConfigurations(name, mStoredRobots[name]); // Users go on with the arms that there are.
+  failure.rethrow();
   const gl::RobotVisualisationPtr figure = robot->getVisualisationPtr();
   if (figure && gl::isOnMainThread())
   {

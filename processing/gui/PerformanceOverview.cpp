@@ -53,10 +53,7 @@ void collectSteps(const proc::Group& group, std::vector<ConstStepPtr>& steps)
       steps.push_back(step);
   }
 }
-}
 
-namespace
-{
 /// For the arrow as well that shows by which column the table is sorted
 void makeRoomForTitles(QHeaderView& header)
 {

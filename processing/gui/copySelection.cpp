@@ -118,16 +118,15 @@ ConfigurationNode describeLinesAmong(const CopiedNames& elements, const Scene& s
   const auto findName = [&](const GraphicsBase* end) {
     return elements.find(dynamic_cast<const DataSlotItem&>(*end).getSlot());
   };
-  for (const QGraphicsItem* item : scene.items())
-    if (const auto* const line = dynamic_cast<const Connection*>(item))
-      if (ConfigurationNode entry = describe(*line); !entry.empty())
-      {
-        entry.put("source slot", findName(line->getSource()));
-        entry.put("target slot", findName(line->getTarget()));
-        entry.erase("group");
-        if (!entry.get<std::string>("source slot").empty() && !entry.get<std::string>("target slot").empty())
-          entries.push_back({"", entry});
-      }
+  for (const Connection* line : listLines(scene))
+    if (ConfigurationNode entry = describe(*line); !entry.empty())
+    {
+      entry.put("source slot", findName(line->getSource()));
+      entry.put("target slot", findName(line->getTarget()));
+      entry.erase("group");
+      if (!entry.get<std::string>("source slot").empty() && !entry.get<std::string>("target slot").empty())
+        entries.push_back({"", entry});
+    }
   const ConfigurationNode all = describeLines(scene);
   for (const auto& [key, entry] : all.get_child("connections"))
     if (const std::string group = elements.findGroup(entry.get("group", "")); !group.empty())

@@ -78,8 +78,8 @@ void addLinesFrom(QGraphicsItem* item, Lines& lines)
     std::copy_if(source->getConnections().begin(), source->getConnections().end(), std::back_inserter(lines),
                  [&](const Connection* line) { return line->getSource() == source; });
 }
+}
 
-/// Those between slots. Asking the scene for all items would sort these, which takes long for each edit of many.
 Lines listLines(const Scene& scene)
 {
   Lines lines;
@@ -92,6 +92,8 @@ Lines listLines(const Scene& scene)
   return lines;
 }
 
+namespace
+{
 ConfigurationNode describeAll(const Lines& lines, Digits digits)
 {
   ConfigurationNode node, entries;

@@ -4,6 +4,7 @@
 
 #include <boost/property_tree/ptree_fwd.hpp>
 #include <functional>
+#include <vector>
 
 class QPointF;
 
@@ -13,6 +14,8 @@ namespace lirka::proc::gui
 boost::property_tree::ptree describe(const StickyNote& note);
 /// Of a line between data slots. Empty for other lines.
 boost::property_tree::ptree describeEnds(const Connection& line);
+/// The lines between slots. Asking the scene for all items would sort these, which takes long for each edit of many.
+std::vector<Connection*> listLines(const Scene& scene);
 /// Null when no line has these ends by now.
 Connection* findLine(const Scene& scene, const boost::property_tree::ptree& ends);
 /// Files and the clipboard hold whole numbers. Edits need all digits, else drag nodes creep on whenever users undo and
