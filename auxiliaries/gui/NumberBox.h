@@ -9,6 +9,9 @@ namespace lirka::aux::gui
 {
 /// Lets users write any number to its end, and then takes the nearest one that the box can hold. The toolkit's own
 /// boxes drop each key that does not fit, and keep another number: 13 for 1e-3, or 27 for 270 where 180 is the most.
+///
+/// Both the comma and the point separate decimals, whatever the user's language. The toolkit's own boxes drop the
+/// foreign one: in German, 0.5 becomes 5.
 template<class Box> class NumberBox : public Box
 {
 public:
@@ -17,6 +20,7 @@ public:
 protected:
   QValidator::State validate(QString& text, int& position) const override
   {
+    text = withOwnSeparator(text);
     const QValidator::State state = Box::validate(text, position);
     const bool isBegun = read(text) || read(numberIn(text) + "0"); // such as the sign, or 1e
     return state == QValidator::Invalid && isBegun ? QValidator::Intermediate : state;
@@ -27,6 +31,11 @@ protected:
       text = this->prefix() + this->textFromValue(nearest(*number)) + this->suffix();
     else
       Box::fixup(text);
+  }
+  QString withOwnSeparator(QString text) const
+  {
+    const QChar separator = this->locale().decimalPoint();
+    return text.replace(',', separator).replace('.', separator);
   }
 
 private:

@@ -1,6 +1,7 @@
 #include "processing/gui/RecorderWidget.h"
 
 #include "auxiliaries/Recorder.h"
+#include "auxiliaries/gui/NumberBox.h"
 #include "processing/Connectable.h"
 #include "processing/DataPath.h"
 #include "processing/DataSlot.h"
@@ -27,7 +28,7 @@ unit::Time toTime(int milliseconds) { return unit::Time::from_value(milliseconds
 
 QSpinBox* makeIntervalBox(const std::string& path)
 {
-  auto* const box = new QSpinBox;
+  auto* const box = new lirka::aux::gui::NumberBox<QSpinBox>;
   lirka::proc::aux::gui::ignoreAccidentalInput(box);
   box->setRange(0, 100000);
   box->setSuffix(" ms");

@@ -21,7 +21,7 @@ bool isLostBy(double shown, double value)
 }
 }
 
-IgnoreLocaleDoubleSpinBox::IgnoreLocaleDoubleSpinBox(QWidget* parent) : DecimalSpinBox(parent)
+IgnoreLocaleDoubleSpinBox::IgnoreLocaleDoubleSpinBox(QWidget* parent) : NumberBox(parent)
 {
   setDecimals(std::numeric_limits<double>::max_exponent10 + std::numeric_limits<double>::digits10); // all
 }
@@ -36,7 +36,7 @@ void IgnoreLocaleDoubleSpinBox::showDecimals(int count)
 void IgnoreLocaleDoubleSpinBox::setRange(double least, double most)
 {
   const auto shown = [this](double limit) { return locale().toDouble(textFromValue(limit)); };
-  DecimalSpinBox::setRange(std::min(least, shown(least)), std::max(most, shown(most)));
+  NumberBox::setRange(std::min(least, shown(least)), std::max(most, shown(most)));
 }
 
 void IgnoreLocaleDoubleSpinBox::stepBy(int steps)
@@ -57,7 +57,7 @@ QString IgnoreLocaleDoubleSpinBox::textFromValue(double value) const
 /// A number that is shown in part is still itself when users leave it.
 double IgnoreLocaleDoubleSpinBox::valueFromText(const QString& text) const
 {
-  return text == prefix() + textFromValue(value()) + suffix() ? value() : DecimalSpinBox::valueFromText(text);
+  return text == prefix() + textFromValue(value()) + suffix() ? value() : NumberBox::valueFromText(text);
 }
 
 double IgnoreLocaleDoubleSpinBox::precisionOf(const QString& text) const
@@ -77,7 +77,7 @@ double IgnoreLocaleDoubleSpinBox::precisionOf(const QString& text) const
 void IgnoreLocaleDoubleSpinBox::keyPressEvent(QKeyEvent* event)
 {
   const QString typed = withOwnSeparator(lineEdit()->text());
-  DecimalSpinBox::keyPressEvent(event);
+  NumberBox::keyPressEvent(event);
   if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
     setSingleStep(precisionOf(typed));
 }

@@ -144,15 +144,19 @@ TEST(Editors, takeTheNearestNumberThatIsAllowedInsteadOfDroppingDigits)
   {
     const boost::intrusive_ptr<aux::DoubleParameter> number(new aux::DoubleParameter(nullptr, "number", 1, 0, 180));
     const boost::intrusive_ptr<aux::IntParameter> whole(new aux::IntParameter(nullptr, "whole number", 1, 0, 180));
-    for (const aux::ParameterPtr& parameter : std::vector<aux::ParameterPtr>{number, whole})
+    for (const QLocale::Language language : {QLocale::English, QLocale::German})
     {
-      QWidget parent;
-      auto* const box = proc::aux::gui::makeEditorFor(parameter, false, &parent)->findChild<QAbstractSpinBox*>();
-      box->selectAll();
-      typeKeys(box, QString(typed.text) + "\r");
+      for (const aux::ParameterPtr& parameter : std::vector<aux::ParameterPtr>{number, whole})
+      {
+        QWidget parent;
+        auto* const box = proc::aux::gui::makeEditorFor(parameter, false, &parent)->findChild<QAbstractSpinBox*>();
+        box->setLocale(language);
+        box->selectAll();
+        typeKeys(box, QString(typed.text) + "\r");
+      }
+      EXPECT_EQ(typed.number, number->getValue()) << typed.text;
+      EXPECT_EQ(typed.wholeNumber, whole->getValue()) << typed.text;
     }
-    EXPECT_EQ(typed.number, number->getValue()) << typed.text;
-    EXPECT_EQ(typed.wholeNumber, whole->getValue()) << typed.text;
   }
 }
 
