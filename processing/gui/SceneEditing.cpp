@@ -9,12 +9,14 @@
 #include "processing/gui/MissingStepItem.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/Settings.h"
+#include "processing/gui/StickyNote.h"
 #include "processing/gui/View.h"
 #include "processing/gui/showException.h"
 #include "processing/undoRedo/commands/AddElement.h"
 #include "processing/undoRedo/commands/CreateDeleteConnection.h"
 #include "processing/undoRedo/commands/CreateDeleteElement.h"
 #include "processing/undoRedo/commands/DeleteMissingStep.h"
+#include "processing/undoRedo/commands/DeleteNote.h"
 
 #include <QClipboard>
 #include <QFileDialog>
@@ -86,6 +88,8 @@ makeDeletions(const QList<QGraphicsItem*>& items, const std::vector<const Elemen
   for (QGraphicsItem* item : items)
     if (const auto* const missing = dynamic_cast<const MissingStepItem*>(item))
       commands.push_back(std::make_unique<DeleteMissingStep>(*missing, scene));
+    else if (const auto* const note = dynamic_cast<const StickyNote*>(item))
+      commands.push_back(std::make_unique<DeleteNote>(*note, scene));
     else if (const auto* const line = dynamic_cast<const Connection*>(item);
              line && line->isDeleteable() && !endsAtAny(*line, elementItems))
       lines.push_back(line);

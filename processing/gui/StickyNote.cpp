@@ -3,13 +3,11 @@
 #include "processing/gui/Scene.h"
 #include "processing/gui/Settings.h"
 #include "processing/gui/addUserColors.h"
-#include "processing/undoRedo/commands/DeleteNote.h"
 #include "processing/undoRedo/commands/MoveNotes.h"
 
 #include <QColorDialog>
 #include <QGraphicsProxyWidget>
 #include <QGraphicsSceneContextMenuEvent>
-#include <QKeyEvent>
 #include <QMenu>
 #include <QPainter>
 
@@ -115,16 +113,6 @@ void StickyNote::mouseReleaseEvent(QGraphicsSceneMouseEvent* event)
   const undoRedo::Macro macro("Resized note");
   undoRedo::push(std::make_unique<undoRedo::commands::MoveNotes>(
     std::vector{std::pair<const StickyNote*, QRectF>(this, mFormerArea)}, mScene));
-}
-
-void StickyNote::keyPressEvent(QKeyEvent* event)
-{
-  const bool deletes = event->key() == Qt::Key_Delete || event->key() == Qt::Key_Backspace;
-  if (!deletes || !isSelected() || mText->hasFocus())
-    return GraphicsBase::keyPressEvent(event);
-  event->accept();
-  undoRedo::push(std::make_unique<undoRedo::commands::DeleteNote>(
-    *this, mScene)); // which deletes this when the event has been handled
 }
 
 // Menu

@@ -2163,6 +2163,21 @@ TEST_F(SceneTest, bringsBackDeletedNotes)
   EXPECT_EQ("important", scene()->getStickyNotes()[0]->getText());
 }
 
+TEST_F(SceneTest, deletesNotesWithWhateverElseIsSelected)
+{
+  scene()->addStickyNote(300, 300, 150, 80, "first", 10, Qt::yellow);
+  scene()->addStickyNote(300, 400, 150, 80, "second", 10, Qt::yellow);
+  scene()->selectAll();
+  scene()->getStickyNotes()[0]->setFocus();
+  QKeyEvent key(QEvent::KeyPress, Qt::Key_Delete, Qt::NoModifier);
+  QApplication::sendEvent(scene(), &key);
+  EXPECT_TRUE(scene()->getStickyNotes().empty());
+  EXPECT_TRUE(root()->getElements().empty());
+  stack.undo();
+  EXPECT_EQ(2, scene()->getStickyNotes().size());
+  EXPECT_EQ(2, root()->getElements().size());
+}
+
 TEST_F(SceneTest, keepsWhatUsersHaveWrittenOnAPastedNote)
 {
   scene()->addStickyNote(300, 300, 150, 80, "to do", 10, Qt::yellow)->setSelected(true);
