@@ -115,7 +115,8 @@ public:
   virtual bool canShowTriggerChains() const { return true; }
   /// Fills the item with the colour of its looped trigger while the root group shows these, and with its own otherwise.
   virtual void updateTriggerColorState();
-  /// One entry for each looped trigger of the group. The current one, if given, cannot be chosen.
+  /// One entry for each looped trigger of the group and of those around it. The current one, if given, cannot be
+  /// chosen.
   static void buildConnectTriggerMenu(QMenu* menu, const Group* group, const std::function<void(TriggerPtr)>& assign,
                                       const std::optional<LoopedTriggerPtr>& current);
   /// Null takes the looped trigger away. The group that is told holds both.

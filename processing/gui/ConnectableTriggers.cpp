@@ -109,8 +109,9 @@ void Connectable::buildConnectTriggerMenu(QMenu* menu, const Group* group,
   none->setEnabled(!current || *current);
   menu->addSeparator();
   std::map<std::string, LoopedTriggerPtr> triggers;
-  for (const LoopedTriggerPtr& trigger : group->getGroup()->listLoopedTriggers(false))
-    triggers[trigger->getName()] = trigger;
+  for (ConstGroupPtr holder = group->getGroup(); holder; holder = holder->getGroup())
+    for (const LoopedTriggerPtr& trigger : holder->listLoopedTriggers(false))
+      triggers.emplace(trigger->getName(), trigger);
   for (const auto& [name, trigger] : triggers)
   {
     QPixmap sample(16, 16);

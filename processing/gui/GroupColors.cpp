@@ -25,8 +25,9 @@ QBrush brushFor(int index)
 
 QBrush Group::getColorFor(const ConstLoopedTriggerPtr& trigger) const
 {
-  if (mpScene && !isRootGroup() && mpScene->getRootGroup())
-    return mpScene->getRootGroup()->getColorFor(trigger);
+  const Group* const root = mpScene ? mpScene->getMainScene()->getRootGroup().get() : nullptr;
+  if (root && root != this)
+    return root->getColorFor(trigger);
   if (mTriggerColors.count(trigger.get()) == 0)
     assignColors();
   const auto iter = mTriggerColors.find(trigger.get());

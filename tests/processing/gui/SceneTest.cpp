@@ -2163,6 +2163,30 @@ TEST_F(SceneTest, bringsBackDeletedNotes)
   EXPECT_EQ("important", scene()->getStickyNotes()[0]->getText());
 }
 
+TEST_F(SceneTest, offersStepsInGroupsTheThreadsAroundThem)
+{
+  const GroupPtr inner = createInnerGroup();
+  inner->create("lirka.processing.steps.ExponentialSmoothing", "looped");
+  root()->create("lirka.processing.LoopedTrigger", "slow");
+  const auto choose = [](const QMenu& menu) {
+    for (const QAction* entry : menu.actions())
+      if (entry->text() == "assign to thread")
+        for (QAction* thread : entry->menu()->actions())
+          if (thread->text() == "slow")
+            thread->trigger();
+  };
+  const auto threadOfStep = [&] {
+    const LoopedTriggerPtr thread = inner->getElementAs<Step>(GroupPath("looped"))->getLoopedTrigger();
+    return thread ? thread->getName() : "";
+  };
+  openMenu(item("inner.looped")->sceneBoundingRect().center(), choose);
+  EXPECT_EQ("slow", threadOfStep());
+
+  const gui::GroupWidget container(dynamic_cast<gui::Group*>(item("inner")), nullptr);
+  const auto slow = root()->getElementAs<LoopedTrigger>(GroupPath("slow"));
+  EXPECT_EQ(rootItem->getColorFor(slow), container.getGroup()->getColorFor(slow));
+}
+
 TEST_F(SceneTest, deletesNotesWithWhateverElseIsSelected)
 {
   scene()->addStickyNote(300, 300, 150, 80, "first", 10, Qt::yellow);
