@@ -53,10 +53,15 @@ void FindDialog::searchStringChanged(const QString& text)
 void FindDialog::search()
 {
   mResults.clear();
-  const GroupPtr root = mView->getScene()->getRootGroup()->getGroup();
+  const Scene& scene = *mView->getScene();
+  const auto isShown = [&](const ConstElementPtr& element) { // unlike connectors, and threads most of the time
+    const Element* const item = scene.getGraphicsItemFor(element);
+    return item && (item->isVisible() || dynamic_cast<const Connectable*>(item));
+  };
   for (const ConstElementPtr& element :
-       root->findElementsAcrossGroupsContainsString(mpElementName->text().toStdString()))
-    mResults.push_back(element->getFullPath());
+       scene.getRootGroup()->getGroup()->findElementsAcrossGroupsContainsString(mpElementName->text().toStdString()))
+    if (isShown(element))
+      mResults.push_back(element->getFullPath());
 }
 
 void FindDialog::findNext()

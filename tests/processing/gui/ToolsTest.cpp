@@ -513,6 +513,22 @@ TEST_F(ToolsTest, findingShowsTheCollapsedGroupThatHidesAStep)
   EXPECT_TRUE(inner.isSelected());
 }
 
+TEST_F(ToolsTest, findingPassesOverWhatNobodyCanSee)
+{
+  const GroupPtr inner = addGroup("inner");
+  inner->addConnector("input", true);
+  inner->create("lirka.processing.steps.Sum", "sum of inputs");
+  root->create("lirka.processing.LoopedTrigger", "thread for inputs");
+  view.hideTriggerConnections();
+  gui::FindDialog dialog(nullptr, &view);
+  typeKeys(dialog.findChild<QLineEdit*>(), "input");
+  for (int round = 0; round < 2; ++round)
+  {
+    press(dialog, "Find next");
+    EXPECT_TRUE(view.getScene()->getElementByFullPath("inner.sum of inputs")->isSelected());
+  }
+}
+
 TEST_F(ToolsTest, findingMarksAStepNoLongerThanTheDialogIsOpen)
 {
   root->create("lirka.processing.steps.Sum", "sum");
