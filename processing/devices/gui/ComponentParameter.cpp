@@ -3,11 +3,24 @@
 #include "devices/Robot.h"
 #include "devices/RobotManager.h"
 #include "processing/auxiliaries/gui/Parameter.h"
+#include "processing/undoRedo/ParameterSnapshot.h"
+#include "processing/undoRedo/commands/ChangeParameterValue.h"
 
 #include <QDialogButtonBox>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTreeWidget>
+
+namespace lirka::proc::undoRedo::commands
+{
+using ChooseComponent = ChangeParameterValue<std::string, lirka::dev::ComponentParameter>;
+
+/// Also one whose robot is missing by now.
+template<> void ChooseComponent::set(lirka::dev::ComponentParameter& parameter, const std::string& path)
+{
+  parameter.readFromNode(lirka::aux::ConfigurationNode(path));
+}
+}
 
 namespace lirka::proc::dev::gui
 {
@@ -88,8 +101,9 @@ private:
     });
     const bool isAccepted = dialog.exec() == QDialog::Accepted;
     if (const QTreeWidgetItem* const slot = tree->currentItem(); isAccepted && slot && slot->parent())
-      static_cast<lirka::dev::ComponentParameter&>(*edited).setValue(
-        (slot->parent()->text(0) + "." + slot->text(0)).toStdString());
+      undoRedo::commands::changeValue<std::string>(
+        static_cast<lirka::dev::ComponentParameter&>(*edited), undoRedo::valueOf(*edited).data(),
+        (slot->parent()->text(0) + "." + slot->text(0)).toStdString(), &dialog);
   }
 
   QLineEdit* const mPath;

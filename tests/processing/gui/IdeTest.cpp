@@ -12,6 +12,7 @@
 #include "auxiliaries/Settings.h"
 #include "auxiliaries/UnitData.h"
 #include "auxiliaries/UnitParameterTemplate.h"
+#include "devices/ComponentParameter.h"
 #include "devices/KinematicChain.h"
 #include "devices/Robot.h"
 #include "devices/RobotManager.h"
@@ -76,6 +77,7 @@
 #include <QTemporaryDir>
 #include <QTimer>
 #include <QToolBar>
+#include <QTreeWidget>
 #include <fstream>
 #include <future>
 #include <gtest/gtest.h>
@@ -1622,4 +1624,43 @@ TEST_F(IdeTest, letsRobotsStandStillAfterASingleStep)
   for (int step = 0; step < 5; ++step)
     arm->waitUntilCommunicated();
   EXPECT_EQ(arm->getJointAngle(0), angle);
+}
+
+TEST_F(IdeTest, takesBackTheChoiceOfAnotherComponentWithTheLinesItCut)
+{
+  const robots::Files files;
+  const std::string robot =
+    files.writeRobot("robot",
+                     "{'component slots': {'arm': {'available components': {'x': {'test.Arm': {}}}}, "
+                     "'eye': {'available components': {'x': {'lirka.dev.kteam.InfraredSensorSerial': {}}}}}}",
+                     "{'arm': 'x', 'eye': 'x'}");
+  window.loadFile(QString::fromStdString(
+    files.write("arm.json", "{'ui generic': {'robots': {'robot': {'name': 'r', 'configuration': '" + robot
+                              + "'}}}, 'steps': {'lirka.processing.ConstVector': {'name': 'speed', "
+                                "'number of vector entries': '1', 'entries': ['0.3']}, "
+                                "'lirka.processing.steps.Component': {'name': 'arm', 'component': 'r.arm'}}, "
+                                "'connections': [{'source': 'speed.vector', 'target': 'arm.Joint Velocities'}]}")));
+  ASSERT_EQ(1u, root()->getDataConnections().size());
+  scene()->getElementByFullPath("arm")->setSelected(true);
+  const auto findButton = [&]() -> QPushButton* {
+    for (auto* const button : window.findChildren<QPushButton*>())
+      if (button->toolTip() == "select a component" && button->isVisible())
+        return button;
+    return nullptr;
+  };
+  ASSERT_TRUE(waitWithEvents(findButton));
+  QTimer::singleShot(0, [] {
+    auto& dialog = dynamic_cast<QDialog&>(*QApplication::activeModalWidget());
+    auto* const slots = dialog.findChild<QTreeWidget*>();
+    slots->setCurrentItem(slots->findItems("eye", Qt::MatchRecursive).at(0));
+    dialog.accept();
+  });
+  findButton()->click();
+  const auto component =
+    scene()->getElementByFullPath("arm")->getElement()->getParameterAs<lirka::dev::ComponentParameter>("component");
+  EXPECT_EQ("r.eye", component->getStringRepresentation());
+  EXPECT_EQ(0u, root()->getDataConnections().size());
+  trigger("Undo");
+  EXPECT_EQ("r.arm", component->getStringRepresentation());
+  EXPECT_EQ(1u, root()->getDataConnections().size());
 }
