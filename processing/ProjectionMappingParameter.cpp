@@ -48,6 +48,17 @@ void ProjectionMappingParameter::drop(unsigned int input)
   emitChangedSignal();
 }
 
+void ProjectionMappingParameter::setValue(const ProjectionMapping& mapping)
+{
+  mMapping.change([&](const MappingPtr& stored) {
+    const unsigned int inputs = stored->getNumberOfMappings(), outputs = stored->getOutputDimensionality();
+    *stored = mapping;
+    stored->initialize(inputs);
+    stored->setOutputDimensionality(outputs);
+  });
+  emitChangedSignal();
+}
+
 void ProjectionMappingParameter::readFromNode(const aux::ConfigurationNode& node)
 {
   ProjectionMapping mapping = getCopy();

@@ -26,6 +26,8 @@ public:
   // These announce a changed value
   void changeMapping(unsigned int input, unsigned int output);
   void drop(unsigned int input);
+  /// The dimensionalities stay, since they follow other parts of the owner.
+  void setValue(const ProjectionMapping& mapping);
 
   /// The output dimensionality stays, since the owner has a parameter for it.
   void readFromNode(const aux::ConfigurationNode& node) override;

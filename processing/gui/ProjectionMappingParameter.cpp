@@ -2,10 +2,21 @@
 
 #include "processing/auxiliaries/gui/Parameter.h"
 #include "processing/auxiliaries/gui/editors.h"
+#include "processing/undoRedo/commands/ChangeParameterValue.h"
 
 #include <QComboBox>
 #include <QLabel>
 #include <QVBoxLayout>
+
+namespace lirka::proc::undoRedo::commands
+{
+using ChangeMapping = ChangeParameterValue<ProjectionMapping, ProjectionMappingParameter>;
+
+template<> void ChangeMapping::set(ProjectionMappingParameter& parameter, const ProjectionMapping& mapping)
+{
+  parameter.setValue(mapping);
+}
+}
 
 namespace lirka::proc::gui
 {
@@ -43,13 +54,18 @@ private:
     box->addItems(outputs);
     box->setToolTip(QString("what becomes of input dimension %1").arg(input));
     box->setEnabled(!getParameter()->isConstant());
-    connect(box, QOverload<int>::of(&QComboBox::activated), this, [this, input](int choice) {
-      if (choice == 0)
-        edit().drop(input);
-      else
-        edit().changeMapping(input, choice - 1);
-    });
+    connect(box, QOverload<int>::of(&QComboBox::activated), this, [this, input](int choice) { choose(input, choice); });
     mBoxes.push_back(box);
+  }
+  void choose(unsigned int input, int choice)
+  {
+    const ProjectionMapping former = edit().getCopy();
+    ProjectionMapping mapping = former;
+    if (choice == 0)
+      mapping.drop(input);
+    else
+      mapping.changeMapping(input, choice - 1);
+    undoRedo::commands::changeValue(edit(), former, mapping, this);
   }
 
   void valueChanged() override

@@ -48,10 +48,9 @@ protected:
     layout->addWidget(mRelative, 1, 0, 1, 2);
     connect(mBrowse, &QPushButton::clicked, this, &PathParameter::browseClicked);
     connect(mRelative, &QCheckBox::clicked, this, [this](bool isRelative) {
-      changeValue<Path::PathMode, Path>(edit(), edit().getPathMode(),
-                                        isRelative ? Path::PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY
-                                                   : Path::PATH_MODE_ABSOLUTE,
-                                        isInHistory() ? this : nullptr);
+      changeValue<Path::PathMode, Path>(
+        edit(), edit().getPathMode(),
+        isRelative ? Path::PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY : Path::PATH_MODE_ABSOLUTE, this);
     });
     connect(lirka::aux::Singleton<lirka::aux::Settings>::getInstance().get(),
             &lirka::aux::Settings::currentArchitectureFileChanged, this, [this] { valueChanged(); });
@@ -65,7 +64,6 @@ protected:
     mRelative->setChecked(edit().getPathMode() == Path::PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY);
   }
   virtual QString textOf(const Path& path) const { return QString::fromStdString(path.getPath(false)); }
-  virtual bool isInHistory() const { return false; }
   /// Asks for another path, in front of a window. Empty when the user has cancelled it.
   virtual QString browse(QWidget* window, const QString& from) const = 0;
 
@@ -79,12 +77,10 @@ private:
   {
     const lirka::aux::ParameterPtr parameter = getParameter();
     const QPointer<QWidget> main = window();
-    const bool isUndoable = isInHistory();
     auto& path = static_cast<Path&>(*parameter);
     const QString chosen = browse(main, QString::fromStdString(path.getAbsolutePath()));
     if (!chosen.isEmpty())
-      changeValue<QDir, Path>(path, QDir(QString::fromStdString(path.getPath(true))), QDir(chosen),
-                              isUndoable ? main : nullptr);
+      changeValue<QDir, Path>(path, QDir(QString::fromStdString(path.getPath(true))), QDir(chosen), main);
   }
 };
 
@@ -108,7 +104,6 @@ class FileParameter : public PathParameter
     const bool isChosen = !QFileInfo(QString::fromStdString(path.getAbsolutePath())).isDir();
     return isChosen ? PathParameter::textOf(path) : "";
   }
-  bool isInHistory() const override { return true; }
   QString browse(QWidget* window, const QString& from) const override
   {
     if (editFile().getMode() == lirka::aux::FileParameter::WRITE)

@@ -23,6 +23,7 @@
 #include "processing/Group.h"
 #include "processing/LoopedTrigger.h"
 #include "processing/OwnedData.h"
+#include "processing/ProjectionMappingParameter.h"
 #include "processing/Step.h"
 #include "processing/devices/gui/RobotManager.h"
 #include "processing/experiment/Experiment.h"
@@ -1663,4 +1664,22 @@ TEST_F(IdeTest, takesBackTheChoiceOfAnotherComponentWithTheLinesItCut)
   trigger("Undo");
   EXPECT_EQ("r.arm", component->getStringRepresentation());
   EXPECT_EQ(1u, root()->getDataConnections().size());
+}
+
+TEST_F(IdeTest, takesBackTheChoiceOfAnotherDimension)
+{
+  const auto mapping = boost::dynamic_pointer_cast<Step>(scene()->getElementByFullPath("column")->getElement())
+                         ->getParameterAs<ProjectionMappingParameter>("dimension mapping");
+  scene()->getElementByFullPath("column")->setSelected(true);
+  const auto findBox = [&]() -> QComboBox* {
+    for (auto* const box : window.findChildren<QComboBox*>())
+      if (box->toolTip() == "what becomes of input dimension 1")
+        return box;
+    return nullptr;
+  };
+  ASSERT_TRUE(waitWithEvents(findBox));
+  Q_EMIT findBox()->activated(0);
+  EXPECT_TRUE(mapping->getCopy().isDropped(1));
+  trigger("Undo");
+  EXPECT_FALSE(mapping->getCopy().isDropped(1));
 }
