@@ -466,6 +466,7 @@ void Scene::select(const Items& items)
     for (QGraphicsItem* item : items)
       item->setSelected(true);
   }
+  mView->setFocus(); // Only the mouse brings it by itself, and keys delete what is selected.
   Q_EMIT selectionChanged();
 }
 

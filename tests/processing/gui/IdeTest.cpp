@@ -1537,6 +1537,15 @@ TEST_F(IdeTest, showsTheWholeRobotManagerOnALaptop)
   dialog->close();
 }
 
+TEST_F(IdeTest, handsTheKeyboardToTheArchitectureWithWhatIsPastedThere)
+{
+  scene()->getElementByFullPath("decision")->setSelected(true);
+  trigger("Copy");
+  window.findChild<QToolBar*>()->findChild<QComboBox*>()->setFocus();
+  trigger("Paste");
+  EXPECT_EQ(window.getArchitectureView(), window.focusWidget()) << "The Delete key would do nothing.";
+}
+
 TEST_F(IdeTest, handsTheKeyboardToAnOpenSearch) // else spaces in a name would start the simulation
 {
   const auto isActive = [](const QWidget* other) {
