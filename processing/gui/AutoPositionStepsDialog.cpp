@@ -11,7 +11,8 @@ namespace lirka::proc::gui
 {
 AutoPositionStepsDialog::AutoPositionStepsDialog(QWidget* parent)
   : QWidget(parent),
-    mAttraction(new lirka::aux::DoubleParameter(nullptr, "attraction force", mLayout.getAttractionForceFactor())),
+    mAttraction(new lirka::aux::DoubleParameter(nullptr, "attraction force",
+                                                layout::ForceDirectedLayout().getAttractionForceFactor())),
     mpResetBtn(new QPushButton("Reset"))
 {
   auto* const live = new QCheckBox("Live update");
@@ -41,21 +42,23 @@ AutoPositionStepsDialog::AutoPositionStepsDialog(QWidget* parent)
 void AutoPositionStepsDialog::setGroup(const boost::shared_ptr<Group>& group)
 {
   mGroup = group;
+  mLayouts.clear();
   mpResetBtn->setEnabled(false);
 }
 
 void AutoPositionStepsDialog::arrange()
 {
-  if (!mpResetBtn->isEnabled()) // The places of now are those to come back to.
-    mLayout.setGroup(mGroup.get());
+  if (mLayouts.empty() || !mLayouts.back().isAsArranged()) // The places of now are those to come back to.
+    mLayouts.emplace_back().setGroup(mGroup.get());
   mpResetBtn->setEnabled(true);
-  mLayout.setAttractionForceFactor(mAttraction->getValue());
-  mLayout.arrange();
+  mLayouts.back().setAttractionForceFactor(mAttraction->getValue());
+  mLayouts.back().arrange();
 }
 
 void AutoPositionStepsDialog::reset()
 {
-  mLayout.reset();
-  mpResetBtn->setEnabled(false);
+  mLayouts.back().reset();
+  mLayouts.pop_back();
+  mpResetBtn->setEnabled(!mLayouts.empty());
 }
 }

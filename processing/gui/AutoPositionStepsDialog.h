@@ -22,7 +22,7 @@ private:
   void reset();
 
   boost::shared_ptr<Group> mGroup;
-  layout::ForceDirectedLayout mLayout;
+  std::vector<layout::ForceDirectedLayout> mLayouts; // one for each state to come back to
   const boost::intrusive_ptr<lirka::aux::DoubleParameter> mAttraction;
   QPushButton* const mpResetBtn;
 };

@@ -116,7 +116,10 @@ void ForceDirectedLayout::arrange()
   const std::map<std::string, QPointF> formerPlaces = listPlaces(*mpGroup);
   arrangeConnected();
   bringNodesAlong(*mpGroup, formerPlaces);
+  mArrangedPositions = listPlaces(*mpGroup);
 }
+
+bool ForceDirectedLayout::isAsArranged() const { return mArrangedPositions == listPlaces(*mpGroup); }
 
 void ForceDirectedLayout::arrangeConnected()
 {

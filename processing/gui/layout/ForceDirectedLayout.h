@@ -17,6 +17,8 @@ public:
   void arrange() override;
   /// Puts the elements back to where they were when the group was set.
   void reset();
+  /// Whether nobody has moved anything since.
+  bool isAsArranged() const;
 
   double getAttractionForceFactor() const { return mAttractionForceFactor; }
   void setAttractionForceFactor(double factor) { mAttractionForceFactor = factor; }
@@ -25,6 +27,6 @@ private:
   void arrangeConnected();
 
   double mAttractionForceFactor = 6;
-  std::map<std::string, QPointF> mSavedPositions;
+  std::map<std::string, QPointF> mSavedPositions, mArrangedPositions;
 };
 }

@@ -613,6 +613,26 @@ TEST_F(SceneTest, arrangesStepsAsSoonAsUsersWatch)
   EXPECT_EQ(QPointF(200, 100), item("sum")->pos());
 }
 
+TEST_F(SceneTest, returnsToWhatUsersHaveArrangedSinceTheLastTime)
+{
+  root()->connectSlots("source.Gauss input", "sum." + input()->getName());
+  gui::AutoPositionStepsDialog dialog;
+  dialog.setGroup(rootItem);
+  const auto press = [&](const QString& text) {
+    for (QPushButton* button : dialog.findChildren<QPushButton*>())
+      if (button->text() == text)
+        button->click();
+  };
+  press("Arrange");
+  item("sum")->setPos(500, 300);
+  press("Arrange");
+  press("Arrange");
+  press("Reset");
+  EXPECT_EQ(QPointF(500, 300), item("sum")->pos());
+  press("Reset");
+  EXPECT_EQ(QPointF(200, 100), item("sum")->pos());
+}
+
 TEST_F(SceneTest, bringsDragNodesAlongWhenItArrangesSteps)
 {
   drag(output()->getConnectionAnchorInScene(), input()->getConnectionAnchorInScene());
