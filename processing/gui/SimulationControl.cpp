@@ -240,6 +240,24 @@ void SimulationControl::timerEvent(QTimerEvent*)
 
 // Adding and deleting
 
+namespace
+{
+/// Above whatever lies in the middle, which would hide it
+QPointF findPlaceForThread(const Group& root)
+{
+  constexpr double SIZE = 30, DISTANCE = 40;
+  QRectF place(0, 0, SIZE, SIZE);
+  const auto isTaken = [&](const auto& entry) {
+    const Element* const item = root.getScene()->getGraphicsItemFor(entry.second);
+    return item && item->getBorder().intersects(place);
+  };
+  const proc::Group::ElementMap& elements = root.getGroup()->getElements();
+  while (std::any_of(elements.begin(), elements.end(), isTaken))
+    place.translate(0, -DISTANCE);
+  return place.topLeft();
+}
+}
+
 void SimulationControl::createClicked()
 {
   const auto add = [](const GroupPtr& root) {
@@ -248,7 +266,7 @@ void SimulationControl::createClicked()
     return thread;
   };
   undoRedo::push(std::make_unique<undoRedo::commands::AddElement>("Created thread", add, mGroup->getGroup(),
-                                                                  mGroup->getScene(), QPointF()));
+                                                                  mGroup->getScene(), findPlaceForThread(*mGroup)));
   mGroup->getScene()->emitSceneChanged();
 }
 

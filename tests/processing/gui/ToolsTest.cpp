@@ -283,6 +283,21 @@ TEST_F(ToolsTest, threadsCanBeStartedAgainAfterAFailure)
   EXPECT_TRUE(waitWithEvents([&] { return isReady("Start this thread"); }));
 }
 
+TEST_F(ToolsTest, newThreadsLieBesideAllOthers)
+{
+  addGroup("group");
+  gui::SimulationControl control;
+  control.setGroup(rootItem);
+  press(control, "Create a thread");
+  press(control, "Create a thread");
+  const gui::Scene& scene = *view.getScene();
+  const auto threads = root->findAll<LoopedTrigger>();
+  const QRectF first = scene.getGraphicsItemFor(threads[0])->getBorder();
+  const QRectF second = scene.getGraphicsItemFor(threads[1])->getBorder();
+  const QRectF group = scene.getElementByFullPath("group")->getBorder();
+  EXPECT_FALSE(first.intersects(second) || first.intersects(group) || second.intersects(group));
+}
+
 TEST_F(ToolsTest, threadsKeepStepSizesThatTheBoxesCannotShow)
 {
   root->setDefaultCPUStep(Time::from_value(0.00005));
