@@ -88,6 +88,7 @@ public Q_SLOTS:
   void copy();
   void paste();
   void duplicateSelected();
+  void selectAll();
   void copyStepConfiguration();
   void pasteStepConfiguration();
 

@@ -59,7 +59,7 @@ QPointF pointedPosition(const Scene& scene)
   return view.mapToScene(visible.contains(pixel) ? pixel : visible.center());
 }
 
-/// The architecture, or the container of a group there, behind which users would not see what they paste.
+/// The architecture, or the container of a group there, behind which users would not see what they edit.
 Scene& findPointed(Scene& scene)
 {
   for (const QGraphicsItem* item : scene.items(pointedPosition(scene)))
@@ -120,6 +120,8 @@ void Ide::duplicateSelected()
   if (!text.empty())
     paste(text, groups.size() == 1 ? *groups.begin() : scene.getRootGroup()->getGroup(), scene);
 }
+
+void Ide::selectAll() { findPointed(*mpProcessingDrawer->getScene()).selectAll(); }
 
 void Ide::copyStepConfiguration()
 {

@@ -101,8 +101,7 @@ void Ide::buildEditMenu()
   menu->addAction("Copy step configuration", this, &Ide::copyStepConfiguration, QKeySequence("Ctrl+Shift+C"));
   menu->addAction("Paste step configuration", this, &Ide::pasteStepConfiguration, QKeySequence("Ctrl+Shift+V"));
   menu->addAction("Duplicate", this, &Ide::duplicateSelected, QKeySequence("Ctrl+D"));
-  menu->addAction(
-    "Select All", this, [this] { mpProcessingDrawer->getScene()->selectAll(); }, QKeySequence("Ctrl+A"));
+  menu->addAction("Select All", this, &Ide::selectAll, QKeySequence("Ctrl+A"));
   menu->addSeparator();
   withTip(menu->addAction("Find", mpFindDialog, &FindDialog::ask, QKeySequence("Ctrl+F")), "Find a step");
 }

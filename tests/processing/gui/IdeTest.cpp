@@ -1065,6 +1065,9 @@ TEST_F(IdeTest, pastesIntoTheContainerThatUsersPointTo)
   trigger("Duplicate");
   EXPECT_FALSE(item->isSelected()) << "It would go along with its copy.";
   EXPECT_EQ(1, shown.getScene()->selectedItems().size());
+  trigger("Select All");
+  EXPECT_TRUE(item->isSelected());
+  EXPECT_TRUE(scene()->selectedItems().isEmpty());
 }
 
 TEST_F(IdeTest, widensGroupsAroundCopiesOfTheirSteps)
