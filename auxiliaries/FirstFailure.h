@@ -8,16 +8,19 @@ namespace lirka::aux
 class FirstFailure
 {
 public:
-  template<class Action> void attempt(Action action)
+  /// Returns whether it went well.
+  template<class Action> bool attempt(Action action)
   {
     try
     {
       action();
+      return true;
     }
     catch (...)
     {
       if (!mFailure)
         mFailure = std::current_exception();
+      return false;
     }
   }
 

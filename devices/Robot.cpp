@@ -86,11 +86,13 @@ ConstChannelPtr Robot::getChannel(const std::string& channel) const
 
 void Robot::startCommunicationOfComponents(bool suppressUserSideInteraction)
 {
-  for (const auto& entry : mChannels)
-    entry.second->open();
   aux::FirstFailure failure; // Others may have lines of their own.
+  std::set<ChannelPtr> silent; // To try takes a while, so not every component does it again.
+  for (const auto& entry : mChannels)
+    if (!entry.second->isOpen() && !failure.attempt([&] { entry.second->open(); }))
+      silent.insert(entry.second);
   for (const ComponentPtr& component : getPresentComponents())
-    if (!component->isCommunicating())
+    if (!component->isCommunicating() && silent.count(component->getChannel()) == 0)
       failure.attempt([&] { component->startCommunication(suppressUserSideInteraction); });
   failure.rethrow();
 }

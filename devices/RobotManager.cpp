@@ -240,7 +240,7 @@ void RobotManager::connectRobot(const std::string& name) const
   try
   {
     const RobotPtr robot = getRobot(name);
-    if (!robot->areSomeComponentsCommunicating())
+    if (!robot->areAllComponentsCommunicating()) // Some may not have been switched on before.
       robot->startCommunicationOfComponents(true);
   }
   catch (...)

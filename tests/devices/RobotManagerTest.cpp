@@ -261,11 +261,15 @@ TEST_F(RobotManagerTest, connectsTheRobotsThatAreThere)
   }
   manager->setAutomaticallyConnect("Aaron", true); // never existed
   manager->connectRobotsAutomatically();
-  EXPECT_FALSE(manager->getRobot("a")->areSomeComponentsCommunicating());
+  EXPECT_FALSE(manager->getRobot("a")->areAllComponentsCommunicating());
   EXPECT_TRUE(manager->getRobot("b")->areAllComponentsCommunicating());
   EXPECT_FALSE(manager->getRobot("c")->areSomeComponentsCommunicating());
-  manager->getRobot("b")->disconnect();
   EXPECT_EQ(log.errors().size(), 2u);
+  manager->getRobot("a")->getChannel("line")->getParameterAs<aux::StringParameter>("device path")->setValue("/dev/a");
+  manager->connectRobotsAutomatically(); // once users have switched its device on
+  EXPECT_TRUE(manager->getRobot("a")->areAllComponentsCommunicating());
+  for (const std::string name : {"a", "b"})
+    manager->getRobot(name)->disconnect();
 }
 
 TEST_F(RobotManagerTest, givesRobotsOfFilesThePlaceOfBlankOnes)

@@ -145,13 +145,17 @@ TEST_F(RobotTest, mountsChainsThatItExchanges)
 
 TEST_F(RobotTest, connectsAllThatCanBeReached)
 {
-  read("{'component slots': {'left': {'available components': {'x': {'test.Motor': {'requires channel': 'line'}}}}, "
-       "'right': {'available components': {'x': {'test.Motor': {}}}}}, "
-       "'available channels': {'line': {'test.Line': {'device path': 'missing'}}}}",
-       "{'left': 'x', 'right': 'x'}");
-  EXPECT_THROW(robot->startCommunicationOfComponents(false), dev::CommunicationException);
-  EXPECT_FALSE(robot->getComponent("left")->isCommunicating());
-  EXPECT_TRUE(robot->getComponent("right")->isCommunicating());
+  for (const std::string line : {"missing", "unplugged"})
+  {
+    read("{'component slots': {'left': {'available components': {'x': {'test.Motor': {'requires channel': 'line'}}}}, "
+         "'right': {'available components': {'x': {'test.Motor': {}}}}}, "
+         "'available channels': {'line': {'test.Line': {'device path': '"
+           + line + "'}}}}",
+         "{'left': 'x', 'right': 'x'}");
+    EXPECT_THROW(robot->startCommunicationOfComponents(false), dev::CommunicationException);
+    EXPECT_FALSE(robot->getComponent("left")->isCommunicating());
+    EXPECT_TRUE(robot->getComponent("right")->isCommunicating()) << line;
+  }
 }
 
 TEST_F(RobotTest, leavesADeviceBeforeItTalksToAnother)
