@@ -265,6 +265,7 @@ bool Component::runHalf(DataCollection& side, const Hook& half)
 {
   if (mCommunicationThread->stopRequested())
     return false;
+  RunningComponents::getInstance().renew(*this); // It may wait for an answer in the other half as well.
   try
   {
     half();

@@ -68,10 +68,11 @@ void RunningComponents::remove(const Component& component)
 
 void RunningComponents::renew(const Component& component)
 {
+  const ChannelPtr channel = component.getChannel();
   const QWriteLocker locker(&mLock);
-  const auto entry = mEntries.find(&component);
-  if (entry != mEntries.end())
-    entry->second.lastSignOfLife = Clock::now();
+  for (auto& [other, entry] : mEntries)
+    if (other == &component || (channel && entry.channel.lock() == channel)) // which waits for its turn
+      entry.lastSignOfLife = Clock::now();
 }
 
 bool RunningComponents::isEmpty() const

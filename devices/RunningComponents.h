@@ -27,7 +27,7 @@ public:
 
   void add(const Component& component);
   void remove(const Component& component);
-  /// Notes that the component's loop is alive, if the component is still here.
+  /// Notes that the component's loop is alive, if the component is still here, and with it those on the same line.
   void renew(const Component& component);
 
   bool isEmpty() const;

@@ -344,6 +344,7 @@ TEST(Component, isReportedOnceWhenItHangsOrIsSlow)
 {
   std::atomic<bool> isReleased{false};
   std::atomic<int> slowSteps{0};
+  std::mutex exchange;
   const LogRecorder log;
   const JointsPtr first = makeJoints(), second = makeJoints(), busy = makeJoints();
   first->setName("first");
@@ -365,6 +366,16 @@ TEST(Component, isReportedOnceWhenItHangsOrIsSlow)
     if (isReported("first"))
       hang();
   };
+  const auto line = boost::make_shared<Line>();
+  const JointsPtr sharing[]{makeJoints(line), makeJoints(line), makeJoints(line)};
+  for (const JointsPtr& joints : sharing)
+  {
+    joints->fault = [&] { // Its device does not answer, and the others have to wait as well.
+      const std::lock_guard<std::mutex> guard(exchange);
+      std::this_thread::sleep_for(250ms);
+    };
+    joints->start();
+  }
   busy->start();
   first->start();
   second->start();
