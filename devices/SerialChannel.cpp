@@ -189,7 +189,24 @@ std::string SerialChannel::writeAndReadLocked(const std::string& command)
   const std::lock_guard<std::mutex> guard(mExchangeMutex);
   discardReceived();
   write(command);
-  return read();
+  ++mUnanswered;
+  return readLast(read());
+}
+
+/// A device that comes back first answers all that it was asked meanwhile, and would lag behind from then on.
+std::string SerialChannel::readLast(std::string answer)
+{
+  const unit::Time pause = unit::Time::from_value(0.1);
+  try
+  {
+    while (--mUnanswered > 0)
+      answer = read(pause);
+  }
+  catch (const TimeoutException&) // The others are lost.
+  {
+    mUnanswered = 0;
+  }
+  return answer;
 }
 
 void SerialChannel::discardReceived()
@@ -209,12 +226,12 @@ void SerialChannel::write(std::string command)
     LIRKA_THROW(WriteException, "Error during writing. Error is: " + error.message());
 }
 
-std::string SerialChannel::read()
+std::string SerialChannel::read(const unit::Time& timeout)
 try
 {
   const std::string delimiter = copyOfDelimiter();
-  const Outcome outcome = mPort->run(
-    getTimeout(), [&](const auto& end) { asio::async_read_until(mPort->line, mPort->received, delimiter, end); });
+  const Outcome outcome =
+    mPort->run(timeout, [&](const auto& end) { asio::async_read_until(mPort->line, mPort->received, delimiter, end); });
   if (outcome.error == asio::error::operation_aborted)
     LIRKA_THROW(TimeoutException, "Timeout expired on receiving data on the serial channel.");
   mPort->loss = outcome.error;

@@ -36,7 +36,7 @@ public:
   // The halves of an exchange, for one thread at a time. Answers that were not read yet come first.
   void write(std::string command);
   /// Throws TimeoutException or SerialCommunicationException.
-  std::string read();
+  std::string read() { return read(getTimeout()); }
 
   /// Takes "\r" and "\n" written out. The parameter keeps its text, and counts again once it changes.
   void setCommandDelimiter(const std::string& escaped);
@@ -55,10 +55,13 @@ private:
   void setParametersConstant(bool isConstant);
   std::string copyOfDelimiter() const;
   void discardReceived();
+  std::string read(const unit::Time& timeout);
+  std::string readLast(std::string answer);
 
   const std::unique_ptr<Port> mPort;
   std::atomic<bool> mIsOpen{false};
   std::mutex mExchangeMutex; // also held while the port is opened or closed
+  unsigned int mUnanswered = 0; // by exchanges since the last answer; guarded by that mutex
   mutable std::mutex mDelimiterMutex;
   std::string mDelimiter;
 

@@ -70,6 +70,19 @@ TEST(SerialChannel, givesEachCommandItsOwnAnswer)
   EXPECT_EQ(line.channel.writeAndReadLocked("c"), "c");
 }
 
+TEST(SerialChannel, keepsStepWithADeviceThatAnswersAllAtOnce) // as one that was out of reach for a while
+{
+  std::string answers;
+  SerialDevice device([&](const std::string& command) {
+    answers += command + "\r\n";
+    return command == "back" ? answers : "";
+  });
+  Line line(device);
+  line.expectNoAnswerTo("a");
+  line.expectNoAnswerTo("b");
+  EXPECT_EQ(line.channel.writeAndReadLocked("back"), "back");
+}
+
 TEST(SerialChannel, readsWhatCameInItsOrder)
 {
   SerialDevice device([](const std::string&) { return "c\r\n"; });
