@@ -64,7 +64,11 @@ double SpaceToRateCode::findCenterOfMass(const cv::Mat& activation, double mass)
   return start + aux::math::cyclicMean((positions - start) * radians, activation, 0) / radians;
 }
 
-void SpaceToRateCode::reset() { proc::writable(*mOutput).setTo(0); }
+void SpaceToRateCode::reset()
+{
+  for (const aux::MatDataPtr& data : {mOutput, mFixPoint})
+    proc::writable(*data).setTo(0);
+}
 
 namespace
 {

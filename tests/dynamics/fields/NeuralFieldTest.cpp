@@ -241,6 +241,18 @@ TEST(NeuralField, showsItsActivationAsOutputOnDemand)
   }
 }
 
+TEST(NeuralField, showsNothingOfTheLastRunAfterAReset)
+{
+  StepTester field = quietField("1");
+  StepTester fresh = quietField("1");
+  field.input("input", aux::math::gaussMatrix(1, {50}, 10, {3}, {20}, false));
+  for (int i = 0; i < 20; ++i)
+    field.advance(0.02);
+  field->callReset();
+  for (const char* name : {"activation", "input sum", "lateral interaction", "location of maximum"})
+    EXPECT_TRUE(test::equalMatrices(buffer(fresh, name), buffer(field, name))) << name;
+}
+
 TEST(NeuralField, canBeResetWhileAStepReadsItsActivationAndOutput)
 {
   // Steps lock by address. So the best field to try is one whose activation lies behind its output, which depends on

@@ -52,7 +52,7 @@ TEST(SpaceToRateCode, approachesTheCenterOfMass)
   EXPECT_FLOAT_EQ(3, code.rate());
   code->callReset();
   EXPECT_EQ(0, code.rate());
-  EXPECT_FLOAT_EQ(3, code.fixPoint());
+  EXPECT_EQ(0, code.fixPoint());
 }
 
 TEST(SpaceToRateCode, canCloseTheIntervalToACircle)
