@@ -484,9 +484,10 @@ void Connection::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)
   menu.addAction("jump to source", [this] { jumpTo(mSource); });
   menu.addAction("jump to target", [this] { jumpTo(mTarget); });
   menu.addSeparator();
-  menu.addAction(mIsActivated ? "deactivate" : "activate", [this] {
+  QAction* const activation = menu.addAction(mIsActivated ? "deactivate" : "activate", [this] {
     changeLook(mIsActivated ? "Deactivated line" : "Activated line", getLook(), {getLook().nodes, !mIsActivated});
   });
+  activation->setEnabled(!isTriggerConnection()); // whose trigger would go on
   menu.addSeparator();
   menu.addAction("add drag node", [this, event] { addNodeAt(event->scenePos()); });
   QAction* const remove = menu.addAction("delete");
@@ -501,8 +502,8 @@ void Connection::jumpTo(GraphicsBase* end) const
   if (!scene)
     return;
   scene->selectNone();
-  if (end->parentItem())
-    end->parentItem()->setSelected(true);
+  if (QGraphicsItem* const element = dynamic_cast<Element*>(end) ? end : end->parentItem())
+    element->setSelected(true);
   scene->getParentView()->centerOn(end);
 }
 

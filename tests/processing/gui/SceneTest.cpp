@@ -2207,6 +2207,26 @@ TEST_F(SceneTest, offersStepsInGroupsTheThreadsAroundThem)
   EXPECT_EQ(rootItem->getColorFor(slow), container.getGroup()->getColorFor(slow));
 }
 
+TEST_F(SceneTest, offersForTheLinesOfThreadsOnlyWhatHasAnEffect)
+{
+  root()->create("lirka.processing.steps.ExponentialSmoothing", "looped");
+  item("looped")->setPos(300, 300);
+  gui::Element* const thread = scene()->getElementByFullPath("default thread");
+  thread->setPos(300, 100);
+  std::string enabled;
+  const QPointF middle = (thread->getConnectionAnchorInScene() + item("looped")->getConnectionAnchorInScene()) / 2;
+  openMenu(middle, [&](const QMenu& menu) {
+    for (QAction* entry : menu.actions())
+    {
+      enabled += entry->isEnabled() && !entry->isSeparator() ? entry->text().toStdString() + ", " : "";
+      if (entry->text() == "jump to target")
+        entry->trigger();
+    }
+  });
+  EXPECT_EQ("jump to source, jump to target, add drag node, delete, ", enabled);
+  EXPECT_TRUE(item("looped")->isSelected());
+}
+
 TEST_F(SceneTest, deletesNotesWithWhateverElseIsSelected)
 {
   scene()->addStickyNote(300, 300, 150, 80, "first", 10, Qt::yellow);
