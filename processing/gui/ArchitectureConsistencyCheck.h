@@ -22,6 +22,10 @@ public:
   void setGroup(const boost::shared_ptr<Group>& group);
   QSize sizeHint() const override { return {400, 300}; }
 
+protected:
+  /// An empty table would look like an architecture without issues.
+  void showEvent(QShowEvent*) override { recheck(); }
+
 private:
   void recheck();
   void addRow(const QString& number, const QString& text);

@@ -579,8 +579,8 @@ TEST_F(ToolsTest, checkAndOverviewListWhatIsThere)
   gui::ArchitectureConsistencyCheck check(&view);
   check.setGroup(rootItem);
   auto& issues = *check.findChild<QTableWidget*>();
-  press(check, "recheck");
-  EXPECT_EQ("No issues found", rows(issues, 1));
+  check.show();
+  EXPECT_EQ("No issues found", rows(issues, 1)) << "checks as it opens";
   root->create("lirka.processing.steps.ExponentialSmoothing", "looped");
   root->remove(root->getElement(GroupPath("default thread")));
   press(check, "recheck");
