@@ -229,6 +229,7 @@ void Ide::storeSettings()
   settings->stepsSettings()->storeDockWidget(mpItemsWidget);
   settings->storeMainWindow(this);
   storeTools();
+  settings->save(); // Signals end the editor without the destructor that would.
 }
 
 void Ide::lockUI(bool lock)

@@ -80,6 +80,7 @@ public Q_SLOTS:
   void backupSave();
   /// Returns once it is written.
   void backUpUnsaved();
+  void storeSettings();
   void exportSvg();
   void loadSerializableData();
   void saveSerializableDataAs();
@@ -123,7 +124,6 @@ private:
   QDockWidget* addDock(const QString& title, const QString& objectName, Qt::DockWidgetArea area, QWidget* content);
   void buildStatusBar();
   void restoreSettings();
-  void storeSettings();
   void showSelected(Element* item);
   void showStatus();
 

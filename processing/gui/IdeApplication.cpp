@@ -128,6 +128,7 @@ void IdeApplication::endBy(int signal)
   alarm(PATIENCE);
   mIsRunning = false;
   mpIde->backUpUnsaved();
+  mpIde->storeSettings();
   brakeBefore(signal);
   raise(signal);
 }

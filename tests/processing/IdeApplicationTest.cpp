@@ -6,7 +6,7 @@
 #include "processing/gui/View.h"
 
 #include <QAction>
-#include <QFile>
+#include <QFileInfo>
 #include <QTemporaryDir>
 #include <QTimer>
 #include <csignal>
@@ -27,6 +27,7 @@ void duplicate(Ide& window, const QString& element)
 /// As the toolkit does without a display.
 void exitAfterEdit(const QString& file)
 {
+  qputenv("XDG_DATA_HOME", QFileInfo(file).path().toLocal8Bit());
   QCoreApplication::instance()->~QCoreApplication();
   int count = 1;
   char name[] = "editor";
@@ -41,7 +42,7 @@ void exitAfterEdit(const QString& file)
 }
 }
 
-TEST(IdeApplicationTest, backsUpWhatIsNotSavedWhenItLosesItsDisplay)
+TEST(IdeApplicationTest, keepsUnsavedWorkAndSettingsWhenItLosesItsDisplay)
 {
   testing::FLAGS_gtest_death_test_style = "threadsafe"; // The editor begins anew, and is told of the folder.
   const char* const variable = "LIRKA_TEST_FOLDER";
@@ -52,6 +53,7 @@ TEST(IdeApplicationTest, backsUpWhatIsNotSavedWhenItLosesItsDisplay)
   QFile::copy(QString(getenv("LIRKA_SOURCE_DIR")) + "/examples/vehicle.json", file);
   EXPECT_EXIT(exitAfterEdit(file), testing::KilledBySignal(SIGHUP), "");
   EXPECT_TRUE(QFile::exists(folder + "/.model.json.bak.1"));
+  EXPECT_TRUE(QFile::exists(folder + "/.lirka/processingGui"));
 }
 
 namespace
