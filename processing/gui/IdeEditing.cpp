@@ -12,8 +12,8 @@
 #include "processing/gui/StepItem.h"
 #include "processing/gui/View.h"
 #include "processing/gui/copySelection.h"
-#include "processing/keepParameterLinks.h"
 #include "processing/undoRedo/UndoStack.h"
+#include "processing/undoRedo/commands/CopyConfiguration.h"
 #include "processing/undoRedo/commands/Paste.h"
 
 #include <QClipboard>
@@ -139,17 +139,16 @@ void Ide::copyStepConfiguration()
 
 void Ide::pasteStepConfiguration()
 {
+  std::vector<StepPtr> steps;
   for (QGraphicsItem* item : findSelection(*mpProcessingDrawer->getScene()).selectedItems())
-  {
-    const auto* const stepItem = dynamic_cast<const StepItem*>(item);
-    const StepPtr step = stepItem && !stepItem->isReadOnly() ? stepItem->getStep() : nullptr;
-    if (!step || getElementTypeId(step) != mCopiedClass) // Users may select more than what can take it.
-      continue;
-    Node configuration = mCopiedConfiguration;
-    configuration.put("name", step->getName());
-    configuration.put("comments", step->getCommentString()); // which says something about this one
-    keepParameterLinks(mGroup->getGroup(), [&] { step->readConfiguration(configuration); });
-    architectureChanged();
-  }
+    if (const auto* const step = dynamic_cast<const StepItem*>(item))
+      if (!step->isReadOnly() && getElementTypeId(step->getStep()) == mCopiedClass) // Users may select more.
+        steps.push_back(step->getStep());
+  if (steps.empty())
+    return;
+  const undoRedo::Macro macro("Pasted step configuration");
+  for (const StepPtr& step : steps)
+    undoRedo::push(std::make_unique<undoRedo::commands::CopyConfiguration>(*step, mCopiedConfiguration,
+                                                                           mpProcessingDrawer->getScene()));
 }
 }

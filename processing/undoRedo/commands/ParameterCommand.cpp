@@ -1,19 +1,14 @@
 #include "processing/undoRedo/commands/ParameterCommand.h"
 
-#include "auxiliaries/MatData.h"
 #include "auxiliaries/NamedConfigurable.h"
-#include "processing/DataPath.h"
-#include "processing/Step.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/Settings.h"
 #include "processing/gui/StepItem.h"
 #include "processing/gui/describeItems.h"
 #include "processing/keepParameterLinks.h"
-#include "processing/replacedMemory.h"
 
 #include <QCoreApplication>
-#include <QWriteLocker>
 
 namespace lirka::proc::undoRedo::commands
 {
@@ -50,7 +45,7 @@ void ParameterCommand::follow(const ParameterCommand& newer)
   takeOver(newer);
   mOwnerPath = newer.mOwnerPath;
   mBefore.complete(newer.mBefore);
-  mForgotten.insert(newer.mForgotten.begin(), newer.mForgotten.end());
+  mForgotten.complete(newer.mForgotten);
 }
 
 std::vector<std::string> ParameterCommand::listOwner() const
@@ -138,7 +133,7 @@ void ParameterCommand::redoAction()
     return setObsolete(true);
   const ElementPtr element = owner->getElement();
   mBefore = ParameterSnapshot(*element);
-  exchangeMemory([&] {
+  mForgotten.exchange(scene()->getRootGroup()->getGroup(), [&] {
     keepDespiteFollowers(*parameter, [&] { apply(*parameter); });
     restore(*element, mAfter);
   });
@@ -157,7 +152,7 @@ void ParameterCommand::undoAction()
     return setObsolete(true);
   const ElementPtr element = owner->getElement();
   mAfter = ParameterSnapshot(*element);
-  exchangeMemory([&] {
+  mForgotten.exchange(scene()->getRootGroup()->getGroup(), [&] {
     keepDespiteFollowers(*parameter, [&] { revert(*parameter); });
     restore(*element, mBefore);
   });
@@ -171,38 +166,6 @@ void ParameterCommand::restore(proc::Element& element, const ParameterSnapshot& 
 {
   if (!snapshot.isEmpty())
     keepParameterLinks(scene()->getRootGroup()->getGroup(), [&] { snapshot.restore(element); });
-}
-
-namespace
-{
-/// Null when there is none any more.
-boost::shared_ptr<lirka::aux::MatData> findMatrix(const GroupPtr& root, const DataPath& path)
-{
-  const GroupPath& element = path.getPathToElement();
-  const auto step = root->nameExists(element) ? root->getElementAs<Step>(element) : nullptr;
-  return step && step->hasSlot(path.getDataRole(), path.getDataName())
-           ? boost::dynamic_pointer_cast<lirka::aux::MatData>(
-             step->getSlot(path.getDataRole(), path.getDataName())->getData())
-           : nullptr;
-}
-}
-
-/// What steps had learned before and after the edit takes turns.
-void ParameterCommand::exchangeMemory(const std::function<void()>& edit)
-{
-  std::map<std::string, cv::Mat> former;
-  for (const auto& [slot, matrix] : memoryReplacedBy(edit))
-    former.emplace(slot->getDataPath().toString(), matrix);
-  for (const auto& [path, matrix] : mForgotten)
-    if (const auto data = findMatrix(scene()->getRootGroup()->getGroup(), DataPath(path)))
-    {
-      const QWriteLocker locker(&data->getLock());
-      if (data->getData().size != matrix.size)
-        continue;
-      former.emplace(path, data->getData());
-      data->setData(matrix);
-    }
-  mForgotten.swap(former);
 }
 
 void ParameterCommand::select(gui::Element& owner) const

@@ -2,11 +2,10 @@
 
 #include "auxiliaries/Parameter.h"
 #include "processing/pointers.h"
+#include "processing/undoRedo/ForgottenMemory.h"
 #include "processing/undoRedo/UndoCommand.h"
 
 #include <boost/property_tree/ptree.hpp>
-#include <map>
-#include <opencv2/core/mat.hpp>
 
 namespace lirka::proc::gui
 {
@@ -50,7 +49,6 @@ private:
   /// Null when there is none any more, as without an owner.
   lirka::aux::ParameterPtr findParameterOf(const gui::Element* owner) const;
   void restore(proc::Element& element, const ParameterSnapshot& snapshot) const;
-  void exchangeMemory(const std::function<void()>& edit);
   void select(gui::Element& owner) const;
 
   const std::string mInitialOwnerPath;
@@ -59,6 +57,6 @@ private:
   ParameterSnapshot mBefore;              // without the edit
   ParameterSnapshot mAfter;               // where undoing changed it
   lirka::aux::ConfigurationNode mReached; // by the parameter itself, when it was last set
-  std::map<std::string, cv::Mat> mForgotten; // by data path, when the edit was last made or undone
+  ForgottenMemory mForgotten;
 };
 }

@@ -1033,9 +1033,12 @@ TEST_F(IdeTest, keepsCommentsOnStepsThatGetTheConfigurationOfOthers)
   gui::Element* const target = scene()->getElementByFullPath("strong input");
   dynamic_cast<gui::Connectable*>(target)->getConnectable()->setCommentString("wins");
   target->setSelected(true);
+  const auto former = step("strong input")->getParameter("amplitude")->asNumber();
   trigger("Paste step configuration");
   EXPECT_EQ(5, step("strong input")->getParameter("amplitude")->asNumber());
   EXPECT_EQ("wins", step("strong input")->getCommentString());
+  trigger("Undo");
+  EXPECT_EQ(former, step("strong input")->getParameter("amplitude")->asNumber());
 }
 
 TEST_F(IdeTest, pastesIntoTheContainerThatUsersPointTo)
