@@ -52,6 +52,22 @@ std::vector<std::pair<KinematicChainPtr, ConfigurationNode>> kinematicChainsOf(c
   return chains;
 }
 
+/// An arm that has got another name in its robot's file begins without them.
+void warnOfPosturesWithoutArm(const Robot& robot, const ConfigurationNode& file)
+{
+  const auto arms = kinematicChainsOf(robot, file);
+  if (std::none_of(arms.begin(), arms.end(), [](const auto& arm) { return arm.second.empty(); }))
+    return;
+  const auto isThere = [&](const std::string& name) {
+    return std::any_of(arms.begin(), arms.end(), [&](const auto& arm) { return arm.first->getName() == name; });
+  };
+  for (const auto& [name, entry] : file)
+    if (entry.count(POSTURES) > 0 && !isThere(name))
+      log()->warning("The robot \"" + file.get("name", "") + "\" has no arm \"" + name
+                       + "\" now. If you have renamed it, rename its postures in the architecture's file as well.",
+                     READ_SOURCE);
+}
+
 bool isInReach(const std::string& path)
 {
   const QFileInfo file(QString::fromStdString(path));
@@ -145,6 +161,7 @@ void RobotManager::readRobot(const std::string& name, const ConfigurationNode& n
     failure.attempt([&] { replaceRobotOfUser(name, node); });
   failure.attempt([&] { getRobot(name)->readChangedParameters(aux::partOf(node, CHANGED_PARAMETERS)); });
   failure.attempt([&] { readKinematicChainConfigurations(name, node); });
+  warnOfPosturesWithoutArm(*getRobot(name), node);
   failure.rethrow();
 }
 
