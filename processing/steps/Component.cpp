@@ -226,12 +226,13 @@ void Component::rebuildInputs(const std::vector<std::string>& commands)
   if (hasSlotForRole(DataRole::INPUT))
     for (const auto& input : SlotMap(getDataSlots(DataRole::INPUT)))
       if (!aux::contains(commands, input.first))
-        removeInputSlot(input.first);
+        removeForNow(DataRole::INPUT, input.first);
   for (const std::string& command : commands)
     if (hasInputSlot(command)) // The same name may stand for a command of another size.
       redetermineInputValidity(command);
     else
       declareInput(command, false);
+  restoreSlots();
 }
 
 void Component::inputConnectionChanged(const std::string&)

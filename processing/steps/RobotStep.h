@@ -29,6 +29,9 @@ protected:
   void setOutputs(const NamedMatrices& outputs);
   /// For compute(): an output that the step does not have is left out.
   void show(const std::string& output, const cv::Mat& matrix);
+  /// For a component that lacks it. Its connections and its recording come back with a slot of that name.
+  void removeForNow(unsigned int role, const std::string& slot);
+  void restoreSlots();
 
   /// Whether the slots are those for this component. They are not while users change their choice.
   bool follows(const dev::ComponentPtr& component) const;
@@ -41,14 +44,28 @@ protected:
   const boost::intrusive_ptr<dev::ComponentParameter> mComponent;
 
 private:
+  struct Line
+  {
+    unsigned int role;
+    std::string slot;
+    ConnectableWeakPtr otherElement;
+    std::string otherSlot;
+  };
+
   /// Called for each choice that users or files make, also of the same component and of none. What it throws becomes
   /// the fault state.
   virtual void followComponent(const dev::ComponentPtr& component) = 0;
 
   void turnTo(const dev::ComponentPtr& component);
   void setFollowed(const dev::ComponentPtr& component);
+  void restoreRecordings();
+  void restoreLines();
+  /// Returns whether it need not be tried again.
+  bool restore(const Line& line);
 
   std::map<std::string, aux::MatDataPtr> mOutputs;
+  std::vector<Line> mFormerLines;
+  std::map<std::string, unit::Time> mFormerRecordings; // by output
   mutable std::mutex mFollowedMutex;
   dev::ComponentWeakPtr mFollowed;
 };

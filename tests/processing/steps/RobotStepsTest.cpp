@@ -1,4 +1,5 @@
 // Steps that tell of a component of a robot.
+#include "auxiliaries/Recorder.h"
 #include "devices/ComponentParameter.h"
 #include "tests/processing/RobotSet.h"
 #include "tests/processing/StepRow.h"
@@ -204,6 +205,38 @@ TEST(RobotSteps, keepTheirConnectionsWhileTheKindOfComponentStaysTheSame)
   component->setValue("r.base");
   EXPECT_FALSE(isConnected());
   EXPECT_FALSE(place->hasSlot(proc::DataRole::OUTPUT, "Cartesian position"));
+}
+
+TEST(RobotSteps, getTheirConnectionsBackAfterUsersHaveTriedAnotherComponent)
+{
+  RobotSet robot{{"arm", "'test.Arm': {}"}};
+  const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
+  const proc::GroupPtr group = createGroup();
+  for (const std::string step : {"ForwardKinematics", "Component"})
+  {
+    group->create(STEPS + step, step);
+    stepOf(group, step)->getParameterAs<dev::ComponentParameter>("component")->setValue("r.arm");
+  }
+  addSum(group, "sum");
+  group->connectSlots("ForwardKinematics.Cartesian position", "sum.terms");
+  group->connectSlots("ForwardKinematics.Cartesian velocity", "Component.Joint Velocities");
+  group->connectSlots("Component.Joint Angles", "sum.terms");
+  const std::string angles = "Component[OUTPUT].Joint Angles";
+  recorder->registerData(stepOf(group, "Component")->getOutput("Joint Angles"), unit::Time::from_value(.3), angles);
+
+  for (int i = 0; i < 2; ++i)
+  {
+    robot.load({{"arm", VEHICLE}});
+    EXPECT_EQ(0u, group->getDataConnections().size());
+    EXPECT_FALSE(recorder->isRegistered(angles));
+    robot.load({{"arm", "'test.Arm': {}"}});
+    EXPECT_EQ(3u, group->getDataConnections().size());
+    EXPECT_EQ(.3, recorder->getRecordIntervalTime(angles).value());
+  }
+  robot.load({{"arm", VEHICLE}});
+  group->connectSlots("Component.Wheel Velocities", "sum.terms");
+  robot.load({{"arm", "'test.Arm': {}"}});
+  EXPECT_EQ(3u, group->getDataConnections().size());
 }
 
 TEST(RobotSteps, keepTheirConnectionsWhileTheFileIsOpenedWithoutTheRobot)
