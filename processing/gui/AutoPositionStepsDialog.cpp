@@ -2,6 +2,7 @@
 
 #include "processing/auxiliaries/gui/Parameter.h"
 #include "processing/gui/Group.h"
+#include "processing/undoRedo/commands/ArrangeElements.h"
 
 #include <QCheckBox>
 #include <QFormLayout>
@@ -52,13 +53,20 @@ void AutoPositionStepsDialog::arrange()
     mLayouts.emplace_back().setGroup(mGroup.get());
   mpResetBtn->setEnabled(true);
   mLayouts.back().setAttractionForceFactor(mAttraction->getValue());
-  mLayouts.back().arrange();
+  edit("Arranged elements", &layout::ForceDirectedLayout::arrange);
 }
 
 void AutoPositionStepsDialog::reset()
 {
-  mLayouts.back().reset();
+  edit("Reset places of elements", &layout::ForceDirectedLayout::reset);
   mLayouts.pop_back();
   mpResetBtn->setEnabled(!mLayouts.empty());
+}
+
+void AutoPositionStepsDialog::edit(const QString& text, void (layout::ForceDirectedLayout::*place)())
+{
+  const layout::Places before = layout::listPlaces(*mGroup);
+  (mLayouts.back().*place)();
+  undoRedo::push(std::make_unique<undoRedo::commands::ArrangeElements>(text, before, mGroup->getScene()));
 }
 }

@@ -20,6 +20,7 @@ public:
 private:
   void arrange();
   void reset();
+  void edit(const QString& text, void (layout::ForceDirectedLayout::*place)());
 
   boost::shared_ptr<Group> mGroup;
   std::vector<layout::ForceDirectedLayout> mLayouts; // one for each state to come back to

@@ -2,8 +2,6 @@
 
 #include "processing/DataConnection.h"
 #include "processing/ExternalData.h"
-#include "processing/gui/Connection.h"
-#include "processing/gui/DataSlotItem.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/layout/ForceSimulation.h"
@@ -63,33 +61,6 @@ std::vector<Element*> findOthers(const Group& group, const std::vector<Element*>
         others.push_back(item);
   return others;
 }
-
-std::map<std::string, QPointF> listPlaces(const Group& group)
-{
-  std::map<std::string, QPointF> places;
-  for (const auto& [name, element] : group.getGroup()->getElements())
-    if (const Element* const item = group.getScene()->getGraphicsItemFor(element))
-      places[name] = item->pos();
-  return places;
-}
-
-/// Each end of a line brings its drag nodes half as far as it has moved itself.
-void bringNodesAlong(const Element& item, const QPointF& formerPlace)
-{
-  for (QGraphicsItem* child : item.childItems())
-    if (auto* const slot = dynamic_cast<DataSlotItem*>(child))
-      for (Connection* line : slot->getConnections())
-        if (line->groupItem() == item.parentItem())
-          line->shiftNodes((item.pos() - formerPlace) / 2);
-}
-
-void bringNodesAlong(const Group& group, const std::map<std::string, QPointF>& formerPlaces)
-{
-  for (const auto& [name, place] : formerPlaces)
-    if (const Element* const item = group.getScene()->getGraphicsItemFor(group.getGroup()->getElement(GroupPath(name)));
-        item && item->pos() != place)
-      bringNodesAlong(*item, place);
-}
 }
 
 void ForceDirectedLayout::setGroup(Group* group)
@@ -101,19 +72,13 @@ void ForceDirectedLayout::setGroup(Group* group)
 void ForceDirectedLayout::reset()
 {
   LIRKA_ASSERT(this->mpGroup != nullptr);
-  const std::map<std::string, QPointF> formerPlaces = listPlaces(*mpGroup);
-  for (const auto& [name, position] : mSavedPositions)
-    if (mpGroup->getGroup()->contains(name))
-      if (gui::Element* const item =
-            mpGroup->getScene()->getGraphicsItemFor(mpGroup->getGroup()->getElement(GroupPath(name))))
-        item->setPos(position);
-  bringNodesAlong(*mpGroup, formerPlaces);
+  putBack(*mpGroup, mSavedPositions);
 }
 
 void ForceDirectedLayout::arrange()
 {
   LIRKA_ASSERT(this->mpGroup != nullptr);
-  const std::map<std::string, QPointF> formerPlaces = listPlaces(*mpGroup);
+  const Places formerPlaces = listPlaces(*mpGroup);
   arrangeConnected();
   bringNodesAlong(*mpGroup, formerPlaces);
   mArrangedPositions = listPlaces(*mpGroup);

@@ -1,10 +1,7 @@
 #pragma once
 
 #include "processing/gui/layout/Layout.h"
-
-#include <QPointF>
-#include <map>
-#include <string>
+#include "processing/gui/layout/places.h"
 
 namespace lirka::proc::gui::layout
 {
@@ -27,6 +24,6 @@ private:
   void arrangeConnected();
 
   double mAttractionForceFactor = 6;
-  std::map<std::string, QPointF> mSavedPositions, mArrangedPositions;
+  Places mSavedPositions, mArrangedPositions;
 };
 }

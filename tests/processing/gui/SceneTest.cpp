@@ -651,6 +651,10 @@ TEST_F(SceneTest, bringsDragNodesAlongWhenItArrangesSteps)
     if (button->text() == "Reset")
       button->click();
   EXPECT_LT((former - node()).manhattanLength(), 1);
+  stack.undo();
+  EXPECT_GT((former - node()).manhattanLength(), 1);
+  stack.undo();
+  EXPECT_LT((former - node()).manhattanLength(), 1);
 }
 
 TEST_F(SceneTest, arrangesStepsBesideThoseWithoutLines)
