@@ -11,6 +11,7 @@
 #include "processing/gui/Scene.h"
 #include "processing/gui/View.h"
 #include "processing/gui/showException.h"
+#include "processing/undoRedo/commands/AssignTrigger.h"
 #include "processing/undoRedo/commands/ChangeLook.h"
 
 #include <QCursor>
@@ -276,7 +277,11 @@ void Connectable::fillConnectableMenu(QMenu* menu)
   threads->setEnabled(canChoose);
   if (canChoose)
     buildConnectTriggerMenu(
-      threads, getGuiGroup(), [this](const TriggerPtr& trigger) { assignTrigger(trigger, mConnectable); },
+      threads, getGuiGroup(),
+      [this](const TriggerPtr& trigger) {
+        undoRedo::push(
+          std::make_unique<undoRedo::commands::AssignTrigger>(mConnectable, trigger, getArchitectureScene()));
+      },
       triggerable->getLoopedTrigger());
   menu->addSeparator();
   menu->addAction(QIcon(":/menus/properties.svg"), "open properties widget", this, &Connectable::openProperties);

@@ -21,6 +21,7 @@
 #include "processing/gui/View.h"
 #include "processing/gui/describeItems.h"
 #include "processing/gui/showException.h"
+#include "processing/undoRedo/commands/AddNote.h"
 
 #include <QGraphicsSceneDragDropEvent>
 #include <QKeyEvent>
@@ -164,8 +165,9 @@ StickyNote* Scene::addStickyNote(float x, float y, float width, float height, co
 
 void Scene::addStickyNote()
 {
-  addStickyNote(static_cast<float>(mLastMousePosition.x()), static_cast<float>(mLastMousePosition.y()), 120, 70, "", 10,
-                QColor(255, 255, 110));
+  const auto x = static_cast<float>(mLastMousePosition.x()), y = static_cast<float>(mLastMousePosition.y());
+  const StickyNote* const note = addStickyNote(x, y, 120, 70, "", 10, QColor(255, 255, 110));
+  undoRedo::push(std::make_unique<undoRedo::commands::AddNote>(*note, this));
 }
 
 void Scene::removeStickyNote(StickyNote* note)

@@ -13,6 +13,7 @@
 #include "processing/gui/View.h"
 #include "processing/gui/showException.h"
 #include "processing/undoRedo/commands/AddElement.h"
+#include "processing/undoRedo/commands/AssignTrigger.h"
 #include "processing/undoRedo/commands/CreateDeleteConnection.h"
 #include "processing/undoRedo/commands/CreateDeleteElement.h"
 #include "processing/undoRedo/commands/DeleteMissingStep.h"
@@ -202,9 +203,10 @@ void Scene::multiItemContextMenuEvent(QGraphicsSceneContextMenuEvent* event)
       if (const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(connectable->getConnectable());
           triggerable && triggerable->isLooped())
         looped.push_back(connectable->getConnectable());
-  const auto assign = [looped](const TriggerPtr& trigger) {
+  const auto assign = [this, looped](const TriggerPtr& trigger) {
+    const undoRedo::Macro macro("Assigned to thread");
     for (const ConnectablePtr& connectable : looped)
-      Connectable::assignTrigger(trigger, connectable);
+      undoRedo::push(std::make_unique<undoRedo::commands::AssignTrigger>(connectable, trigger, this));
   };
   QMenu menu;
   menu.addAction("delete", [this] { deleteSelectedElements(false); });

@@ -459,6 +459,10 @@ TEST_F(SceneTest, addsToAnEmptyArchitectureWhereTheMouseIs)
   mouse(QEvent::MouseMove, place, Qt::NoButton, &empty);
   empty.getScene()->addStickyNote();
   EXPECT_EQ(place, empty.getScene()->items().back()->pos());
+  stack.undo();
+  EXPECT_TRUE(empty.getScene()->getStickyNotes().empty());
+  stack.redo();
+  EXPECT_EQ(place, empty.getScene()->items().back()->pos());
 }
 
 TEST_F(SceneTest, showsANewArchitectureWhereItWasWhenUsersReturnFromAnotherTab)
@@ -2203,7 +2207,12 @@ TEST_F(SceneTest, offersStepsInGroupsTheThreadsAroundThem)
     const LoopedTriggerPtr thread = inner->getElementAs<Step>(GroupPath("looped"))->getLoopedTrigger();
     return thread ? thread->getName() : "";
   };
+  const std::string former = threadOfStep();
   openMenu(item("inner.looped")->sceneBoundingRect().center(), choose);
+  EXPECT_EQ("slow", threadOfStep());
+  stack.undo();
+  EXPECT_EQ(former, threadOfStep());
+  stack.redo();
   EXPECT_EQ("slow", threadOfStep());
 
   const gui::GroupWidget container(dynamic_cast<gui::Group*>(item("inner")), nullptr);
