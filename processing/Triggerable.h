@@ -50,6 +50,8 @@ public:
 
   /// Driven directly by a looped trigger, with step times.
   bool isLooped() const { return mIsLooped; }
+  /// Whether it gets data, perhaps through others, from a looped one. If not, it only computes on changes.
+  bool isBehindLoopedOnes();
   /// Whether it shows what follows from its inputs as soon as it has been reset. They must be reset before it.
   virtual bool beginsWithInputs() const { return !isLooped(); }
   /// For looped ones of these: whether what they show depends on this input.
@@ -126,8 +128,6 @@ private:
   bool stopUnlessLed();
   bool waitsForInputs();
   void leaveFaultWithNextTrigger();
-  /// Whether it gets data, perhaps through others, from one that computes in each cycle.
-  bool isBehindLoopedOnes();
   static void ask(std::vector<TriggerablePtr> followers, bool (Triggerable::*question)());
 
   // What each computation asks, readable without a lock

@@ -57,17 +57,18 @@ private:
     const Experiment* experiment = supervisor()->getExperiment();
     if (experiment && experiment->isStartingTriggers())
       return true;
-    const ConstStepPtr step = findSource(data);
-    return step && step->isStarted() && !step->hasComputedSinceReset();
+    const StepPtr step = findSource(data);
+    return step && step->isStarted() && !step->hasComputedSinceReset()
+           && (step->isLooped() || step->isBehindLoopedOnes());
   }
 
   /// Groups show what a step inside them holds. Null when there is none.
-  ConstStepPtr findSource(const aux::Data& data) const
+  StepPtr findSource(const aux::Data& data) const
   {
     const ConnectablePtr element = mMatrix->getStep();
     const auto group = boost::dynamic_pointer_cast<Group>(element);
     if (!group)
-      return boost::dynamic_pointer_cast<const Step>(element);
+      return boost::dynamic_pointer_cast<Step>(element);
     const auto isOwner = [&](const ConstElementPtr& inner) { return inner.get() == data.getOwner(); };
     const std::vector<GroupPath> paths = group->listElementPaths(isOwner, GroupPath());
     return paths.empty() ? nullptr : group->getElementAs<Step>(paths.front());

@@ -417,6 +417,24 @@ TEST_F(ExperimentTest, endsNoTrialForWhatTheLastOneHasLeft)
   clock->setLoopMode(formerMode);
 }
 
+TEST_F(ExperimentTest, actsOnWhatOnlyChangesWithParametersInAGroupThatRuns)
+{
+  const proc::GroupPtr inner = addGroup(group, "inner");
+  inner->create("lirka.processing.sources.SinusSignal", "signal"); // lets the group run
+  inner->create("lirka.processing.sources.Boost", "boost");
+  inner->getElement("boost")->getParameterAs<aux::BoolParameter>("active")->setValue(true);
+  inner->create("lirka.processing.StaticGain", "gain");
+  inner->connectSlots("boost.boost", "gain.input");
+  int seen = 0;
+  for (const std::string source :
+       {R"("inner.boost", "parameter path": "boost")", R"("inner.gain", "parameter path": "output")"})
+    experiment.sequence(R"("type": "OnMatrixValue", "value": "0.5", "Step Data": {"element path": )" + source + "}",
+                        [&] { seen += 1; });
+  experiment.sequence(R"("type": "AtTime", "Time": "0.1 s")", END);
+  EXPECT_TRUE(runToItsEnd());
+  EXPECT_EQ(2, seen);
+}
+
 TEST_F(ExperimentTest, goesBackToWhatStepsHadLearnedBeforeWhenItReloadsThem)
 {
   group->create("lirka.dynamics.HebbianConnection", "learner");
