@@ -279,8 +279,8 @@ void Connectable::fillConnectableMenu(QMenu* menu)
     buildConnectTriggerMenu(
       threads, getGuiGroup(),
       [this](const TriggerPtr& trigger) {
-        undoRedo::push(
-          std::make_unique<undoRedo::commands::AssignTrigger>(mConnectable, trigger, getArchitectureScene()));
+        undoRedo::push(std::make_unique<undoRedo::commands::AssignTrigger>(std::vector{mConnectable}, trigger,
+                                                                           getArchitectureScene()));
       },
       triggerable->getLoopedTrigger());
   menu->addSeparator();

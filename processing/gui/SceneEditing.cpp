@@ -204,9 +204,7 @@ void Scene::multiItemContextMenuEvent(QGraphicsSceneContextMenuEvent* event)
           triggerable && triggerable->isLooped())
         looped.push_back(connectable->getConnectable());
   const auto assign = [this, looped](const TriggerPtr& trigger) {
-    const undoRedo::Macro macro("Assigned to thread");
-    for (const ConnectablePtr& connectable : looped)
-      undoRedo::push(std::make_unique<undoRedo::commands::AssignTrigger>(connectable, trigger, this));
+    undoRedo::push(std::make_unique<undoRedo::commands::AssignTrigger>(looped, trigger, this));
   };
   QMenu menu;
   menu.addAction("delete", [this] { deleteSelectedElements(false); });

@@ -18,21 +18,41 @@ TriggerPtr presentOf(const ConnectablePtr& element)
 }
 }
 
-AssignTrigger::AssignTrigger(const ConnectablePtr& element, const TriggerPtr& trigger, gui::Scene* scene)
+AssignTrigger::AssignTrigger(const std::vector<ConnectablePtr>& elements, const TriggerPtr& trigger, gui::Scene* scene)
   : UndoCommand(scene),
-    mPath(element->getFullPath()),
-    mFormer(pathOf(presentOf(element))),
     mPresent(pathOf(trigger))
 {
-  setText("Assigned to thread: " + QString::fromStdString(mPath));
+  setText("Assigned to thread");
+  for (const ConnectablePtr& element : elements)
+    mFormer.emplace(element->getFullPath(), pathOf(presentOf(element)));
 }
 
-void AssignTrigger::assign(const std::string& trigger) const
+void AssignTrigger::redoAction()
+{
+  for (const auto& [element, former] : mFormer)
+    assign(element, mPresent);
+}
+
+void AssignTrigger::undoAction()
+{
+  for (const auto& [element, former] : mFormer)
+    assign(element, former);
+}
+
+std::vector<std::string> AssignTrigger::listRewired() const
+{
+  std::vector<std::string> paths;
+  for (const auto& [element, former] : mFormer)
+    paths.push_back(element);
+  return paths;
+}
+
+void AssignTrigger::assign(const std::string& element, const std::string& trigger) const
 {
   const GroupPtr root = scene()->getRootGroup()->getGroup();
   const bool isThere = trigger.empty() || root->nameExists(GroupPath(trigger));
-  if (isThere && root->nameExists(GroupPath(mPath)))
+  if (isThere && root->nameExists(GroupPath(element)))
     gui::Connectable::assignTrigger(trigger.empty() ? nullptr : root->getElementAs<Trigger>(GroupPath(trigger)),
-                                    root->getElementAs<Connectable>(GroupPath(mPath)));
+                                    root->getElementAs<Connectable>(GroupPath(element)));
 }
 }

@@ -5,20 +5,20 @@
 
 namespace lirka::proc::undoRedo::commands
 {
-/// Lets another thread drive a looped element, or none.
+/// Lets another thread drive looped elements, or none.
 class AssignTrigger : public UndoCommand
 {
 public:
   /// The trigger may be null.
-  AssignTrigger(const ConnectablePtr& element, const TriggerPtr& trigger, gui::Scene* scene);
+  AssignTrigger(const std::vector<ConnectablePtr>& elements, const TriggerPtr& trigger, gui::Scene* scene);
 
 private:
-  void redoAction() override { assign(mPresent); }
-  void undoAction() override { assign(mFormer); }
-  std::vector<std::string> listRewired() const override { return {mPath}; }
-  void assign(const std::string& trigger) const;
+  void redoAction() override;
+  void undoAction() override;
+  std::vector<std::string> listRewired() const override;
+  void assign(const std::string& element, const std::string& trigger) const;
 
-  const std::string mPath;
-  const std::string mFormer, mPresent; // the paths of the triggers, empty for none
+  std::map<std::string, std::string> mFormer; // the paths of the elements and of their triggers, empty for none
+  const std::string mPresent;
 };
 }
