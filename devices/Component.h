@@ -335,6 +335,7 @@ private:
   static void standByForCrash();
   void openChannel();
   void endLoop();
+  void sendLastCommand() const;
   void closeChannel();
   void beginCommunication();
   void stepCommunication(const unit::Time& time);

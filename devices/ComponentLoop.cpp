@@ -95,13 +95,29 @@ void Component::endLoop()
     return;
   try
   {
-    mStopCommunicationHookSignal();
+    sendLastCommand();
   }
   catch (...)
   {
     log(aux::LEVEL_ERROR, "The last command to " + prettifyName() + " failed: " + aux::describeCurrentException(),
         "stopCommunication()");
   }
+}
+
+/// Nobody repeats it, and without it a robot drives on. A line that is just coming back is found within half a second.
+void Component::sendLastCommand() const
+{
+  const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(600);
+  for (;; std::this_thread::sleep_for(std::chrono::milliseconds(20)))
+    try
+    {
+      return mStopCommunicationHookSignal();
+    }
+    catch (const CommunicationException&)
+    {
+      if (std::chrono::steady_clock::now() > end)
+        throw;
+    }
 }
 
 void Component::destroyCommunication() { RunningComponents::getInstance().remove(*this); }

@@ -135,19 +135,24 @@ TEST_F(SerialRobot, tellsWhyItDoesNotDrive)
 
 TEST_F(SerialRobot, standsStillWhenNobodyDrivesIt)
 {
+  const LogRecorder log;
   const auto drive = make<dev::kteam::DriveSerial>("lirka.dev.kteam.DriveSerial");
   const auto lastSpeed = [&] {
     const Commands sent = device.commands();
     return *std::find_if(sent.rbegin(), sent.rend(), [](const std::string& command) { return command[0] == 'D'; });
   };
-  drive->start();
   const auto letGo = std::map<std::string, std::function<void()>>{
     {"the architecture stops", [&] { drive->clearUserSideCommand(); }},
     {"others take over", [&] { drive->setSuppressUserSideInteraction(true); }},
-    {"the drive is disconnected", [&] { drive->stopCommunication(); }}};
+    {"the drive is disconnected", [&] { drive->stopCommunication(); }},
+    {"the drive is disconnected just after its cable was plugged in again", [&] {
+       device.disappear();
+       device.appear();
+       drive->stopCommunication();
+     }}};
   for (const auto& [event, happens] : letGo)
   {
-    drive->setSuppressUserSideInteraction(false);
+    drive->start();
     drive->setWheelSpeedPulses({unit::Frequency::from_value(100), unit::Frequency::from_value(100)});
     ASSERT_TRUE(waitFor([&] { return lastSpeed() == "D,100,100"; })) << event;
     happens();
