@@ -7,6 +7,7 @@
 #include "auxiliaries/Settings.h"
 #include "auxiliaries/VectorParameter.h"
 #include "auxiliaries/currentArchitectureFile.h"
+#include "auxiliaries/gui/Viewer.h"
 #include "auxiliaries/stringFunctions.h"
 #include "auxiliaries/xmlFile.h"
 #include "devices/RobotManager.h"
@@ -27,6 +28,7 @@
 #include "processing/gui/showException.h"
 #include "processing/undoRedo/UndoStack.h"
 
+#include <QApplication>
 #include <QDateTime>
 #include <QDialogButtonBox>
 #include <QDir>
@@ -61,6 +63,14 @@ void writeAt(const std::string& path, const std::function<void()>& write)
   const lirka::aux::WritingForOthers writing(path);
   write();
 }
+
+/// Those of the next architecture get their places, but open before these end.
+void hideCameras()
+{
+  for (QWidget* const window : QApplication::topLevelWidgets())
+    if (dynamic_cast<lirka::aux::gui::Viewer*>(window))
+      window->hide();
+}
 }
 
 // Architectures
@@ -77,6 +87,7 @@ Ide::GroupItemPtr Ide::makeRootItem()
     for (const CppScriptPtr& script : mGroup->getGroup()->getScripts())
       script->requestStop();
     mGroup->getGroup()->stopTriggers(true);
+    hideCameras();
     lirka::dev::robotManager()->removeRobotsOfArchitecture();
     lirka::aux::globalClock()->stop();
     lirka::aux::globalClock()->reset(); // Signals over time begin anew, as in an editor that has just started.

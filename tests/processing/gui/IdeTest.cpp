@@ -1280,6 +1280,22 @@ TEST_F(IdeTest, opensCamerasOfFilesWhereUsersSeeThem)
   EXPECT_TRUE(screen.contains(windows.front()->frameGeometry()));
 }
 
+TEST_F(IdeTest, opensVirtualCamerasAtTheSamePlaceEachTime)
+{
+  const auto findCamera = [] {
+    for (const QWidget* shown : QApplication::topLevelWidgets())
+      if (shown->isVisible() && shown->windowTitle() == "virtual camera")
+        return shown->pos();
+    throw std::runtime_error("There is none.");
+  };
+  scene()->getRootGroup()->getGroup()->create("lirka.processing.sources.VirtualCamera", "camera");
+  const QPoint place = findCamera();
+  ASSERT_TRUE(window.save());
+  window.loadFile(file);
+  QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+  EXPECT_EQ(place, findCamera());
+}
+
 TEST_F(IdeTest, savesAnOpenedBackupUnderANameOfItsOwn)
 {
   const QString backup = folder.path() + "/.model.json.bak.1"; // which later backups replace
