@@ -24,6 +24,8 @@ std::string textAt(const aux::ConfigurationNode& node, const char* key, const ch
 {
   return node.get(key, node.get(formerKey, ""));
 }
+
+std::string pathIn(const aux::ConfigurationNode& node) { return textAt(node, "parameter path", "Property"); }
 }
 
 void StepPropertyParameter::setType(PropertyType type)
@@ -56,8 +58,13 @@ void StepPropertyParameter::setElementPath(const std::string& path)
 
 void StepPropertyParameter::lookUp()
 {
-  if (mStep.lookUp())
-    useStep();
+  if (!mStep.lookUp())
+    return;
+  const std::optional<aux::ConfigurationNode> unclaimed = mUnclaimed;
+  if (!unclaimed)
+    return useStep();
+  if (!takeProperty(*unclaimed)) // The next architecture may have it.
+    mUnclaimed = unclaimed;
 }
 
 void StepPropertyParameter::setStep(const ConnectablePtr& step)
@@ -235,22 +242,27 @@ void StepPropertyParameter::makeDefault()
 void StepPropertyParameter::readFromNode(const aux::ConfigurationNode& node)
 {
   setElementPath(textAt(node, "element path", "Step"));
+  if (!takeProperty(node))
+    keepUnclaimed(node);
+}
+
+bool StepPropertyParameter::takeProperty(const aux::ConfigurationNode& node)
+{
   auto value = node.find("parameter value");
   if (value == node.not_found())
     value = node.find(VALUE_KEY);
   const bool hasValue = value != node.not_found();
-  const std::string path = textAt(node, "parameter path", "Property");
+  const std::string path = pathIn(node);
   select(path, hasValue ? std::optional<aux::ConfigurationNode>(value->second) : std::nullopt);
-  if (path != mParameterPath)
-    keepUnclaimed(path, node);
   if (mCopy && !hasValue)
     warn("There is no value for the parameter \"" + mParameterPath + "\" of \"" + getElementPath()
          + "\". Its present value is taken.");
+  return path == mParameterPath;
 }
 
-void StepPropertyParameter::keepUnclaimed(const std::string& path, const aux::ConfigurationNode& node)
+void StepPropertyParameter::keepUnclaimed(const aux::ConfigurationNode& node)
 {
-  warn("\"" + getElementPath() + "\" has no parameter \"" + path
+  warn("\"" + getElementPath() + "\" has no parameter \"" + pathIn(node)
        + "\" that an experiment can set. What it holds for it is kept until you choose another.");
   mUnclaimed = node;
 }

@@ -75,7 +75,9 @@ private:
   void select(const std::string& path, const std::optional<aux::ConfigurationNode>& value);
   void updateParameterCopy();
   void takeStoredValue();
-  void keepUnclaimed(const std::string& path, const aux::ConfigurationNode& node);
+  /// From a file, with the value for it. Tells whether the step has it.
+  bool takeProperty(const aux::ConfigurationNode& node);
+  void keepUnclaimed(const aux::ConfigurationNode& node);
   void write(aux::ConfigurationNode& root, const std::string& key) const;
   bool canBeSelected(const aux::ParameterPtr& parameter) const;
 
@@ -85,7 +87,8 @@ private:
   std::string mParameterPath;
   aux::ParameterPtr mCopy;
   std::optional<aux::ConfigurationNode> mStoredValue; // from a file, while there is no copy that could take it
-  /// What a file holds for a parameter that the element lacks, as after a colleague has renamed it.
+  /// What a file holds for a parameter that the element lacks, as after a colleague has renamed it or while another
+  /// architecture is open.
   std::optional<aux::ConfigurationNode> mUnclaimed;
 };
 }

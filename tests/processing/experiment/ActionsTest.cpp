@@ -290,6 +290,25 @@ TEST_F(ActionsTest, keepTheValueForAParameterThatAColleagueHasRenamedUntilUsersC
   EXPECT_EQ("amplitude 1", write());
 }
 
+TEST_F(ActionsTest, findTheirParameterInTheArchitectureThatIsOpenedAfterThem)
+{
+  addSum(group, "value");
+  experiment.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter":
+    {"element path": "value", "parameter path": "amplitude", "PropertyParameter": "4"}})");
+  const auto parameter =
+    experiment->getActionSequences()[0]->getActions()[0]->getParameterAs<StepPropertyParameter>("Step Parameter");
+  const proc::GroupPtr next = createGroup();
+  addValue(next, "value");
+  for (const auto& [opened, path] : {std::pair(createGroup(), ""), std::pair(group, ""), std::pair(next, "amplitude")})
+  {
+    experiment->setGroup(opened);
+    parameter->lookUp();
+    EXPECT_EQ(path, parameter->getParameterPath());
+  }
+  ASSERT_TRUE(parameter->getParameterCopy());
+  EXPECT_EQ(4, parameter->getParameterCopy()->asNumber());
+}
+
 TEST_F(ActionsTest, tellUsersWhoTypeTheNameOfAListThatItIsNotIncremented)
 {
   addValue(group, "value");
