@@ -123,7 +123,8 @@ void Ide::followGroup()
   connect(group, &proc::Group::triggerStarted, this, [this] { setRunning(true); });
   connect(group, &proc::Group::allTriggersStopped, this, [this] { setRunning(false); });
   connect(group, &proc::Group::setSimulationControlsEnabled, this, &Ide::setSimulationControlsEnabled);
-  connect(group, &proc::Group::triggerableStateCountsChanged, this, &Ide::triggerableStateCountsChanged);
+  connect(group, &proc::Group::triggerableStateCountsChanged, this,
+          mRelay.latest([this] { triggerableStateCountsChanged(); }), Qt::DirectConnection);
   setRunning(mGroup->getGroup()->isAnyTriggerRunning());
   triggerableStateCountsChanged();
 }

@@ -1539,6 +1539,42 @@ TEST_F(IdeTest, leavesRoomForPicturesWhenStatesChangeOften)
   QPixmapCache::setCacheLimit(limit);
 }
 
+namespace
+{
+class CallCounter : public QObject
+{
+public:
+  int count = 0;
+
+private:
+  bool eventFilter(QObject*, QEvent* event) override
+  {
+    count += event->type() == QEvent::MetaCall;
+    return false;
+  }
+};
+}
+
+TEST_F(IdeTest, looksOnceAtStatesThatManyStepsHaveChanged) // as when a trial of an experiment resets them
+{
+  const auto step = boost::make_shared<Diary>();
+  scene()->getRootGroup()->getGroup()->add(step, "diary");
+  QCoreApplication::processEvents();
+  CallCounter calls;
+  window.installEventFilter(&calls);
+  std::thread([&] {
+    for (int i = 0; i < 1000; ++i)
+      step->setState(i % 2 ? Step::STATE_CAUTION : Step::STATE_FAULT, "");
+  }).join();
+  QCoreApplication::processEvents();
+  EXPECT_LT(calls.count, 100);
+  const QList<QLabel*> labels = window.findChildren<QLabel*>();
+  const auto warnings = std::find_if(labels.begin(), labels.end(), [](const QLabel* label) {
+    return label->toolTip().endsWith("steps in a warning state.");
+  });
+  EXPECT_EQ("1", (*warnings)->text());
+}
+
 TEST_F(IdeTest, knowsWhereDetachedPanesAre) // else their lists open elsewhere
 {
   auto* const pane = window.findChild<QDockWidget*>("mpPropertiesWidget");
