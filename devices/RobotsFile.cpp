@@ -62,7 +62,8 @@ void warnOfPosturesWithoutArm(const Robot& robot, const ConfigurationNode& file)
     return std::any_of(arms.begin(), arms.end(), [&](const auto& arm) { return arm.first->getName() == name; });
   };
   for (const auto& [name, entry] : file)
-    if (entry.count(POSTURES) > 0 && !isThere(name))
+    if (const ConfigurationNode& postures = aux::partOf(entry, POSTURES);
+        postures.size() > postures.count("zeros") && !isThere(name)) // Every arm has that one.
       log()->warning("The robot \"" + file.get("name", "") + "\" has no arm \"" + name
                        + "\" now. If you have renamed it, rename its postures in the architecture's file as well.",
                      READ_SOURCE);

@@ -375,7 +375,7 @@ TEST_F(RobotManagerTest, tellsOfPosturesThatHaveLostTheirArm)
   const std::string path = writeRobot("robot", "x").toString();
   for (const std::string arm : {"arm of it", "its former name"})
     read("{'robot': {'name': '" + arm + "', 'configuration': '" + path + "', '" + arm
-         + "': {'initial configurations': {'home': {'0': '1'}}}}}");
+         + "': {'initial configurations': {'home': {'0': '1'}}}, 'one without any': {" + ZEROS + "}}}");
   ASSERT_EQ(log.warnings().size(), 1u);
   EXPECT_NE(log.warnings()[0].find("\"its former name\""), std::string::npos);
 }
