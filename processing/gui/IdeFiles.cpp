@@ -208,7 +208,8 @@ void tellOfNewerBackup(const QFileInfo& file, const QDateTime& saved, const std:
 {
   const QFileInfoList backups =
     file.dir().entryInfoList({"." + file.fileName() + ".bak.?"}, QDir::Files | QDir::Hidden, QDir::Time);
-  if (!backups.isEmpty() && backups.front().lastModified() > saved)
+  constexpr int COPYING = 10; // seconds: files of a copied folder are all about as old
+  if (!backups.isEmpty() && backups.front().lastModified() > saved.addSecs(COPYING))
     log(lirka::aux::LEVEL_WARNING,
         "The backup " + backups.front().fileName().toStdString() + " is newer than " + whatWasSaved
           + ". \"Open file...\" offers it under \"backup\".",

@@ -1347,7 +1347,7 @@ TEST_F(IdeTest, tellsOfBackupsThatAreNewerThanWhatWasSaved)
     {".unnamed.json.bak.1", [&] { window.tellOfUnnamedBackup(); }},
   };
   for (const auto& [name, look] : rows)
-    for (const int secondsLater : {60, -60})
+    for (const int secondsLater : {60, 1, -60}) // Files of a copied folder are about as old.
     {
       QFile backup(folder.path() + "/" + name);
       ASSERT_TRUE(backup.open(QIODevice::ReadWrite));
@@ -1356,7 +1356,7 @@ TEST_F(IdeTest, tellsOfBackupsThatAreNewerThanWhatWasSaved)
       const LogRecorder log;
       look();
       const auto warnings = log.warnings();
-      EXPECT_EQ(secondsLater > 0, std::any_of(warnings.begin(), warnings.end(),
+      EXPECT_EQ(secondsLater > 1, std::any_of(warnings.begin(), warnings.end(),
                                               [&](const std::string& warning) {
                                                 return warning.find(name.toStdString()) != std::string::npos;
                                               }))
