@@ -20,6 +20,7 @@ protected:
     const dev::ComponentPtr component = getComponent();
     if (!component)
       return;
+    component->beginUserSideInteraction(); // There may be no other step that does.
     testStates(component);
     showResultsOf(*component);
   }

@@ -126,9 +126,10 @@ TEST(RobotSteps, tellWhatKeepsTheComponentFromWorking)
             step.advance(0.01)->getStateAnnotation());
   const auto arm = robot.start("arm");
   EXPECT_EQ(Triggerable::STATE_CLEAR, step.advance(0.01)->getState());
-  arm->setSuppressUserSideInteraction(true);
+  dev::Component::suppressAllInteraction(true);
   EXPECT_EQ("arm (x) is not ready to receive measurements, yet.", step.advance(0.01)->getStateAnnotation());
   EXPECT_EQ(Triggerable::STATE_CAUTION, step->getState());
+  dev::Component::suppressAllInteraction(false);
   step.set("component", "");
   EXPECT_EQ(Triggerable::STATE_CLEAR, step->getState());
   EXPECT_EQ("No component connected.", step.advance(0.01)->getStateAnnotation());
@@ -149,6 +150,17 @@ TEST(RobotSteps, showWhereTheRobotIsAsSoonAsTheyStart)
   component->callOnStart();
   EXPECT_EQ(0.5, component.output("Joint Angles").at<float>(0));
   place->callOnStart();
+  EXPECT_NEAR(std::sin(0.5), place.output("Cartesian position").at<float>(1), 1e-6);
+}
+
+TEST(RobotSteps, showAnArmThatNoOtherStepUses)
+{
+  const RobotSet robot{{"arm", "'test.Arm': {'end-effector coordinate frame': {'initial translation': [1, 0, 0]}}"}};
+  const auto arm = robot.start<dev::KinematicChain>("arm");
+  StepTester place = chosen("ForwardKinematics", "r.arm");
+  moveTo(*arm, column({0.5}));
+  arm->startCommunication(true); // as the editor connects it
+  EXPECT_EQ("", place.advance(0.01)->getStateAnnotation());
   EXPECT_NEAR(std::sin(0.5), place.output("Cartesian position").at<float>(1), 1e-6);
 }
 
