@@ -74,6 +74,7 @@ AdvancedParameterLinker::AdvancedParameterLinker(const GroupPtr& group, QWidget*
     mGroup(group),
     mpLinkTree(new QTreeWidget),
     mpLinkTypeSelector(new QComboBox),
+    mpAddButton(new QPushButton("+")),
     mpRemoveButton(new QPushButton("-")),
     mpLinkParameters(new lirka::proc::aux::gui::Configurable)
 {
@@ -92,15 +93,14 @@ QLayout* AdvancedParameterLinker::buildTree()
   mpLinkTree->header()->setSectionResizeMode(QHeaderView::Stretch);
   for (const std::string& type : lirka::aux::Singleton<LinkFactory>::getInstance()->listTypes())
     mpLinkTypeSelector->addItem(QString::fromStdString(type));
-  auto* const addButton = new QPushButton("+");
-  for (QPushButton* button : {addButton, mpRemoveButton}) // Return ends the editing of a text.
+  for (QPushButton* button : {mpAddButton, mpRemoveButton}) // Return ends the editing of a text.
     button->setAutoDefault(false);
   auto* const buttons = new QHBoxLayout;
   buttons->addWidget(mpLinkTypeSelector, 1);
-  buttons->addWidget(addButton);
+  buttons->addWidget(mpAddButton);
   buttons->addWidget(mpRemoveButton);
   connect(mpLinkTree, &QTreeWidget::itemSelectionChanged, this, &AdvancedParameterLinker::itemSelectionChanged);
-  connect(addButton, &QPushButton::clicked, this, &AdvancedParameterLinker::addLinkClicked);
+  connect(mpAddButton, &QPushButton::clicked, this, &AdvancedParameterLinker::addLinkClicked);
   connect(mpRemoveButton, &QPushButton::clicked, this, &AdvancedParameterLinker::removeLinkClicked);
   auto* const layout = new QVBoxLayout;
   layout->addWidget(mpLinkTree);
@@ -202,16 +202,26 @@ AdvancedParameterLinker::LinkInfo* AdvancedParameterLinker::getCurrentLinkInfo()
   return nullptr;
 }
 
+GroupPtr AdvancedParameterLinker::getCurrentGroup() const
+{
+  const QList<QTreeWidgetItem*> selected = mpLinkTree->selectedItems();
+  return selected.isEmpty() ? mGroup : static_cast<const Row*>(selected.first())->group;
+}
+
 void AdvancedParameterLinker::itemSelectionChanged()
 {
   applySettings();
   const LinkInfo* const info = getCurrentLinkInfo();
-  mpRemoveButton->setEnabled(info);
+  const bool isOwn = !getCurrentGroup()->isDefinedElsewhere(); // else no file would keep the change
+  mpAddButton->setEnabled(isOwn);
+  mpAddButton->setToolTip(isOwn ? "" : "Only the file that the group follows can link what is in it");
+  mpRemoveButton->setEnabled(info && isOwn);
   for (QLineEdit* edit : {mSource.element, mSource.parameter, mTarget.element, mTarget.parameter})
   {
     const QSignalBlocker blocker(edit);
     edit->clear();
     edit->setEnabled(info);
+    edit->setReadOnly(!isOwn);
   }
   if (info)
     showLink(*info);
@@ -236,7 +246,7 @@ void AdvancedParameterLinker::showLink(const LinkInfo& info)
           info.getSourceParameterPath());
   showEnd(mTarget, elementText(info.targetElement, info.link->getTarget(), info.getTargetElementPath()),
           info.getTargetParameterPath());
-  mpLinkParameters->display(info.link, false);
+  mpLinkParameters->display(info.link, group->isDefinedElsewhere());
 }
 
 // Editing
@@ -321,9 +331,7 @@ void AdvancedParameterLinker::addLinkClicked()
 {
   if (mpLinkTypeSelector->currentIndex() < 0)
     return;
-  const QList<QTreeWidgetItem*> selected = mpLinkTree->selectedItems();
-  const GroupPtr group = selected.isEmpty() ? mGroup : static_cast<const Row*>(selected.first())->group;
-  group->addParameterLink(
+  getCurrentGroup()->addParameterLink(
     nullptr, nullptr,
     lirka::aux::Singleton<LinkFactory>::getInstance()->allocate(mpLinkTypeSelector->currentText().toStdString()));
   setWindowModified(true);

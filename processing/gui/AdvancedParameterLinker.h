@@ -47,6 +47,8 @@ private:
   void addGroup(QTreeWidgetItem* parent, const GroupPtr& group);
   /// Null unless a link is selected.
   LinkInfo* getCurrentLinkInfo() const;
+  /// Whose links a new one joins.
+  GroupPtr getCurrentGroup() const;
   void itemSelectionChanged();
   void showLink(const LinkInfo& info);
 
@@ -60,6 +62,7 @@ private:
   const GroupPtr mGroup;
   QTreeWidget* const mpLinkTree;
   QComboBox* const mpLinkTypeSelector;
+  QPushButton* const mpAddButton;
   QPushButton* const mpRemoveButton;
   EndEdits mSource, mTarget;
   lirka::proc::aux::gui::Configurable* const mpLinkParameters;

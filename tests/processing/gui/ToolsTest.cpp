@@ -1,4 +1,5 @@
 // The windows with tools of the editor, as users see them.
+#include "auxiliaries/DirectParameterLink.h"
 #include "auxiliaries/DirectoryParameter.h"
 #include "auxiliaries/LoopMode.h"
 #include "auxiliaries/ParameterLink.h"
@@ -42,6 +43,7 @@
 #include <QPushButton>
 #include <QScreen>
 #include <QTableWidget>
+#include <QTemporaryDir>
 #include <QTimer>
 #include <gtest/gtest.h>
 
@@ -360,6 +362,29 @@ TEST_F(ToolsTest, newListsOfGroupsBeginWithTheEntriesThatTheyPassOnTo)
   EXPECT_EQ((std::vector<double>{3, 4}), centers->getValue());
   places->setValue(std::vector<double>{5, 6}, true);
   EXPECT_EQ((std::vector<double>{5, 6}), centers->getValue());
+}
+
+TEST_F(ToolsTest, linksInGroupsOfOtherFilesCannotBeChanged) // which no file would keep
+{
+  const QTemporaryDir folder;
+  const std::string file = folder.filePath("parts.json").toStdString();
+  addGroup("part")->addParameterLink(nullptr, nullptr, boost::make_shared<lirka::aux::DirectParameterLink>());
+  root->writeJson(file);
+  root->createLinkedGroup("part", file);
+  gui::AdvancedParameterLinker linker(root, nullptr);
+  auto& tree = *linker.findChild<QTreeWidget*>();
+  for (const auto& [group, isOwn] : {std::pair("part", true), {"part 2", false}})
+  {
+    QTreeWidgetItem* const row = tree.findItems(group, Qt::MatchRecursive).front();
+    tree.setCurrentItem(row);
+    for (const auto* button : linker.findChildren<QPushButton*>())
+      EXPECT_EQ(isOwn && button->text() == "+", button->isEnabled()) << group;
+    tree.setCurrentItem(row->child(0));
+    for (const auto* button : linker.findChildren<QPushButton*>())
+      EXPECT_EQ(isOwn, button->isEnabled()) << group;
+    for (const auto* edit : linker.findChildren<QLineEdit*>())
+      EXPECT_NE(isOwn, edit->isReadOnly()) << group;
+  }
 }
 
 TEST_F(ToolsTest, namesForLinksTakeThePlaceOfWhatIsNotSet)
