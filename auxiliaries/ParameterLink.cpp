@@ -21,6 +21,8 @@ void ParameterLink::setLinkedParameters(const ParameterPtr& source, const Parame
   LIRKA_ASSERT(target);
   if (!canLink(source, target))
     LIRKA_THROW(ParameterLinkingException, "Cannot link parameters " + source->getName() + " and " + target->getName());
+  unsetTarget();
+  mTarget.parameter.reset(); // which the new source has nothing to do with
   setSource(source);
   setTarget(target);
 }

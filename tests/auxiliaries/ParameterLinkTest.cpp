@@ -93,6 +93,22 @@ TEST(ParameterLink, endsWhereValuesDifferAfterEachPush)
   EXPECT_TRUE(std::isnan(other->getValue()));
 }
 
+TEST(ParameterLink, leavesItsFormerEndsAloneWhenItGetsOthers)
+{
+  const auto source = make<DoubleParameter>("source", 3.0);
+  const auto target = make<DoubleParameter>("target", 0.0);
+  const ParameterLinkPtr link = makeLink("DirectParameterLink");
+  link->setLinkedParameters(source, target);
+  const auto otherSource = make<DoubleParameter>("other source", 5.0);
+  const auto otherTarget = make<DoubleParameter>("other target", 0.0);
+  link->setLinkedParameters(otherSource, otherTarget);
+  EXPECT_EQ(5, otherTarget->getValue());
+  EXPECT_EQ(3, target->getValue());
+  const auto text = make<StringParameter>("text", "a"), otherText = make<StringParameter>("other text", "b");
+  EXPECT_NO_THROW(link->setLinkedParameters(text, otherText));
+  EXPECT_EQ("a", otherText->getValue());
+}
+
 TEST(ParameterLink, refusesParametersThatDoNotFit)
 {
   const auto number = make<DoubleParameter>("number", 1.0);
