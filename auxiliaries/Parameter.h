@@ -94,8 +94,9 @@ public:
   void setHidden(bool isHidden) { mIsHidden = isHidden; }
   bool isAdvanced() const { return mIsAdvanced; }
   void markAdvanced(bool isAdvanced) { mIsAdvanced = isAdvanced; }
-  bool isLinked() const { return mIsLinked; }
-  void setLinked(bool isLinked) { mIsLinked = isLinked; }
+  bool isLinked() const { return mLinkCount > 0; }
+  /// Every link calls it when it begins and when it ends.
+  void setLinked(bool isLinked) { mLinkCount += isLinked ? 1 : -1; }
   bool getHasDefault() const { return mHasDefault; }
   void setHasDefault(bool hasDefault);
   bool getReadAutomatically() const { return mReadAutomatically; }
@@ -165,7 +166,7 @@ private:
   std::atomic<bool> mIsHidden{false};
   std::atomic<bool> mIsChanged{false};
   std::atomic<bool> mIsAdvanced{false};
-  std::atomic<bool> mIsLinked{false};
+  std::atomic<int> mLinkCount{0};
   std::atomic<bool> mIsSizing{false};
   mutable std::atomic<size_t> mStores{0};
   mutable QReadWriteLock mLock;

@@ -58,10 +58,10 @@ void ParameterLink::connectEnd(End& end, const ParameterPtr& parameter, void (Pa
 
 void ParameterLink::disconnectEnd(End& end)
 {
-  if (!end.parameter)
+  if (end.connections.empty())
     return;
   end.parameter->setLinked(false);
-  for (const QMetaObject::Connection& connection : end.connections)
+  for (const QMetaObject::Connection& connection : std::exchange(end.connections, {}))
     disconnect(connection);
 }
 

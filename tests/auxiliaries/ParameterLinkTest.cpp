@@ -109,6 +109,21 @@ TEST(ParameterLink, leavesItsFormerEndsAloneWhenItGetsOthers)
   EXPECT_EQ("a", otherText->getValue());
 }
 
+TEST(ParameterLink, countsAsLinkedUntilTheLastLinkHasGone)
+{
+  const auto source = make<DoubleParameter>("source", 3.0);
+  std::vector<ParameterLinkPtr> links;
+  for (int i = 0; i < 3; ++i)
+  {
+    links.push_back(makeLink("DirectParameterLink"));
+    links.back()->setLinkedParameters(source, make<DoubleParameter>("target", 0.0));
+  }
+  links[1]->unsetSource();
+  for (; !links.empty(); links.pop_back())
+    EXPECT_TRUE(source->isLinked()) << links.size();
+  EXPECT_FALSE(source->isLinked());
+}
+
 TEST(ParameterLink, refusesParametersThatDoNotFit)
 {
   const auto number = make<DoubleParameter>("number", 1.0);
