@@ -149,12 +149,23 @@ void Wiring::noteFollowers(const std::set<DataConnectionPtr>& connections)
   }
 }
 
+namespace
+{
+/// Also in a linked group, whose own elements are not noted.
+bool isAmong(const std::set<const Element*>& elements, ConstElementPtr element)
+{
+  while (element && !elements.count(element.get()))
+    element = element->getGroup();
+  return bool(element);
+}
+}
+
 void Wiring::noteLinks(const GroupPtr& group, const Elements& elements)
 {
   size_t place = 0;
   for (const Group::ParameterLinkInfo& info : group->getParameterLinks())
   {
-    if (elements.count(info.sourceElement.get()) || elements.count(info.targetElement.get()))
+    if (isAmong(elements, info.sourceElement) || isAmong(elements, info.targetElement))
       mLinks.push_back(describe(info, place));
     ++place;
   }

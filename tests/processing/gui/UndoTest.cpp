@@ -959,6 +959,22 @@ TEST_F(FollowerUndoTest, linksParametersAgainOnlyWithThoseThatWereLinked)
   EXPECT_EQ("(not set)", info.getTargetElementPath());
 }
 
+TEST_F(FollowerUndoTest, linksParametersAgainWithinAGroupOfAnotherFile)
+{
+  const QTemporaryDir folder;
+  const std::string file = folder.filePath("parts.json").toStdString();
+  root()->create("lirka.processing.Group", "part");
+  root()->getElementAs<Group>(GroupPath("part"))->create("lirka.processing.sources.GaussInput", "cue");
+  root()->writeJson(file);
+  root()->createLinkedGroup("part", file);
+  const ElementPtr source = root()->getElement(GroupPath("source"));
+  link(root(), source, root()->getElement(GroupPath("part 2.cue")), "amplitude");
+  scene()->deleteElements({item("part 2")}, true);
+  stack.undo();
+  source->getParameter("amplitude")->setNumber(7);
+  EXPECT_EQ(7, root()->getElement(GroupPath("part 2.cue"))->getParameter("amplitude")->asNumber());
+}
+
 TEST_F(FollowerUndoTest, linksObjectsAgainThatComeBack)
 {
   for (const char* const name : {"field", "follower"})
