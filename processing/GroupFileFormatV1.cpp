@@ -494,6 +494,13 @@ void Reader::convertOldTrigger(const TriggerPtr& trigger, const ConfigurationNod
     mGroup.setLoopMode(aux::LoopMode::RealDT);
 }
 
+/// A linked group may have lost what loops in it. The default thread drives it by itself when that is back.
+bool needsNoThread(const Trigger& trigger, const TriggerablePtr& listener)
+{
+  const auto group = boost::dynamic_pointer_cast<const Group>(listener);
+  return group && group->isLinked() && !group->isLooped() && trigger.getName() == DEFAULT_THREAD;
+}
+
 void Reader::readListeners(const ConfigurationNode& node)
 {
   const auto trigger = mGroup.getElementAs<Trigger>(textOf(node, "name"));
@@ -510,7 +517,7 @@ void Reader::readListeners(const ConfigurationNode& node)
     const std::string& path = entry.second.data();
     readEntry(mErrors, "Could not connect trigger \"" + trigger->getName() + "\" to \"" + path + "\"", [&] {
       const auto listener = mGroup.getElementAs<Triggerable>(path);
-      if (!listener)
+      if (!listener || needsNoThread(*trigger, listener))
         return;
       isInOrder = isInOrder && position < trigger->getTriggerCount() && trigger->getListeners()[position] == listener;
       ++position;

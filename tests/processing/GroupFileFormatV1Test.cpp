@@ -560,6 +560,29 @@ TEST(GroupFileFormatV1, keepsLinksThatCannotBeFollowed)
   }
 }
 
+TEST(GroupFileFormatV1, followsLinkedGroupsThatNeedNoThreadForATime)
+{
+  const QTemporaryDir folder;
+  const std::string file = folder.filePath("library.json").toStdString();
+  const GroupPtr library = createGroup(), root = createGroup();
+  const GroupPtr part = addGroup(library, "part");
+  addSum(part, "sum");
+  part->create("lirka.dynamics.NeuralField", "field");
+  library->writeJson(file);
+  root->createLinkedGroup("part", file);
+  const std::string saved = write(root);
+  part->remove(part->getElement("field"));
+  for (const size_t driven : {0, 1})
+  {
+    if (driven)
+      part->create("lirka.dynamics.NeuralField", "field");
+    library->writeJson(file);
+    const GroupPtr opened = createGroup();
+    EXPECT_EQ("", errorsOf(opened, saved));
+    EXPECT_EQ(driven, opened->getElementAs<Trigger>("default thread")->getTriggerCount());
+  }
+}
+
 TEST(GroupFileFormatV1, keepsLinksToWhatIsLinkedInTurn)
 {
   const QTemporaryDir folder;
