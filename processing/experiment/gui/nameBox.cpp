@@ -5,6 +5,8 @@
 #include "processing/experiment/Supervisor.h"
 
 #include <QComboBox>
+#include <QCompleter>
+#include <QSet>
 #include <QSignalBlocker>
 
 namespace lirka::proc::experiment::gui
@@ -19,12 +21,25 @@ QComboBox* makeNameBox(QWidget* parent)
   return box;
 }
 
+namespace
+{
+/// Boxes complete "det" to "Detector", but would also turn "u" into "U".
+Qt::CaseSensitivity caseSensitivityFor(const QComboBox& box)
+{
+  QSet<QString> names;
+  for (int i = 0; i < box.count(); ++i)
+    names.insert(box.itemText(i).toLower());
+  return names.size() < box.count() ? Qt::CaseSensitive : Qt::CaseInsensitive;
+}
+}
+
 void offerNames(QComboBox& box, const std::vector<std::string>& names, const std::string& chosen)
 {
   const QSignalBlocker blocker(box);
   box.clear();
   for (const std::string& name : names)
     box.addItem(QString::fromStdString(name));
+  box.completer()->setCaseSensitivity(caseSensitivityFor(box));
   box.setCurrentIndex(box.findText(QString::fromStdString(chosen), Qt::MatchExactly | Qt::MatchCaseSensitive));
   box.setEditText(QString::fromStdString(chosen));
 }

@@ -308,6 +308,17 @@ TEST_F(ExperimentDialogTest, leadsTheTabKeyFromWhatIsChosenToItsValue)
   EXPECT_EQ(1, valueAfter("strength"));
 }
 
+TEST_F(ExperimentDialogTest, takesNamesAsTheyAreTypedWhereOthersDifferOnlyInTheirCase)
+{
+  for (const char* name : {"U", "u"})
+    group()->create("lirka.processing.sources.Boost", name);
+  click("+");
+  choose("OnMatrixValue");
+  const QComboBox* const element = boxWith("u");
+  typeKeys(element->lineEdit(), "u\r");
+  EXPECT_EQ("u", element->currentText());
+}
+
 TEST_F(ExperimentDialogTest, hidesNoPartOfAnActionBehindAScrollBar)
 {
   dialog.show();
