@@ -357,9 +357,10 @@ void Group::keepLostPlots(const ConfigurationNode& windows)
   for (const auto& [label, stored] : windows)
   {
     const std::string step = stored.get("step", "");
-    if (step.empty() || mpScene->getElementByFullPath(step))
+    const bool isLostArm = label == KINEMATIC_CHAIN_WINDOW && isWaitingForArm(*this, stored);
+    if (!isLostArm && (step.empty() || mpScene->getElementByFullPath(step)))
       continue;
-    if (!stored.count(LOST))
+    if (!isLostArm && !stored.count(LOST))
       news.insert("\"" + step + "\"");
     mLostPlots.push_back({label, stored})->second.put(LOST, true);
   }

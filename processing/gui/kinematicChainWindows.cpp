@@ -1,6 +1,7 @@
 #include "processing/gui/kinematicChainWindows.h"
 
 #include "auxiliaries/Log.h"
+#include "auxiliaries/contains.h"
 #include "auxiliaries/gui/windowGeometry.h"
 #include "devices/ComponentSlot.h"
 #include "devices/KinematicChain.h"
@@ -165,6 +166,15 @@ void writeKinematicChainWindows(const Group& root, ConfigurationNode& node, bool
     stored.put("component", path);
     lirka::aux::gui::writeGeometry(stored, window->geometry(), QSize());
   }
+}
+
+bool isWaitingForArm(const Group& root, const ConfigurationNode& stored)
+{
+  const auto path = stored.get<std::string>("component", "");
+  const std::vector<KinematicChainWidget*> widgets = listKinematicChainWidgets(root);
+  return lirka::aux::contains(robotManager()->getRobotNames(), path.substr(0, path.find('.')))
+         && std::none_of(widgets.begin(), widgets.end(),
+                         [&](const KinematicChainWidget* widget) { return widget->getPath() == path; });
 }
 
 void toggleKinematicChainWindow(Group& root, bool visible, const ConfigurationNode& stored)

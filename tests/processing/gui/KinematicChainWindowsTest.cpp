@@ -333,6 +333,13 @@ TEST_F(KinematicChainWindowsTest, comesBackWithTheFile)
   EXPECT_FALSE(windowOf(*rootItem));
   // On a busy machine robots warn as well.
   EXPECT_NE(std::string::npos, aux::join(messages.warnings(), "\n").find("gone.arm"));
+  const auto kept = [&] {
+    return rootItem->describeArchitecture().get("ui generic.open plots.KinematicChainWidget.component", "");
+  };
+  EXPECT_EQ("", kept());
+  file.put("ui generic.open plots.KinematicChainWidget.component", "r.other arm");
+  rootItem->readConfiguration(file);
+  EXPECT_EQ("r.other arm", kept()) << "The robot's file may get it back.";
 }
 
 TEST_F(KinematicChainWindowsTest, theIconOfTheStepIsThatOfItsPartOfTheRobot)
