@@ -50,6 +50,8 @@ public:
     mRelay.keep(robotManager()->connectToConfigurationChangedSignal(update));
     mRelay.keep(robotManager()->connectToRobotRemovedSignal(update));
     mRelay.keep(robotManager()->connectToRobotNameChangedSignal(mRelay.latest([this] { showName(); })));
+    // The window lasts until the next architecture has been read, which may change the robot.
+    connect(&scene, &QObject::destroyed, this, [this] { mRelay.dropConnections(); });
   }
 
 private:

@@ -238,6 +238,18 @@ TEST_F(KinematicChainWindowsTest, commandsTheArmThatTheRobotHasNow)
   EXPECT_FALSE(windowOf(*item("arm")));
 }
 
+TEST_F(KinematicChainWindowsTest, endsWithItsArchitectureWhileTheRobotStays)
+{
+  open();
+  const auto file = rootItem->describeArchitecture();
+  item("arm")->closeAllPlots();
+  rootItem->readConfiguration(file);
+  ASSERT_TRUE(windowOf(*rootItem));
+  view.resetViewport();
+  robot.load({{"arm", "'test.Arm': {}"}}); // as the next architecture has it
+  EXPECT_TRUE(messages.errors().empty());
+}
+
 TEST_F(KinematicChainWindowsTest, hasTheJointsThatUsersAddInTheRobotManager)
 {
   open();
