@@ -28,6 +28,8 @@ public:
   ComponentPtr getComponent(const std::string& name) const;
   /// Of those slots that have one, by the names of the slots.
   std::vector<ComponentPtr> getPresentComponents() const;
+  /// What the robot's files call the component of a slot, whatever users call it now. Empty without one.
+  std::string getNameInFiles(const std::string& slotName) const;
   void instantiateComponentConfiguration(const std::string& configurationName);
 
   /// Those that were created and those that are not needed so far.

@@ -145,6 +145,11 @@ void Robot::rememberParametersFromFiles()
     aux::retrievePart(mParametersFromFiles, part.kind).push_back({part.name, parametersOf(*part.object)});
 }
 
+std::string Robot::getNameInFiles(const std::string& slotName) const
+{
+  return aux::partOf(aux::partOf(mParametersFromFiles, "components"), slotName).get("name", "");
+}
+
 ConfigurationNode Robot::listChangedParameters() const
 {
   ConfigurationNode changes = mChangedParametersOfMissingParts;

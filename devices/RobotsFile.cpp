@@ -8,6 +8,7 @@
 #include "auxiliaries/jsonFile.h"
 #include "auxiliaries/partOf.h"
 #include "auxiliaries/stringFunctions.h"
+#include "devices/ComponentSlot.h"
 #include "devices/KinematicChain.h"
 #include "devices/Robot.h"
 #include "devices/exceptions.h"
@@ -35,6 +36,13 @@ std::vector<KinematicChainPtr> kinematicChainsOf(const Robot& robot)
   return chains;
 }
 
+/// What the robot's own files call it. Users may have renamed it since the architecture was read.
+std::string originalNameOf(const KinematicChain& chain, const Robot& robot)
+{
+  const ComponentSlotPtr slot = chain.getSlot().lock();
+  return slot ? robot.getNameInFiles(slot->getName()) : "";
+}
+
 /// Each with what the file holds for it. Chains of one name have their entries in the order of their slots.
 std::vector<std::pair<KinematicChainPtr, ConfigurationNode>> kinematicChainsOf(const Robot& robot,
                                                                                const ConfigurationNode& file)
@@ -43,7 +51,8 @@ std::vector<std::pair<KinematicChainPtr, ConfigurationNode>> kinematicChainsOf(c
   std::map<std::string, size_t> numbersOfChains;
   for (const KinematicChainPtr& chain : kinematicChainsOf(robot))
   {
-    auto [stored, end] = file.equal_range(chain->getName());
+    const std::string name = file.count(chain->getName()) ? chain->getName() : originalNameOf(*chain, robot);
+    auto [stored, end] = file.equal_range(name);
     const size_t number = numbersOfChains[chain->getName()]++;
     if (stored != end)
       std::advance(stored, std::min<size_t>(number, std::distance(stored, end) - 1));
@@ -334,6 +343,7 @@ void RobotManager::writeKinematicChainConfigurations(const std::string& name, Co
   static const ConfigurationNode NOTHING;
   const auto stored = mStoredRobots.find(name);
   const ConfigurationNode& file = stored == mStoredRobots.end() ? NOTHING : stored->second;
+  std::set<std::string> present{CHANGED_PARAMETERS};
   for (const auto& [chain, entry] : kinematicChainsOf(*getRobot(name), file))
   {
     ConfigurationNode chainNode;
@@ -344,9 +354,10 @@ void RobotManager::writeKinematicChainConfigurations(const std::string& name, Co
     if (chain->hasInitialConfiguration(current))
       chainNode.put("current initial configuration", current);
     node.push_back({chain->getName(), chainNode});
+    present.insert({chain->getName(), originalNameOf(*chain, *getRobot(name))});
   }
   for (const auto& entry : file) // Chains that could not be built here keep theirs.
-    if (!entry.second.empty() && entry.first != CHANGED_PARAMETERS && node.count(entry.first) == 0)
+    if (!entry.second.empty() && present.count(entry.first) == 0)
       node.push_back(entry);
 }
 }

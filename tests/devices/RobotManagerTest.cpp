@@ -455,6 +455,20 @@ TEST_F(RobotManagerTest, letsRenamedArmsFollowTheFileInAllElse)
   EXPECT_EQ(written(), architecture) << "such as the place where the arm is mounted";
 }
 
+TEST_F(RobotManagerTest, forgetsThePosturesThatUsersDeleteFromRenamedArms)
+{
+  read("{'robot': {'name': 'r', 'configuration': '" + writeRobot("robot", "x").toString() + "', " + POSTURES + "}}");
+  const auto arm = [&] {
+    return boost::dynamic_pointer_cast<Arm>(manager->findComponentSlot("r.arm")->getComponent());
+  };
+  arm()->setName("left arm");
+  arm()->deleteInitialConfiguration("home");
+  const std::string architecture = written();
+  manager->removeRobot("r");
+  read(architecture);
+  EXPECT_EQ(arm()->getInitialConfigurationNames(), Names{"zeros"});
+}
+
 TEST_F(RobotManagerTest, letsJointsThatUsersHaveChangedFollowTheFileInAllElse)
 {
   const auto writeArm = [&](const std::string& joints) {
