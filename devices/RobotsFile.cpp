@@ -193,9 +193,11 @@ void RobotManager::replaceRobotOfUser(const std::string& name, const Configurati
   const bool isSame = present != mLoadedConfigurationPaths.end() && present->second.absolute().toString() == path;
   if (isSame)
     return restoreAutomaticConnection(name, node);
-  if (!isInReach(path)) // The user's own stands in for one that is not here.
+  const bool isOwn = node == mRobotsOfUser.at(getRobot(name));
+  if (!isOwn && !isInReach(path)) // The user's own stands in for one that is not here.
     return;
   mRobotInfos.erase(name);
+  mLoadedConfigurationPaths.erase(name);
   getRobot(name)->clear(); // The postures of the user's are no part of the architecture.
   readRobotInfo(name, node);
 }

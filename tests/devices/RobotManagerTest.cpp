@@ -60,6 +60,7 @@ protected:
     const aux::Path file = aux::Path::globalCofigurationBaseDirectory() + "robots.json";
     file.createDirectories();
     std::ofstream(file.toString()) << R"({"robots": {"robot": {"configuration": "nameless.json"},
+                                          "robot": {"name": "without file", "configuration": "/away/robot.json"},
                                           "robot": {"name": "user's", "automatic connect": "1",
                                                     "template name": "twoDArm",
                                                     "loaded template configuration": "simulator",
@@ -91,7 +92,10 @@ protected:
     other.put("robot.loaded template configuration", "serial");
     getManager()->readRobotConfigurations(other);
     slotsInArchitecture = slots();
+    other.put("robot.name", "without file");
+    getManager()->readRobotConfigurations(other);
     getManager()->removeRobotsOfArchitecture();
+    slotsOfRobotOutOfReach = getManager()->getRobot("without file")->listComponentSlots();
     const Files files;
     aux::setCurrentArchitectureFileName(files.writeRobot("robot", DESCRIPTION, "{}").toString() + " drives.json");
     Node colleagues;
@@ -168,6 +172,7 @@ protected:
   static inline Names slotsInArchitecture;
   static inline Names slotsOfFileBesideArchitecture;
   static inline Names slotsWithoutArchitecture;
+  static inline Names slotsOfRobotOutOfReach;
   static inline Names posturesWithoutArchitecture;
   static inline size_t errorsAtFirst = 0;
   static inline bool connectsInArchitecture = true;
@@ -185,8 +190,8 @@ protected:
 
 TEST_F(RobotManagerTest, beginsWithTheRobotsOfTheUser)
 {
-  EXPECT_EQ(namesAtFirst, Names{"user's"});
-  EXPECT_EQ(errorsAtFirst, 1u);
+  EXPECT_EQ(namesAtFirst, (Names{"user's", "without file"}));
+  EXPECT_EQ(errorsAtFirst, 3u) << "The one out of reach is looked for again after an architecture that has another.";
   EXPECT_EQ(namesWithoutArchitecture, namesAtFirst);
   EXPECT_EQ(limitWithoutArchitecture, 2.8);
   EXPECT_FALSE(connectsInArchitecture);
@@ -195,6 +200,7 @@ TEST_F(RobotManagerTest, beginsWithTheRobotsOfTheUser)
   EXPECT_EQ(slotsInArchitecture.size(), 4u) << "An architecture for a simulator would drive the user's device.";
   EXPECT_EQ(slotsOfFileBesideArchitecture, (Names{"arm", "motor"})) << "So would one whose files were moved.";
   EXPECT_EQ(slotsWithoutArchitecture, Names{"arm"});
+  EXPECT_EQ(slotsOfRobotOutOfReach, Names{}) << "The next architecture would get that of the last.";
   EXPECT_EQ(fileOutOfReach, "/home/colleague/gone.json") << "The user's robot only stands in for it.";
   EXPECT_EQ(posturesWithoutArchitecture, (Names{"home", "zeros"}));
 }
