@@ -340,13 +340,14 @@ void ExperimentDialog::experimentRunning()
   lookUpElements(); // Some may have come and gone during the run.
 }
 
-/// Looks for itself as well: the news of the last trial may come after the end.
+/// Looks for itself as well: the news of the last trial may come after the end. A number from then would look as if
+/// the experiment had stopped in that trial.
 void ExperimentDialog::trialNumberChanged()
 {
   QLabel* const trial = mForm->mActualRepetition;
   // What stands behind the number would go to and fro with its digits.
   trial->setMinimumWidth(trial->fontMetrics().horizontalAdvance(mForm->repetitionSpinBox->text()));
-  trial->setNum(static_cast<int>(mExperiment->getCurrentTrial()) + 1);
+  trial->setNum(mExperiment->isRunning() ? static_cast<int>(mExperiment->getCurrentTrial()) + 1 : 0);
 }
 
 void ExperimentDialog::timeUpdate()

@@ -415,7 +415,7 @@ TEST_F(ExperimentDialogTest, showsNoTrialOfAnExperimentThatHasEnded)
   experiment->startExperiment();
   experiment->stopExperiment();
   Q_EMIT experiment->trialNumberChanged(4); // as its thread has reported just before
-  EXPECT_EQ("1", find<QLabel>("mActualRepetition")->text().toStdString());
+  EXPECT_EQ("0", find<QLabel>("mActualRepetition")->text().toStdString());
 }
 
 TEST_F(ExperimentDialogTest,
