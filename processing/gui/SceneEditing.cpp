@@ -102,6 +102,18 @@ makeDeletions(const QList<QGraphicsItem*>& items, const std::vector<const Elemen
 }
 }
 
+void Scene::deselectLinesBetweenOthers()
+{
+  std::set<const QGraphicsItem*> elements;
+  for (const QGraphicsItem* item : selectedItems())
+    if (dynamic_cast<const Element*>(item))
+      elements.insert(item);
+  for (QGraphicsItem* item : selectedItems())
+    if (const auto* const line = dynamic_cast<const Connection*>(item);
+        line && !elements.empty() && !endsAtAny(*line, elements))
+      item->setSelected(false);
+}
+
 void Scene::deleteElements(const Items& chosen, bool skipConfirmation)
 {
   const Items items = withHidden(chosen);

@@ -48,6 +48,10 @@ View::View(QWidget* parent) : QGraphicsView(parent)
   buildZoomBar();
   mScrollTimer.setInterval(100);
   connect(&mScrollTimer, &QTimer::timeout, this, &View::scrollAtEdge);
+  connect(this, &View::rubberBandChanged, this, [this](const QRect& band) {
+    if (band.isNull()) // It has ended.
+      mScene->deselectLinesBetweenOthers();
+  });
   resetViewport();
 }
 

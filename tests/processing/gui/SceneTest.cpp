@@ -509,6 +509,20 @@ TEST_F(SceneTest, movesItemsWithTheMouseAndPutsThemBack)
   EXPECT_EQ(300, note->x());
 }
 
+TEST_F(SceneTest, keepsLinesThatOnlyPassWhatARubberBandHasDeleted)
+{
+  root()->connectSlots("source.Gauss input", "sum." + input()->getName());
+  root()->create("lirka.processing.steps.Sum", "beside");
+  item("beside")->setPos(100, 200);
+  for (const size_t linesLeft : {1, 0}) // The second band catches nothing but the line.
+  {
+    drag({90, 260}, {150, 20});
+    scene()->deleteSelectedElements(true);
+    EXPECT_EQ(nullptr, item("beside"));
+    EXPECT_EQ(linesLeft, root()->getDataConnections().size());
+  }
+}
+
 TEST_F(SceneTest, leavesSlotsAtTheirStepThatARubberBandTouched)
 {
   root()->create("lirka.processing.sources.GroupSource", "connector"); // as in a container, where it has no owner
