@@ -357,7 +357,7 @@ std::function<void()> keepNodes(Scene& scene)
   };
 }
 
-std::function<void()> keepDeactivated(const Scene& scene)
+std::function<void()> keepDeactivated(const Scene& scene, bool leadsLinesElsewhere)
 {
   const Lines lines = listLines(scene);
   if (std::all_of(lines.begin(), lines.end(), [](const Connection* line) { return line->isActivated(); }))
@@ -367,7 +367,7 @@ std::function<void()> keepDeactivated(const Scene& scene)
     if (const auto passage = passageOf(*line); passage.second)
       passages.emplace(passage, line->isActivated());
   for (const Connection* line : lines)
-    if (const auto [input, data] = passageOf(*line); data && !line->isActivated())
+    if (const auto [input, data] = passageOf(*line); leadsLinesElsewhere && data && !line->isActivated())
       addPassagesBehind(input, data, passages);
   return [&scene, passages] {
     for (Connection* line : listLines(scene))

@@ -48,7 +48,7 @@ std::function<void()> keepLines(Scene& scene);
 /// Edits let lines end at the borders of other groups. The result gives these the drag nodes of the former ones, where
 /// they were.
 std::function<void()> keepNodes(Scene& scene);
-/// Edits lead lines through other connectors. The result deactivates those that would bring an input what it did not
-/// get before, and no others.
-std::function<void()> keepDeactivated(const Scene& scene);
+/// Edits draw lines anew. The result deactivates those that were so before. When the edit leads lines through other
+/// connectors, it also deactivates those that would bring an input what a deactivated line kept from it.
+std::function<void()> keepDeactivated(const Scene& scene, bool leadsLinesElsewhere);
 }

@@ -138,7 +138,8 @@ void UndoCommand::runRewiring(void (UndoCommand::*action)(), Connections& before
   const bool isRewiring = root && !rewired.empty();
   if (isRewiring)
     before = {true, Wiring(root, rewired), {}, describeLines()};
-  const std::function<void()> restoreDeactivated = isRewiring ? gui::keepDeactivated(*scene()) : [] {};
+  const std::function<void()> restoreDeactivated =
+    isRewiring ? gui::keepDeactivated(*scene(), leadsLinesElsewhere()) : [] {};
   const std::function<void()> restoreNodes = isRewiring && mIsNew ? gui::keepNodes(*scene()) : [] {};
   before.hasDefaultThread = root && root->contains(DEFAULT_THREAD);
   std::vector<std::string> changing = listChanged();

@@ -69,6 +69,8 @@ private:
   virtual void afterRewiring() {}
   /// The full paths of the elements whose wiring the edit changes, as far as they exist at the moment.
   virtual std::vector<std::string> listRewired() const { return {}; }
+  /// Whether new lines stand for former ones, and are deactivated like these, rather than drawn by users.
+  virtual bool leadsLinesElsewhere() const { return true; }
   /// The full paths of the elements that the edit has put somewhere or made larger.
   virtual std::vector<std::string> listPlaced() const { return {}; }
   /// The full paths of the elements whose own parameters the edit changes or takes away.

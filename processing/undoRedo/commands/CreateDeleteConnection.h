@@ -35,6 +35,7 @@ private:
   void redoAction() override;
   void undoAction() override;
   std::vector<std::string> listRewired() const override;
+  bool leadsLinesElsewhere() const override { return false; }
   /// Lines between groups give them connectors.
   std::vector<std::string> listPlaced() const override { return mCreates ? listRewired() : std::vector<std::string>(); }
   void apply(bool create);

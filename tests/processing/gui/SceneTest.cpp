@@ -219,6 +219,25 @@ TEST_F(SceneTest, keepsALineDeactivatedWhoseStepsMoveIntoAGroup) // else it woul
   expectNothingPasses("source after sum");
 }
 
+TEST_F(SceneTest, passesDataByALineDrawnAroundADeactivatedOne)
+{
+  root()->create("lirka.processing.Group", "part");
+  const auto part = root()->getElementAs<Group>("part");
+  part->create("lirka.processing.steps.Sum", "sum");
+  part->addConnector("in", true);
+  part->connectSlots("in.output", "sum.terms");
+  root()->connectSlots("source.Gauss input", "part.in");
+  output()->getConnections().front()->setActivated(false);
+  gui::DataSlotItem* const target = item("part.sum")->getSlotItem(DataRole::INPUT, "terms");
+  const auto terms = boost::dynamic_pointer_cast<const ExternalData>(target->getSlot());
+  undoRedo::push(std::make_unique<undoRedo::commands::CreateDeleteConnection>(output(), target, true, false));
+  EXPECT_TRUE(terms->hasData(output()->getSlot()->getData()));
+  stack.undo();
+  EXPECT_FALSE(terms->hasData(output()->getSlot()->getData()));
+  stack.redo();
+  EXPECT_TRUE(terms->hasData(output()->getSlot()->getData())) << "again";
+}
+
 TEST_F(SceneTest, showsWhatANewStepLacks)
 {
   const ElementPtr norm = scene()->createElement(root(), "lirka.processing.Norm", QPointF());
