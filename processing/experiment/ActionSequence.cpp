@@ -54,11 +54,11 @@ void ActionSequence::preExperiment()
   }
 }
 
-bool ActionSequence::prepareTrial()
+void ActionSequence::prepareTrial()
 {
   const condition::ConditionPtr condition = getCondition();
   condition->reset();
-  return runActionsIf(condition->initialCheck());
+  runActionsIf(condition->initialCheck());
 }
 
 bool ActionSequence::run() { return runActionsIf(getCondition()->runCheck(true)); }

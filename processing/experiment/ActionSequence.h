@@ -27,9 +27,10 @@ public:
   const ExperimentWeakPtr& getExperiment() const { return mExperiment; }
 
   // The experiment calls these: on its start, at the start of each trial, all the time during it, at its end and after
-  // the last one. Two of them tell whether the actions were carried out.
+  // the last one.
   void preExperiment();
-  bool prepareTrial();
+  void prepareTrial();
+  /// Tells whether the actions were carried out.
   bool run();
   void postExperiment();
   bool checkValidity(Messages& errors, Messages& warnings) const;

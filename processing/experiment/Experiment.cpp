@@ -334,21 +334,20 @@ void Experiment::executeActionSequences()
     isHeld = isSimulated() && gate.awaitArrival(std::chrono::milliseconds(50));
     if (!isHeld && isWithinCycle())
       return; // Large fields take their time.
-    if (callDuringTrial(&ActionSequence::run) && isHeld)
-      awaitSteps();
+    callDuringTrial([&](ActionSequence& sequence) {
+      if (sequence.run() && isHeld)
+        awaitSteps(); // The next one may wait for what this one has changed.
+    });
     if (isHeld && mTrialIsRunning)
       gate.open();
   }
 }
 
-/// Tells whether one of them has acted.
-bool Experiment::callDuringTrial(bool (ActionSequence::*function)())
+void Experiment::callDuringTrial(const std::function<void(ActionSequence&)>& function)
 {
-  bool hasActed = false;
   for (const ActionSequencePtr& sequence : getActionSequences())
     if (mTrialIsRunning) // until one of them has ended the trial
-      hasActed = (*sequence.*function)() || hasActed;
-  return hasActed;
+      function(*sequence);
 }
 
 void Experiment::stopTrial(unsigned int resetType, bool stopTriggers)

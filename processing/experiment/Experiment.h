@@ -120,7 +120,7 @@ private:
   void startAllTriggers();
   void resetGroup(bool isReloaded);
   void goOnAfterReset();
-  bool callDuringTrial(bool (ActionSequence::*function)());
+  void callDuringTrial(const std::function<void(ActionSequence&)>& function);
   void executeActionSequences();
   void preExperiment();
   void postExperiment();

@@ -370,6 +370,24 @@ TEST(ExperimentRunTest, letsStepsFollowTheirParametersBeforeATrialHoweverBusyThe
   EXPECT_EQ(std::vector<double>(5, 4), seen->values);
 }
 
+TEST_F(ExperimentTest, letsSequencesActInTheVeryCycleInWhichAnotherFulfilsTheirCondition)
+{
+  addValue(group, "value", 1);
+  group->create("lirka.processing.sources.SinusSignal", "signal"); // without which no time would pass
+  std::vector<double> times;
+  experiment->setTrialCount(3);
+  experiment.sequence(R"("type": "AtTime", "Time": "0.1 s")", R"("action.SetParameterValue": {"Step Parameter":
+    {"element path": "value", "parameter path": "amplitude", "PropertyParameter": "4"}})");
+  experiment.sequence(R"("type": "OnMatrixValue", "value": "3",
+    "Step Data": {"element path": "value", "parameter path": "Gauss input"})",
+                      [&] { times.push_back(aux::globalClock()->getTime().value()); });
+  experiment.sequence(R"("type": "AtTime", "Time": "0.2 s")", END);
+  EXPECT_TRUE(runToItsEnd());
+  ASSERT_EQ(3, times.size());
+  for (const double time : times)
+    EXPECT_NEAR(0.1, time, 1e-6);
+}
+
 TEST_F(ExperimentTest, letsSignalsBeginAnewInAnArchitectureThatGoesOn)
 {
   group->create("lirka.processing.sources.SinusSignal", "signal");
