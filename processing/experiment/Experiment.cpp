@@ -409,11 +409,20 @@ void Experiment::postExperiment()
 
 namespace
 {
-bool hasChanges(const ElementPtr& element)
+std::set<std::string> listChangedParameters(const ElementPtr& element)
 {
-  const std::vector<std::string> paths = element->listAllParameters();
-  return std::any_of(paths.begin(), paths.end(),
-                     [&](const std::string& path) { return element->getParameter(path)->isChanged(); });
+  std::set<std::string> changed;
+  for (const std::string& path : element->listAllParameters())
+    if (element->getParameter(path)->isChanged())
+      changed.insert(path);
+  return changed;
+}
+
+void markOnly(const ElementPtr& element, const std::set<std::string>& changed)
+{
+  for (const std::string& path : element->listAllParameters())
+    if (changed.count(path) == 0)
+      element->getParameter(path)->setChangedFlag(false);
 }
 
 aux::ConfigurationNode configurationOf(const ElementPtr& element)
@@ -438,41 +447,37 @@ void Experiment::saveGroupState()
   mSavedGroupState.clear();
   mSavedData.clear();
   mGroup->writeData(mSavedData);
-  mChangedElements.clear();
   const auto isNoGroup = [](const ConstElementPtr& element) {
     return dynamic_cast<const Group*>(element.get()) == nullptr;
   };
   for (const GroupPath& path : mGroup->listElementPaths(isNoGroup, GroupPath()))
   {
     const ElementPtr element = mGroup->getElement(path);
-    mSavedGroupState[path.toString()] = configurationOf(element);
-    if (hasChanges(element))
-      mChangedElements.insert(path.toString());
+    mSavedGroupState[path.toString()] = {configurationOf(element), listChangedParameters(element)};
   }
 }
 
 void Experiment::resetGroupState()
 {
-  std::vector<ElementPtr> untouched;
+  std::vector<std::pair<ElementPtr, std::set<std::string>>> reloaded;
   keepParameterLinks(mGroup, [&] {
-    for (const auto& [path, configuration] : mSavedGroupState)
+    for (const auto& [path, saved] : mSavedGroupState)
       if (mGroup->nameExists(GroupPath(path)))
       {
         const ElementPtr element = mGroup->getElement(GroupPath(path));
-        if (!isRecordingAsBefore(element, configuration))
-          element->readConfiguration(configuration);
-        if (mChangedElements.count(path) == 0)
-          untouched.push_back(element);
+        if (!isRecordingAsBefore(element, saved.configuration))
+          element->readConfiguration(saved.configuration);
+        reloaded.emplace_back(element, saved.changedParameters);
       }
   });
   for (const ActionSequencePtr& sequence : getActionSequences())
     for (const action::ActionPtr& action : sequence->getActions())
       action->architectureReloaded();
   // Only now, since steps forget what they have learned, and mark parameters, when they follow what was read.
-  awaitSteps([group = mGroup, data = mSavedData, untouched] {
+  awaitSteps([group = mGroup, data = mSavedData, reloaded] {
     group->readData(data);
-    for (const ElementPtr& element : untouched)
-      element->resetChangedStates(false);
+    for (const auto& [element, changed] : reloaded)
+      markOnly(element, changed);
   });
 }
 

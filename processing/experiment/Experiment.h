@@ -107,6 +107,12 @@ Q_SIGNALS:
   void groupChanged();
 
 private:
+  struct SavedElement
+  {
+    aux::ConfigurationNode configuration;
+    std::set<std::string> changedParameters; // by users, since the architecture was saved
+  };
+
   void configurationLoaded() override;
   void follow(const GroupPtr& group);
   void step();
@@ -140,9 +146,8 @@ private:
   // Both end when another architecture comes.
   std::vector<boost::signals2::scoped_connection> mGroupConnections;
   std::unique_ptr<QObject> mNameConnections;
-  std::map<std::string, aux::ConfigurationNode> mSavedGroupState; // by element path
-  aux::ConfigurationNode mSavedData;                              // what its steps had learned by then
-  std::set<std::string> mChangedElements;                         // paths of those that users had changed by then
+  std::map<std::string, SavedElement> mSavedGroupState; // by element path
+  aux::ConfigurationNode mSavedData;                    // what its steps had learned by then
   std::string mRecordName;
   std::string mInfo;
   boost::shared_ptr<aux::FileLog> mLog;

@@ -487,6 +487,7 @@ TEST_F(ExperimentTest, marksOnlyTheParametersThatUsersHaveChanged)
   experiment.sequence(AT_ONCE, R"("action.EndTrial": {"Reset type": "Reload"})");
   EXPECT_TRUE(runToItsEnd());
   EXPECT_TRUE(edited->getParameter("amplitude")->isChanged());
+  EXPECT_FALSE(edited->getParameter("sigma")->isChanged());
   EXPECT_FALSE(untouched->getParameter("amplitude")->isChanged());
   for (const std::string& path : map->listAllParameters())
     EXPECT_FALSE(map->getParameter(path)->isChanged()) << path;
