@@ -1,7 +1,6 @@
 #include "processing/keepParameterLinks.h"
 
 #include "auxiliaries/Exceptions.h"
-#include "auxiliaries/ParameterLink.h"
 #include "processing/Group.h"
 
 namespace lirka::proc
@@ -53,21 +52,25 @@ void collectEnds(const GroupPtr& group, std::vector<End>& ends)
 }
 }
 
-std::set<aux::ParameterPtr> findLinkedParameters(const GroupPtr& group, const aux::ParameterPtr& parameter)
+std::set<aux::ParameterLinkPtr> findLinksOf(const aux::ParameterPtr& parameter, const GroupPtr& group)
 {
   std::vector<End> ends;
-  collectEnds(group, ends);
-  std::set<aux::ParameterPtr> linked = {parameter};
-  for (size_t former = 0; former < linked.size();)
+  if (group)
+    collectEnds(group, ends);
+  std::set<aux::ParameterPtr> reached = {parameter};
+  std::set<aux::ParameterLinkPtr> links;
+  for (size_t former = 0; former < reached.size();)
   {
-    former = linked.size();
+    former = reached.size();
     for (const End& end : ends)
-      if (end.former && linked.count(end.former) > 0)
-        for (const aux::ParameterPtr& reached : {end.link->getSource(), end.link->getTarget()})
-          if (reached)
-            linked.insert(reached);
+      if (const auto source = end.link->getSource(), target = end.link->getTarget();
+          source && target && reached.count(end.former) > 0)
+      {
+        links.insert(end.link);
+        reached.insert({source, target});
+      }
   }
-  return linked;
+  return links;
 }
 
 void keepParameterLinks(const GroupPtr& group, const std::function<void()>& change)

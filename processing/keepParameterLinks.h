@@ -1,6 +1,6 @@
 #pragma once
 
-#include "auxiliaries/Parameter.h"
+#include "auxiliaries/ParameterLink.h"
 #include "processing/pointers.h"
 
 #include <functional>
@@ -12,8 +12,8 @@ namespace lirka::proc
 /// parameter of such an object goes on with the one that has taken its place.
 void keepParameterLinks(const GroupPtr& group, const std::function<void()>& change);
 
-/// All that a change of the parameter reaches by links in the group, with itself. For the thread that edits these.
-std::set<aux::ParameterPtr> findLinkedParameters(const GroupPtr& group, const aux::ParameterPtr& parameter);
+/// All links in the group by which a change of the parameter goes on to others. For the thread that edits these.
+std::set<aux::ParameterLinkPtr> findLinksOf(const aux::ParameterPtr& parameter, const GroupPtr& group);
 
 /// Null where users had not chosen one yet, or have taken it away since.
 aux::ParameterPtr findParameter(const ElementPtr& element, const std::string& path);

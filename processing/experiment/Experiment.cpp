@@ -183,7 +183,7 @@ void Experiment::beginRun()
     return;
   try
   {
-    preExperiment();
+    callWhereLinksFollow([this] { preExperiment(); });
     const std::string timeStamp = recorder()->getTimeStamp();
     processLog()->message("New experiment started. Timestamp: " + timeStamp, "Experiment");
     prepareRecordings(timeStamp);
@@ -264,6 +264,7 @@ void Experiment::closeRun()
   {
     logCurrentException();
   }
+  mOwnValues.clear();
   mTrialIsRunning = false;
   mCurrentTrial = 0;
   Q_EMIT trialNumberChanged(0);
@@ -308,10 +309,11 @@ void Experiment::awaitSteps(const std::function<void()>& next)
   hasFollowed.get();
 }
 
-void Experiment::awaitLinksOf(const aux::ParameterPtr& parameter)
+void Experiment::callWhereLinksFollow(const std::function<void()>& function)
 {
-  if (parameter->isLinked())
-    awaitSteps();
+  const auto isCalled = std::make_shared<std::once_flag>();
+  awaitSteps([=] { std::call_once(*isCalled, function); });
+  std::call_once(*isCalled, function); // here when that thread waits for this one
 }
 
 void Experiment::startAllTriggers()
@@ -379,7 +381,9 @@ void Experiment::resetGroup(bool isReloaded)
     mGoOn = mGroup->pause();
     mIsPaused = true;
   }
-  isReloaded ? resetGroupState() : awaitSteps();
+  awaitSteps();
+  if (isReloaded)
+    resetGroupState();
   // Signals over time begin at what the clock shows.
   mIsPaused ? mGroup->restart() : mGroup->reset();
   timeOfReset = aux::globalClock()->getTime().value();
@@ -470,15 +474,21 @@ void Experiment::resetGroupState()
         reloaded.emplace_back(element, saved.changedParameters);
       }
   });
-  for (const ActionSequencePtr& sequence : getActionSequences())
-    for (const action::ActionPtr& action : sequence->getActions())
-      action->architectureReloaded();
   // Only now, since steps forget what they have learned, and mark parameters, when they follow what was read.
   awaitSteps([group = mGroup, data = mSavedData, reloaded] {
     group->readData(data);
     for (const auto& [element, changed] : reloaded)
       markOnly(element, changed);
   });
+  callWhereLinksFollow([this] { keepReloadedValues(); });
+}
+
+void Experiment::keepReloadedValues()
+{
+  mOwnValues.clear();
+  for (const ActionSequencePtr& sequence : getActionSequences())
+    for (const action::ActionPtr& action : sequence->getActions())
+      action->architectureReloaded();
 }
 
 // The sequences

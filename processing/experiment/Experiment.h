@@ -3,6 +3,7 @@
 #include "auxiliaries/Enum.h"
 #include "auxiliaries/NamedConfigurable.h"
 #include "auxiliaries/NumericParameter.h"
+#include "processing/experiment/OwnValues.h"
 #include "processing/experiment/pointers.h"
 
 #include <QObject>
@@ -73,8 +74,9 @@ public:
   void stopExperiment();
   /// For actions: ends the present trial; the next one follows by itself. The type is the id of a ResetType.
   void stopTrial(unsigned int resetType, bool stopTriggers);
-  /// For actions that change a parameter: a link that has yet to bring another value would replace theirs.
-  void awaitLinksOf(const aux::ParameterPtr& parameter);
+  /// For actions that change a parameter: in the thread of the architecture, what is linked to it follows at once.
+  void callWhereLinksFollow(const std::function<void()>& function);
+  OwnValues& getOwnValues() { return mOwnValues; }
   bool isRunning() const { return mIsRunning; }
   bool trialIsRunning() const { return mTrialIsRunning; }
   /// Whether the architecture is still being started for the present trial.
@@ -132,6 +134,7 @@ private:
   void postExperiment();
   void saveGroupState();
   void resetGroupState();
+  void keepReloadedValues();
   void installLog();
   void removeLog();
 
@@ -148,6 +151,7 @@ private:
   std::unique_ptr<QObject> mNameConnections;
   std::map<std::string, SavedElement> mSavedGroupState; // by element path
   aux::ConfigurationNode mSavedData;                    // what its steps had learned by then
+  OwnValues mOwnValues;
   std::string mRecordName;
   std::string mInfo;
   boost::shared_ptr<aux::FileLog> mLog;

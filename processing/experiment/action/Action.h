@@ -4,6 +4,8 @@
 #include "processing/experiment/pointers.h"
 #include "processing/experiment/registerPart.h"
 
+#include <functional>
+
 namespace lirka::proc::experiment::action
 {
 /// Something that an experiment does when the condition of a sequence holds. A concrete class overrides run(); its
@@ -21,7 +23,7 @@ public:
   virtual void preExperiment() {}
   /// After each trial, and once more at the end of the experiment.
   virtual void postExperiment() {}
-  /// After the end of a trial that gives the steps back all values that they had before the experiment.
+  /// After the end of a trial that has given all parameters back the values that they had before the experiment.
   virtual void architectureReloaded() {}
   /// Adds what is not set up, and returns whether the action can work.
   virtual bool checkValidity(Messages&, Messages&) const { return true; }
@@ -29,6 +31,8 @@ public:
 protected:
   /// Null before the experiment has started.
   ExperimentPtr getExperiment() const { return mExperiment.lock(); }
+  /// Calls a function that changes the parameter. What is linked to it has followed when this returns.
+  void change(const aux::ParameterPtr& parameter, const std::function<void()>& function) const;
 
 private:
   ExperimentWeakPtr mExperiment;

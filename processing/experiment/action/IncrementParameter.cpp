@@ -1,7 +1,8 @@
 #include "auxiliaries/NumericParameter.h"
-#include "processing/experiment/ActionSequence.h"
 #include "processing/experiment/Experiment.h"
-#include "processing/experiment/action/SetParameterValue.h"
+#include "processing/experiment/OwnValues.h"
+#include "processing/experiment/StepPropertyParameter.h"
+#include "processing/experiment/action/Action.h"
 
 namespace lirka::proc::experiment::action
 {
@@ -33,35 +34,32 @@ private:
     const aux::ParameterPtr amount = mStepParameter->getParameterCopy();
     if (!target || !amount)
       return mStepParameter->warnOfMissingValue();
-    if (const ExperimentPtr experiment = getExperiment())
-      experiment->awaitLinksOf(target);
-    if (!add<double>(target, amount) && !add<unsigned int>(target, amount)) // Users can type any name.
-      mStepParameter->warnThatItStays("only single numbers can be incremented");
+    change(target, [&] {
+      if (!add<double>(amount, target) && !add<unsigned int>(amount, target)) // Users can type any name.
+        mStepParameter->warnThatItStays("only single numbers can be incremented");
+    });
   }
 
-  template<class Number> bool add(const aux::ParameterPtr& target, const aux::ParameterPtr& amount) const
+  template<class Number> bool add(const aux::ParameterPtr& amount, const aux::ParameterPtr& target) const
   {
-    const auto sum = boost::dynamic_pointer_cast<aux::NumericParameter<Number>>(target);
-    const auto summand = boost::dynamic_pointer_cast<aux::NumericParameter<Number>>(amount);
-    if (!sum || !summand)
+    using Parameter = aux::NumericParameter<Number>;
+    const auto summand = boost::dynamic_pointer_cast<Parameter>(amount);
+    if (!summand || !boost::dynamic_pointer_cast<Parameter>(target))
       return false;
-    const Number former = aux::lockedValue(sum), wanted = former + aux::lockedValue(summand);
-    raiseOwnValue(target, static_cast<double>(wanted) - former,
-                  {double(sum->getLowerLimit()), double(sum->getUpperLimit())});
-    sum->setValue(wanted, true);
-    if (aux::lockedValue(sum) != wanted) // Users would take the trials for those of a longer series.
-      mStepParameter->warnOfLimit(aux::lockedValue(sum));
+    const ExperimentPtr experiment = getExperiment();
+    const aux::ParameterPtr own = experiment ? experiment->getOwnValues().find(target) : aux::ParameterPtr();
+    std::optional<Number> limit;
+    for (const aux::ParameterPtr& parameter : {target, own})
+      if (const auto sum = boost::dynamic_pointer_cast<Parameter>(parameter))
+      {
+        const Number wanted = aux::lockedValue(sum) + aux::lockedValue(summand);
+        sum->setValue(wanted, true);
+        if (aux::lockedValue(sum) != wanted)
+          limit = aux::lockedValue(sum);
+      }
+    if (limit) // Users would take the trials for those of a longer series.
+      mStepParameter->warnOfLimit(*limit);
     return true;
-  }
-
-  /// Others may set the parameter for a part of each trial, and give it back its former value.
-  void raiseOwnValue(const aux::ParameterPtr& target, double amount, const aux::math::Limits<double>& limits) const
-  {
-    if (const ExperimentPtr experiment = getExperiment())
-      for (const ActionSequencePtr& sequence : experiment->getActionSequences())
-        for (const ActionPtr& action : sequence->getActions())
-          if (const auto setter = boost::dynamic_pointer_cast<SetParameterValue>(action))
-            setter->raiseOwnValue(target, amount, limits);
   }
 
   const boost::intrusive_ptr<StepPropertyParameter> mStepParameter = new StepPropertyParameter(this, "StepParameter");

@@ -1,5 +1,6 @@
 #include "auxiliaries/CallOnScopeExit.h"
 #include "auxiliaries/DirectParameterLink.h"
+#include "auxiliaries/EquationParameterLink.h"
 #include "auxiliaries/FileParameter.h"
 #include "auxiliaries/VectorParameter.h"
 #include "auxiliaries/currentArchitectureFile.h"
@@ -102,9 +103,10 @@ TEST_F(ActionsTest, raiseAParameterFromTrialToTrialThatIsSetDuringEach)
 
 TEST_F(ActionsTest, raiseAParameterAlsoWhereTheOneLinkedToItIsSetDuringEachTrial)
 {
-  const auto left = addValue(group, "left", 5), right = addValue(group, "right", 5);
+  const auto left = addValue(group, "left", 5), right = addValue(group, "right");
   const auto strength = left->getParameterAs<aux::DoubleParameter>("amplitude");
-  const auto link = boost::make_shared<aux::DirectParameterLink>();
+  const auto link = boost::make_shared<aux::EquationParameterLink>();
+  link->getParameterAs<aux::StringParameter>("equation")->setValue("target = 12 - source");
   link->setLinkedParameters(strength, right->getParameter("amplitude"));
   group->addParameterLink(left, right, link);
   std::vector<double> strengths;
@@ -117,8 +119,10 @@ TEST_F(ActionsTest, raiseAParameterAlsoWhereTheOneLinkedToItIsSetDuringEachTrial
   experiment.sequence(AT_ONCE, [&] {
     aux::ConfigurationNode file;
     group->writeConfiguration(file);
+    std::map<std::string, double> saved;
     for (const auto& [type, step] : file.get_child("steps"))
-      EXPECT_EQ(strengths.back(), step.get<double>("amplitude"));
+      saved[step.get<std::string>("name")] = step.get<double>("amplitude");
+    EXPECT_EQ((std::map<std::string, double>{{"left", strengths.back()}, {"right", 12 - strengths.back()}}), saved);
   });
   run(5);
   EXPECT_EQ((std::vector<double>{7, 9, 11, 7, 9}), strengths);

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "auxiliaries/LastingValue.h"
+#include "auxiliaries/ParameterLink.h"
+#include "processing/pointers.h"
+
+#include <map>
+#include <memory>
+#include <vector>
+
+namespace lirka::proc::experiment
+{
+/// What parameters are worth apart from the present trial, which gives them other values. Files hold these.
+///
+/// What is linked to a parameter is kept with it, and linked here as well: whoever changes one of these values for good
+/// changes them all.
+class OwnValues
+{
+public:
+  /// Begins with the present value. For the thread that edits the links in the group, which may be null.
+  void keep(const aux::ParameterPtr& parameter, const GroupPtr& group);
+  /// Null when the parameter is not kept.
+  aux::ParameterPtr find(const aux::ParameterPtr& parameter) const;
+  void clear();
+
+private:
+  struct Entry
+  {
+    aux::ParameterPtr value;
+    std::unique_ptr<aux::LastingValue> inFiles;
+  };
+
+  void linkLike(const aux::ParameterLinkPtr& original);
+
+  std::map<aux::ParameterPtr, Entry> mEntries; // by the parameters of the architecture
+  std::vector<aux::ParameterLinkPtr> mLinks;
+};
+
+/// A parameter of the same kind, with the limits of a number. Null for kinds that experiments cannot set.
+aux::ParameterPtr makeCopyOf(const aux::ParameterPtr& parameter);
+/// Gives a parameter the value of such a copy, and its mark of a change.
+void giveBack(const aux::ParameterPtr& parameter, const aux::ParameterPtr& copy);
+}
