@@ -451,6 +451,8 @@ void Experiment::saveGroupState()
   mSavedGroupState.clear();
   mSavedData.clear();
   mGroup->writeData(mSavedData);
+  mSavedGroupParameters.clear();
+  saveParametersOf(mGroup);
   const auto isNoGroup = [](const ConstElementPtr& element) {
     return dynamic_cast<const Group*>(element.get()) == nullptr;
   };
@@ -459,6 +461,15 @@ void Experiment::saveGroupState()
     const ElementPtr element = mGroup->getElement(path);
     mSavedGroupState[path.toString()] = {configurationOf(element), listChangedParameters(element)};
   }
+}
+
+/// A group's configuration would make all that it holds anew.
+void Experiment::saveParametersOf(const GroupPtr& group)
+{
+  for (const aux::ParameterPtr& parameter : group->getCustomParameters())
+    mSavedGroupParameters[parameter] = makeCopyOf(parameter);
+  for (const GroupPtr& inner : group->findAll<Group>())
+    saveParametersOf(inner);
 }
 
 void Experiment::resetGroupState()
@@ -473,6 +484,10 @@ void Experiment::resetGroupState()
           element->readConfiguration(saved.configuration);
         reloaded.emplace_back(element, saved.changedParameters);
       }
+  });
+  callWhereLinksFollow([this] {
+    for (const auto& [parameter, value] : mSavedGroupParameters)
+      giveBack(parameter, value);
   });
   // Only now, since steps forget what they have learned, and mark parameters, when they follow what was read.
   awaitSteps([group = mGroup, data = mSavedData, reloaded] {

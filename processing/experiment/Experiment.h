@@ -133,6 +133,7 @@ private:
   void preExperiment();
   void postExperiment();
   void saveGroupState();
+  void saveParametersOf(const GroupPtr& group);
   void resetGroupState();
   void keepReloadedValues();
   void installLog();
@@ -149,8 +150,9 @@ private:
   // Both end when another architecture comes.
   std::vector<boost::signals2::scoped_connection> mGroupConnections;
   std::unique_ptr<QObject> mNameConnections;
-  std::map<std::string, SavedElement> mSavedGroupState; // by element path
-  aux::ConfigurationNode mSavedData;                    // what its steps had learned by then
+  std::map<std::string, SavedElement> mSavedGroupState;                 // by element path
+  aux::ConfigurationNode mSavedData;                                    // what its steps had learned by then
+  std::map<aux::ParameterPtr, aux::ParameterPtr> mSavedGroupParameters; // with copies
   OwnValues mOwnValues;
   std::string mRecordName;
   std::string mInfo;

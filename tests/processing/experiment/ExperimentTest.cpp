@@ -192,17 +192,23 @@ TEST_F(ExperimentTest, treatsTheArchitectureAsTheResetTypeSays)
     std::string type;
     double amplitude;
   };
-  const proc::StepPtr value = addValue(addGroup(group, "inner"), "value", 1);
-  const auto amplitude = value->getParameterAs<aux::DoubleParameter>("amplitude");
+  const proc::GroupPtr inner = addGroup(group, "inner");
+  const auto amplitude = addValue(inner, "value", 1)->getParameterAs<aux::DoubleParameter>("amplitude");
+  const aux::ParameterPtr level = inner->addCustomParameter("lirka.aux.DoubleParameter", "level");
   for (const Row& row : {Row{"None", 2}, Row{"Reset", 2}, Row{"Reload", 1}})
   {
     amplitude->setValue(1);
+    level->setNumber(1);
     ExperimentTester tester(group);
-    tester.sequence(AT_START, [&] { amplitude->setValue(2); });
+    tester.sequence(AT_START, [&] {
+      amplitude->setValue(2);
+      level->setNumber(2);
+    });
     tester.sequence(AT_ONCE, R"("action.EndTrial": {"Reset type": ")" + row.type + "\"}");
     tester->startExperiment();
     EXPECT_TRUE(waitWithEvents([&] { return !tester->isRunning(); }));
     EXPECT_EQ(row.amplitude, amplitude->getValue()) << row.type;
+    EXPECT_EQ(row.amplitude, level->asNumber()) << row.type;
   }
 }
 
