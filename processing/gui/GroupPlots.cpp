@@ -25,7 +25,6 @@ using lirka::aux::gui::Viewer;
 namespace
 {
 const std::string VISIBLE = "visible";
-const std::string LOST = "lost";
 
 QPoint editorSize() { return lirka::aux::Singleton<Settings>::getInstance()->getIdeSize(); }
 
@@ -360,9 +359,9 @@ void Group::keepLostPlots(const ConfigurationNode& windows)
     const bool isLostArm = label == KINEMATIC_CHAIN_WINDOW && isWaitingForArm(*this, stored);
     if (!isLostArm && (step.empty() || mpScene->getElementByFullPath(step)))
       continue;
-    if (!isLostArm && !stored.count(LOST))
+    if (!isLostArm && !stored.count(LOST_WINDOW))
       news.insert("\"" + step + "\"");
-    mLostPlots.push_back({label, stored})->second.put(LOST, true);
+    mLostPlots.push_back({label, stored})->second.put(LOST_WINDOW, true);
   }
   if (!news.empty())
     lirka::aux::Singleton<lirka::aux::Log>::getInstance()->warning(

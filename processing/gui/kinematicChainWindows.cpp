@@ -119,6 +119,8 @@ try
 }
 catch (const std::exception&)
 {
+  if (stored.count(LOST_WINDOW))
+    return;
   lirka::aux::Singleton<lirka::aux::Log>::getInstance()->warning(
     "Failed to open Kinematic Chain Widget for \"" + stored.get("component", "")
       + "\". Most probably the robot does not exist anymore. Ignoring.",

@@ -19,6 +19,9 @@ class Group;
 /// The key of such a window in files and plot groups.
 inline const std::string KINEMATIC_CHAIN_WINDOW = "KinematicChainWidget";
 
+/// Marks windows in files that wait for what they show, of which users have heard.
+inline const std::string LOST_WINDOW = "lost";
+
 /// Adds what the step of an item offers for its component, if that is a kinematic chain.
 void fillKinematicChainMenu(QMenu* menu, Connectable& item);
 

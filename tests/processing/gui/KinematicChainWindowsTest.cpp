@@ -352,6 +352,9 @@ TEST_F(KinematicChainWindowsTest, comesBackWithTheFile)
   file.put("ui generic.open plots.KinematicChainWidget.component", "r.other arm");
   rootItem->readConfiguration(file);
   EXPECT_EQ("r.other arm", kept()) << "The robot's file may get it back.";
+  const size_t warnings = messages.warnings().size();
+  rootItem->readConfiguration(rootItem->describeArchitecture());
+  EXPECT_EQ(warnings, messages.warnings().size()) << "Users have heard of it.";
 }
 
 TEST_F(KinematicChainWindowsTest, theIconOfTheStepIsThatOfItsPartOfTheRobot)
