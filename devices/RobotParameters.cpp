@@ -44,6 +44,14 @@ bool areObjectsOfSameTypes(const ConfigurationNode& some, const ConfigurationNod
             });
 }
 
+/// Such as two pairs of limits, or two coordinate frames.
+bool haveSameKeys(const ConfigurationNode& some, const ConfigurationNode& others)
+{
+  return isObject(some)
+         && std::equal(some.begin(), some.end(), others.begin(), others.end(),
+                       [](const auto& one, const auto& other) { return one.first == other.first; });
+}
+
 ConfigurationNode differences(const ConfigurationNode& node, const ConfigurationNode& other);
 
 ConfigurationNode differencesOfObjects(const std::string& list, const ConfigurationNode& some,
@@ -61,7 +69,8 @@ ConfigurationNode differencesOfObjects(const std::string& list, const Configurat
   return different;
 }
 
-/// The entries that the other node has not, or has otherwise. Those in lists of objects are named "joints[0].axis".
+/// The entries that the other node has not, or has otherwise. Those in lists of objects are named "joints[0].axis",
+/// those in single ones "angle limits.upper limit".
 ConfigurationNode differences(const ConfigurationNode& node, const ConfigurationNode& other)
 {
   ConfigurationNode different;
@@ -73,6 +82,9 @@ ConfigurationNode differences(const ConfigurationNode& node, const Configuration
     ConfigurationNode changes;
     if (others.size() == 1 && areObjectsOfSameTypes(value, others.front()))
       changes = differencesOfObjects(key, value, others.front());
+    else if (others.size() == 1 && haveSameKeys(value, others.front()))
+      for (const auto& [inner, change] : differences(value, others.front()))
+        changes.push_back({key + "." + inner, change});
     else
       changes.push_back({key, value});
     different.insert(different.end(), changes.begin(), changes.end());
@@ -80,26 +92,28 @@ ConfigurationNode differences(const ConfigurationNode& node, const Configuration
   return different;
 }
 
-/// Null when the list has become shorter.
-ConfigurationNode* findObject(ConfigurationNode& parameters, const std::string& list, size_t index)
+/// Null when there is none any more, as in a list that has become shorter.
+ConfigurationNode* findObject(ConfigurationNode& parameters, const std::string& name, const std::string& index)
 {
-  const auto objects = parameters.find(list);
-  if (objects == parameters.not_found() || index >= objects->second.size())
-    return nullptr;
-  return &std::next(objects->second.begin(), static_cast<std::ptrdiff_t>(index))->second;
+  const auto entry = parameters.find(name);
+  if (entry == parameters.not_found() || index.empty())
+    return entry == parameters.not_found() ? nullptr : &entry->second;
+  const size_t number = std::stoul(index);
+  return number < entry->second.size() ? &std::next(entry->second.begin(), static_cast<std::ptrdiff_t>(number))->second
+                                       : nullptr;
 }
 
 /// Returns those of objects that are missing.
 ConfigurationNode applyChanges(const ConfigurationNode& changes, ConfigurationNode& parameters)
 {
-  static const std::regex IN_OBJECT(R"(([^\[]+)\[(\d{1,9})\]\.(.+))");
+  static const std::regex IN_OBJECT(R"(([^\[.]+)(?:\[(\d{1,9})\])?\.(.+))");
   for (const auto& entry : changes)
     parameters.erase(entry.first);
   ConfigurationNode missing;
   for (const auto& [key, value] : changes)
     if (std::smatch parts; !std::regex_match(key, parts, IN_OBJECT))
       parameters.push_back({key, value});
-    else if (ConfigurationNode* const object = findObject(parameters, parts[1], std::stoul(parts[2])))
+    else if (ConfigurationNode* const object = findObject(parameters, parts[1], parts[2]))
     {
       ConfigurationNode change;
       change.push_back({parts[3], value});

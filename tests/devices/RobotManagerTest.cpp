@@ -445,7 +445,7 @@ TEST_F(RobotManagerTest, keepsWhatUsersChangeInTheParts)
   EXPECT_EQ(written(), original) << "begins anew";
   EXPECT_ANY_THROW(manager->loadRobotConfiguration("r", writeRobot("other", "y")));
   read(changed);
-  EXPECT_NE(written().find("'upper limit':'0.5'"), std::string::npos) << "of the arm that is missing here";
+  EXPECT_NE(written().find("angle limits.upper limit':'0.5'"), std::string::npos) << "of the arm that is missing here";
 }
 
 TEST_F(RobotManagerTest, letsRenamedArmsFollowTheFileInAllElse)
@@ -485,7 +485,9 @@ TEST_F(RobotManagerTest, letsJointsThatUsersHaveChangedFollowTheFileInAllElse)
                             "{'arm': 'x'}");
   };
   const auto joint = [](double height) {
-    return "'lirka.dev.KinematicChain.Joint': {'position': [0, 0, " + std::to_string(height) + "], 'axis': [0, 0, 1]}";
+    return "'lirka.dev.KinematicChain.Joint': {'position': [0, 0, " + std::to_string(height)
+           + "], 'axis': [0, 0, 1], 'angle limits': {'lower limit': " + std::to_string(-height)
+           + ", 'upper limit': 3}}";
   };
   const auto find = [&](unsigned int index) {
     return boost::dynamic_pointer_cast<dev::KinematicChain>(manager->getRobot("r")->getComponent("arm"))
@@ -504,6 +506,7 @@ TEST_F(RobotManagerTest, letsJointsThatUsersHaveChangedFollowTheFileInAllElse)
   EXPECT_EQ(find(0)->position->getValue().back(), 0.25);
   EXPECT_EQ(find(1)->position->getValue().back(), 2);
   EXPECT_EQ(find(1)->angleLimits->getUpperLimit(), .5);
+  EXPECT_EQ(find(1)->angleLimits->getLowerLimit(), -2);
   EXPECT_EQ(find(2)->position->getValue().back(), 3);
 
   manager->removeRobot("r");
