@@ -123,11 +123,15 @@ Connection* findLine(const Scene& scene, const ConfigurationNode& ends)
 
 ConfigurationNode describe(const Connection& line, Digits digits)
 {
-  if (line.getConnectionAnchorPoints().empty()) // as most lines, of which there may be thousands
+  const bool isActivated = line.isActivated() || digits == Digits::WHOLE; // which files do not keep
+  if (line.getConnectionAnchorPoints().empty() && isActivated) // as most lines, of which there may be thousands
     return {};
   ConfigurationNode node = describeEnds(line);
-  if (!node.empty())
-    node.add_child("anchors", describeAnchors(line, digits));
+  if (node.empty())
+    return node;
+  node.add_child("anchors", describeAnchors(line, digits));
+  if (!isActivated)
+    node.put("activated", false);
   return node;
 }
 
@@ -192,6 +196,8 @@ void restoreLines(Scene& scene, const ConfigurationNode& stored)
     for (const auto& [index, anchor] : entry.get_child("anchors"))
       line->addConnectionAnchor(QPointF(anchor.get<double>("x"), anchor.get<double>("y")), true);
     line->setSmartMode(isSmart);
+    if (!entry.get("activated", true))
+      line->setActivated(false);
   }
 }
 

@@ -25,7 +25,8 @@ enum class Digits
   WHOLE,
   ALL
 };
-/// The drag nodes of a line between data slots. Empty for other lines, and without any.
+/// The drag nodes of a line between data slots and, for edits, whether users have deactivated it. Empty for other
+/// lines, and without any of this.
 boost::property_tree::ptree describe(const Connection& line, Digits digits = Digits::WHOLE);
 /// The same for all lines that the scene holds.
 boost::property_tree::ptree describeLines(const Scene& scene, Digits digits = Digits::WHOLE);

@@ -238,6 +238,22 @@ TEST_F(SceneTest, passesDataByALineDrawnAroundADeactivatedOne)
   EXPECT_TRUE(terms->hasData(output()->getSlot()->getData())) << "again";
 }
 
+TEST_F(SceneTest, bringsBackADeactivatedLineAsItWas)
+{
+  root()->connectSlots("source.Gauss input", "sum." + input()->getName());
+  output()->getConnections().front()->setActivated(false);
+  const std::function<QGraphicsItem*()> deleted[] = {[&] { return output()->getConnections().front(); },
+                                                     [&] { return item("source"); }, [&] { return item("sum"); }};
+  for (const auto& find : deleted)
+  {
+    scene()->deleteElements({find()}, true);
+    stack.undo();
+    ASSERT_EQ(1, output()->getNumberOfConnections());
+    EXPECT_FALSE(output()->getConnections().front()->isActivated());
+    EXPECT_FALSE(input()->getSlot()->getData());
+  }
+}
+
 TEST_F(SceneTest, showsWhatANewStepLacks)
 {
   const ElementPtr norm = scene()->createElement(root(), "lirka.processing.Norm", QPointF());
