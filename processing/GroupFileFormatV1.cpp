@@ -24,6 +24,7 @@
 #include "processing/expectSlot.h"
 #include "processing/sinks/GroupSink.h"
 #include "processing/sources/GroupSource.h"
+#include "processing/steps/RobotStep.h"
 
 #include <boost/property_tree/ptree.hpp>
 
@@ -41,6 +42,8 @@ const std::set<std::string> KEYS_OF_ELEMENTS = {"comments", "stored data", "list
 const std::set<std::string> KEYS_OF_GROUPS = {"meta",       "comments", "stored data", "custom parameters", "ui",
                                               "ui generic", "ui view",  "open plots",  "plot groups"};
 const char* const LINKED_DEFAULTS = "linked defaults";
+/// Marks connections of slots that a robot's component lacked when the file was written.
+const char* const WAITS = "waits";
 
 void warn(const std::string& text)
 {
@@ -425,6 +428,13 @@ void Reader::readGroups(const ConfigurationNode& node)
 
 // Connections
 
+void warnOfWaitingLine(const std::string& source, const std::string& target)
+{
+  warn(
+    "\"" + source + "\" and \"" + target
+    + "\" are not connected: the present component of the robot lacks one of them. The line waits until it is back.");
+}
+
 void Reader::readDataConnections(const ConfigurationNode& node)
 {
   std::map<std::pair<std::string, std::string>, DataConnectionPtr> made;
@@ -438,6 +448,8 @@ void Reader::readDataConnections(const ConfigurationNode& node)
         return mGroup.connectSlots(first->getSource(), first->getTarget());
       expectSlot(mGroup, source, DataRole::OUTPUT);
       expectSlot(mGroup, target, DataRole::INPUT);
+      if (keepForLater(mGroup, source, target))
+        return has(entry.second, WAITS) ? void() : warnOfWaitingLine(source, target);
       mGroup.connectSlots(source, target);
       first = mGroup.getDataConnections().back();
     });
@@ -555,6 +567,9 @@ void Reader::readRecord(const std::string& name, const unit::Time& interval)
   const auto connectable =
     mGroup.nameExists(path.getPathToElement()) ? mGroup.getElementAs<Connectable>(path.getPathToElement()) : nullptr;
   expectSlot(connectable, path.getDataRole(), path.getDataName());
+  const auto robotStep = boost::dynamic_pointer_cast<steps::RobotStep>(connectable);
+  if (robotStep && path.getDataRole() == DataRole::OUTPUT && robotStep->keepForLater(path.getDataName(), interval))
+    return;
   if (!connectable)
     mErrors.push_back("Recorder: Could not find element \"" + element + "\" to record its data. " + suffix);
   else if (!connectable->hasSlot(path.getDataRole(), path.getDataName(), true))
@@ -717,20 +732,38 @@ void writeGroups(const Group& group, ConfigurationNode& node)
 
 void writeDataConnections(const Group& group, ConfigurationNode& node)
 {
-  const auto nameOf = [](const DataSlot& slot) { return ConfigurationNode(slot.getParent() + "." + slot.getName()); };
-  for (const DataConnectionPtr& connection : group.getDataConnections())
-  {
+  const auto write = [&](const std::string& source, const std::string& target) -> ConfigurationNode& {
     ConfigurationNode& entry = node.push_back({"", ConfigurationNode()})->second;
-    entry.push_back({"source", nameOf(*connection->getSource())});
-    entry.push_back({"target", nameOf(*connection->getTarget())});
-  }
+    entry.push_back({"source", ConfigurationNode(source)});
+    entry.push_back({"target", ConfigurationNode(target)});
+    return entry;
+  };
+  const auto nameOf = [](const DataSlot& slot) { return slot.getParent() + "." + slot.getName(); };
+  for (const DataConnectionPtr& connection : group.getDataConnections())
+    write(nameOf(*connection->getSource()), nameOf(*connection->getTarget()));
+  for (const auto& step : group.findAll<steps::RobotStep>())
+    for (const auto& [source, target] : step->listFormerLines())
+      write(source, target).push_back({WAITS, ConfigurationNode("true")});
+}
+
+using Recordings = std::map<std::string, unit::Time>;
+
+void addFormerRecordings(const Group& group, Recordings& recordings)
+{
+  for (const auto& step : group.findAll<steps::RobotStep>())
+    recordings.merge(step->getFormerRecordings());
+  for (const GroupPtr& nested : group.findAll<Group>())
+    addFormerRecordings(*nested, recordings);
 }
 
 void writeRecords(const Group& group, ConfigurationNode& node)
 {
-  if (group.isRoot())
-    for (const auto& [name, interval] : aux::Singleton<aux::Recorder>::getInstance()->getRegisteredData())
-      node.push_back({name, ConfigurationNode(aux::toString(interval.value()) + " s")});
+  if (!group.isRoot())
+    return;
+  Recordings recordings = aux::Singleton<aux::Recorder>::getInstance()->getRegisteredData();
+  addFormerRecordings(group, recordings);
+  for (const auto& [name, interval] : recordings)
+    node.push_back({name, ConfigurationNode(aux::toString(interval.value()) + " s")});
 }
 
 void writeParameterLinks(const Group& group, ConfigurationNode& node)

@@ -1,6 +1,7 @@
 #include "processing/expectSlot.h"
 
 #include "auxiliaries/stringFunctions.h"
+#include "processing/DataRole.h"
 #include "processing/Group.h"
 #include "processing/steps/RobotStep.h"
 
@@ -18,5 +19,28 @@ void expectSlot(Group& group, const std::string& path, unsigned int role)
   aux::splitFirst(path, ".", element, slot);
   if (group.nameExists(GroupPath(element)))
     expectSlot(group.getElement(GroupPath(element)), role, slot);
+}
+
+namespace
+{
+bool keepAt(Group& group, unsigned int role, const std::string& path, const std::string& otherPath)
+{
+  std::string element, slot, otherElement, otherSlot;
+  aux::splitFirst(path, ".", element, slot);
+  aux::splitFirst(otherPath, ".", otherElement, otherSlot);
+  if (!group.contains(element) || !group.contains(otherElement))
+    return false;
+  const auto step = group.getElementAs<steps::RobotStep>(element);
+  const auto other = group.getElementAs<Connectable>(otherElement);
+  const unsigned int otherRole = role == DataRole::INPUT ? DataRole::OUTPUT : DataRole::INPUT;
+  const bool mayHaveSlot =
+    boost::dynamic_pointer_cast<steps::RobotStep>(other) || (other && other->hasSlot(otherRole, otherSlot));
+  return step && mayHaveSlot && step->keepForLater({role, slot, other, otherSlot});
+}
+}
+
+bool keepForLater(Group& group, const std::string& source, const std::string& target)
+{
+  return keepAt(group, DataRole::OUTPUT, source, target) || keepAt(group, DataRole::INPUT, target, source);
 }
 }

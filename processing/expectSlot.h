@@ -11,4 +11,8 @@ void expectSlot(const ElementPtr& element, unsigned int role, const std::string&
 
 /// The path is that in the group, as "element.slot".
 void expectSlot(Group& group, const std::string& path, unsigned int role);
+
+/// For a connection that a file holds, by the paths in the group: lets the step of a robot keep one that its present
+/// component has no slot for, and returns whether it does.
+bool keepForLater(Group& group, const std::string& source, const std::string& target);
 }

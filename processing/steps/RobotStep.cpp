@@ -1,14 +1,8 @@
 #include "processing/steps/RobotStep.h"
 
 #include "auxiliaries/MatData.h"
-#include "auxiliaries/Recorder.h"
 #include "devices/Component.h"
-#include "processing/DataConnection.h"
-#include "processing/DataPath.h"
 #include "processing/DataRole.h"
-#include "processing/ExternalData.h"
-#include "processing/Group.h"
-#include "processing/OwnedData.h"
 
 namespace lirka::proc::steps
 {
@@ -85,70 +79,6 @@ void RobotStep::setOutputs(const NamedMatrices& outputs)
     if (!mOutputs.count(former.first))
       removeForNow(DataRole::OUTPUT, former.first);
   restoreSlots();
-}
-
-void RobotStep::removeForNow(unsigned int role, const std::string& name)
-{
-  const DataSlotPtr slot = getSlot(role, name);
-  for (const DataConnectionPtr& connection : slot->copyOfDataConnections())
-  {
-    const DataSlotPtr other = role == DataRole::INPUT ? DataSlotPtr(connection->getSource()) : connection->getTarget();
-    mFormerLines.push_back({role, name, other->lockParent(), other->getName()});
-  }
-  const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
-  if (const auto interval = recorder->endRecording(slot->getDataPath().toString(), slot->getData()))
-    mFormerRecordings[name] = *interval;
-  removeSlot(role, name);
-}
-
-void RobotStep::restoreSlots()
-{
-  restoreRecordings();
-  if (const GroupPtr group = getGroup())
-    for (const auto& step : group->findAll<RobotStep>()) // A line between two of them needs both.
-      step->restoreLines();
-}
-
-void RobotStep::restoreRecordings()
-{
-  for (const auto& [name, interval] : std::map(mFormerRecordings))
-    if (hasSlot(DataRole::OUTPUT, name))
-    {
-      const DataSlotPtr slot = getSlot(DataRole::OUTPUT, name);
-      aux::Singleton<aux::Recorder>::getInstance()->registerData(slot->getData(), interval,
-                                                                 slot->getDataPath().toString());
-      mFormerRecordings.erase(name);
-    }
-}
-
-void RobotStep::restoreLines()
-{
-  std::vector<Line> lines;
-  lines.swap(mFormerLines);
-  for (const Line& line : lines)
-    if (!restore(line))
-      mFormerLines.push_back(line);
-}
-
-bool RobotStep::restore(const Line& line)
-{
-  const ConnectablePtr other = line.otherElement.lock();
-  if (!other || other->getGroup() != getGroup())
-    return true;
-  const unsigned int otherRole = line.role == DataRole::INPUT ? DataRole::OUTPUT : DataRole::INPUT;
-  if (!hasSlot(line.role, line.slot) || !other->hasSlot(otherRole, line.otherSlot))
-    return false;
-  DataSlotPtr source = getSlot(line.role, line.slot), target = other->getSlot(otherRole, line.otherSlot);
-  if (line.role == DataRole::INPUT)
-    source.swap(target);
-  const auto input = boost::dynamic_pointer_cast<ExternalData>(target);
-  const std::vector<DataConnectionPtr>& present = input->getDataConnections();
-  const auto comesFromThere = [&](const DataConnectionPtr& connection) { return connection->getSource() == source; };
-  const bool isTaken = input->isCollection() ? std::any_of(present.begin(), present.end(), comesFromThere)
-                                             : !present.empty(); // by what users have drawn since
-  if (!isTaken)
-    getGroup()->connectSlots(boost::dynamic_pointer_cast<OwnedData>(source), input);
-  return true;
 }
 
 void RobotStep::show(const std::string& output, const cv::Mat& matrix)

@@ -20,6 +20,23 @@ public:
   /// last until the robot is back.
   void expectSlot(unsigned int role, const std::string& name);
 
+  /// A connection of one of the step's slots.
+  struct Line
+  {
+    unsigned int role;
+    std::string slot;
+    ConnectableWeakPtr otherElement;
+    std::string otherSlot;
+  };
+
+  /// For what a file tells of a slot that another component had: keeps it until there is such a one again. Returns
+  /// false when the step has the slot now.
+  bool keepForLater(const Line& line);
+  bool keepForLater(const std::string& output, const unit::Time& recordingInterval);
+  /// What is kept like that, for files: the source and the target in the step's group, and the intervals by data path.
+  std::vector<std::pair<std::string, std::string>> listFormerLines() const;
+  std::map<std::string, unit::Time> getFormerRecordings() const;
+
 protected:
   using NamedMatrices = std::vector<std::pair<std::string, cv::Mat>>;
 
@@ -44,14 +61,6 @@ protected:
   const boost::intrusive_ptr<dev::ComponentParameter> mComponent;
 
 private:
-  struct Line
-  {
-    unsigned int role;
-    std::string slot;
-    ConnectableWeakPtr otherElement;
-    std::string otherSlot;
-  };
-
   /// Called for each choice that users or files make, also of the same component and of none. What it throws becomes
   /// the fault state.
   virtual void followComponent(const dev::ComponentPtr& component) = 0;
@@ -60,6 +69,7 @@ private:
   void setFollowed(const dev::ComponentPtr& component);
   void restoreRecordings();
   void restoreLines();
+  bool hasSlotsFor(const Line& line) const;
   /// Returns whether it need not be tried again.
   bool restore(const Line& line);
 

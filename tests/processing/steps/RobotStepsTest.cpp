@@ -15,6 +15,7 @@ using proc::Triggerable;
 namespace
 {
 const std::string STEPS = "lirka.processing.steps.";
+const std::string ANGLES = "Component[OUTPUT].Joint Angles";
 
 /// Joints in random places with random axes.
 std::string randomArm(cv::RNG& random, int numberOfJoints)
@@ -233,17 +234,16 @@ TEST(RobotSteps, getTheirConnectionsBackAfterUsersHaveTriedAnotherComponent)
   group->connectSlots("ForwardKinematics.Cartesian position", "sum.terms");
   group->connectSlots("ForwardKinematics.Cartesian velocity", "Component.Joint Velocities");
   group->connectSlots("Component.Joint Angles", "sum.terms");
-  const std::string angles = "Component[OUTPUT].Joint Angles";
-  recorder->registerData(stepOf(group, "Component")->getOutput("Joint Angles"), unit::Time::from_value(.3), angles);
+  recorder->registerData(stepOf(group, "Component")->getOutput("Joint Angles"), unit::Time::from_value(.3), ANGLES);
 
   for (int i = 0; i < 2; ++i)
   {
     robot.load({{"arm", VEHICLE}});
     EXPECT_EQ(0u, group->getDataConnections().size());
-    EXPECT_FALSE(recorder->isRegistered(angles));
+    EXPECT_FALSE(recorder->isRegistered(ANGLES));
     robot.load({{"arm", "'test.Arm': {}"}});
     EXPECT_EQ(3u, group->getDataConnections().size());
-    EXPECT_EQ(.3, recorder->getRecordIntervalTime(angles).value());
+    EXPECT_EQ(.3, recorder->getRecordIntervalTime(ANGLES).value());
   }
   robot.load({{"arm", VEHICLE}});
   group->connectSlots("Component.Wheel Velocities", "sum.terms");
@@ -283,6 +283,44 @@ TEST(RobotSteps, keepTheirConnectionsWhileTheFileIsOpenedWithoutTheRobot)
     EXPECT_EQ(2u, group->getDataConnections().size());
     const auto place = boost::dynamic_pointer_cast<const aux::MatData>(stepOf(group, "sum")->getInput("terms"));
     EXPECT_TRUE(place && !place->isEmpty()) << "The robot is back.";
+  }
+}
+
+TEST(RobotSteps, getTheirConnectionsBackFromAFileThatWasSavedWithAnotherComponent)
+{
+  const RobotSet::Slots withArm{{"part", "'test.Arm': {}"}}, withBase{{"part", VEHICLE}};
+  const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
+  aux::ConfigurationNode file;
+  {
+    RobotSet robot(withArm);
+    const proc::GroupPtr group = createGroup();
+    for (const std::string step : {"ForwardKinematics", "Component"})
+    {
+      group->create(STEPS + step, step);
+      stepOf(group, step)->getParameterAs<dev::ComponentParameter>("component")->setValue("r.part");
+    }
+    group->create("lirka.processing.StaticGain", "gain");
+    group->connectSlots("Component.Joint Angles", "gain.input");
+    group->connectSlots("ForwardKinematics.Cartesian velocity", "Component.Joint Velocities");
+    recorder->registerData(stepOf(group, "Component")->getOutput("Joint Angles"), unit::Time::from_value(.3), ANGLES);
+    robot.load(withBase);
+    group->connectSlots("Component.Wheel Velocities", "gain.input");
+    group->writeConfiguration(file);
+  }
+  for (const bool isMissing : {false, true})
+  {
+    std::optional<RobotSet> robot;
+    if (!isMissing)
+      robot.emplace(withBase);
+    const proc::GroupPtr group = createGroup();
+    EXPECT_NO_THROW(group->readConfiguration(file));
+    EXPECT_TRUE(group->isConnected("Component.Wheel Velocities", "gain.input"));
+    isMissing ? void(robot.emplace(withArm)) : robot->load(withArm);
+    EXPECT_TRUE(group->isConnected("Component.Joint Angles", "gain.input"));
+    EXPECT_TRUE(group->isConnected("ForwardKinematics.Cartesian velocity", "Component.Joint Velocities"));
+    EXPECT_TRUE(recorder->isRegistered(ANGLES) && recorder->getRecordIntervalTime(ANGLES).value() == .3);
+    robot->load(withBase);
+    EXPECT_TRUE(group->isConnected("Component.Wheel Velocities", "gain.input"));
   }
 }
 

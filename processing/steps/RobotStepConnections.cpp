@@ -1,0 +1,138 @@
+// What robot steps keep of the slots that their present component lacks.
+#include "auxiliaries/Recorder.h"
+#include "processing/DataConnection.h"
+#include "processing/DataPath.h"
+#include "processing/DataRole.h"
+#include "processing/ExternalData.h"
+#include "processing/Group.h"
+#include "processing/OwnedData.h"
+#include "processing/steps/RobotStep.h"
+
+namespace lirka::proc::steps
+{
+namespace
+{
+std::pair<OwnedDataPtr, ExternalDataPtr> endsOf(RobotStep& step, const RobotStep::Line& line)
+{
+  const DataSlotPtr own = step.getSlot(line.role, line.slot);
+  const ConnectablePtr other = line.otherElement.lock();
+  if (line.role == DataRole::INPUT)
+    return {other->getOutputSlot(line.otherSlot), boost::dynamic_pointer_cast<ExternalData>(own)};
+  return {boost::dynamic_pointer_cast<OwnedData>(own), other->getInputSlot(line.otherSlot)};
+}
+
+/// By the same connection, or by another one to an input that takes no second.
+bool isTaken(const OwnedDataPtr& source, const ExternalDataPtr& target)
+{
+  const std::vector<DataConnectionPtr>& present = target->getDataConnections();
+  return std::any_of(present.begin(), present.end(), [&](const DataConnectionPtr& connection) {
+    return !target->isCollection() || connection->getSource() == source;
+  });
+}
+}
+
+void RobotStep::removeForNow(unsigned int role, const std::string& name)
+{
+  const DataSlotPtr slot = getSlot(role, name);
+  for (const DataConnectionPtr& connection : slot->copyOfDataConnections())
+  {
+    const DataSlotPtr other = role == DataRole::INPUT ? DataSlotPtr(connection->getSource()) : connection->getTarget();
+    mFormerLines.push_back({role, name, other->lockParent(), other->getName()});
+  }
+  const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
+  if (const auto interval = recorder->endRecording(slot->getDataPath().toString(), slot->getData()))
+    mFormerRecordings[name] = *interval;
+  removeSlot(role, name);
+}
+
+bool RobotStep::keepForLater(const Line& line)
+{
+  if (hasSlotsFor(line))
+  {
+    const auto [source, target] = endsOf(*this, line);
+    if (hasComponent() || !isTaken(source, target)) // Without a component, the step has the slots of all that it had.
+      return false;
+  }
+  mFormerLines.push_back(line);
+  return true;
+}
+
+bool RobotStep::keepForLater(const std::string& output, const unit::Time& recordingInterval)
+{
+  if (hasSlot(DataRole::OUTPUT, output))
+    return false;
+  mFormerRecordings[output] = recordingInterval;
+  return true;
+}
+
+std::vector<std::pair<std::string, std::string>> RobotStep::listFormerLines() const
+{
+  std::vector<std::pair<std::string, std::string>> lines;
+  for (const Line& line : mFormerLines)
+    if (const ConnectablePtr other = line.otherElement.lock(); other && other->getGroup() == getGroup())
+    {
+      std::pair ends(getName() + "." + line.slot, other->getName() + "." + line.otherSlot);
+      if (line.role == DataRole::INPUT)
+        ends.first.swap(ends.second);
+      lines.push_back(ends);
+    }
+  return lines;
+}
+
+std::map<std::string, unit::Time> RobotStep::getFormerRecordings() const
+{
+  std::map<std::string, unit::Time> recordings;
+  for (const auto& [output, interval] : mFormerRecordings)
+    recordings[DataPath(GroupPath(getFullPath()), DataRole::OUTPUT, output).toString()] = interval;
+  return recordings;
+}
+
+void RobotStep::restoreSlots()
+{
+  restoreRecordings();
+  if (const GroupPtr group = getGroup())
+    for (const auto& step : group->findAll<RobotStep>()) // A line between two of them needs both.
+      step->restoreLines();
+}
+
+void RobotStep::restoreRecordings()
+{
+  for (const auto& [name, interval] : std::map(mFormerRecordings))
+    if (hasSlot(DataRole::OUTPUT, name))
+    {
+      const DataSlotPtr slot = getSlot(DataRole::OUTPUT, name);
+      aux::Singleton<aux::Recorder>::getInstance()->registerData(slot->getData(), interval,
+                                                                 slot->getDataPath().toString());
+      mFormerRecordings.erase(name);
+    }
+}
+
+void RobotStep::restoreLines()
+{
+  std::vector<Line> lines;
+  lines.swap(mFormerLines);
+  for (const Line& line : lines)
+    if (!restore(line))
+      mFormerLines.push_back(line);
+}
+
+bool RobotStep::hasSlotsFor(const Line& line) const
+{
+  const unsigned int otherRole = line.role == DataRole::INPUT ? DataRole::OUTPUT : DataRole::INPUT;
+  return hasSlot(line.role, line.slot) && line.otherElement.lock()->hasSlot(otherRole, line.otherSlot);
+}
+
+bool RobotStep::restore(const Line& line)
+{
+  const ConnectablePtr other = line.otherElement.lock();
+  if (!other || other->getGroup() != getGroup())
+    return true;
+  if (!hasSlotsFor(line))
+    return false;
+  const auto [source, target] = endsOf(*this, line);
+  if (isTaken(source, target)) // by what users have drawn since, or by the line of another component
+    return hasComponent();
+  getGroup()->connectSlots(source, target);
+  return true;
+}
+}
