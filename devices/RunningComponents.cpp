@@ -20,7 +20,7 @@ constexpr unsigned int STEPS_BETWEEN_REPORTS = 5000;
 constexpr auto SILENCE_BETWEEN_FAULTS = 10s; // Slow components show signs of life now and then.
 
 const unit::Time WATCHDOG_STEP = unit::Time::from_value(0.2);
-constexpr int PATIENCE_AFTER_CRASH = 100; // milliseconds
+constexpr auto PATIENCE_AFTER_CRASH = 100ms;
 constexpr auto SOURCE = "lirka::dev::Component::stepStaticWatchDog()";
 }
 
@@ -48,7 +48,7 @@ void RunningComponents::add(const Component& component)
 
   const std::lock_guard<std::mutex> deciding(mWatchdogMutex);
   {
-    const QWriteLocker locker(&mLock);
+    const std::lock_guard locker(mLock);
     mEntries[&component] = entry;
   }
   if (!mWatchdog->isRunning())
@@ -59,7 +59,7 @@ void RunningComponents::remove(const Component& component)
 {
   const std::lock_guard<std::mutex> deciding(mWatchdogMutex);
   {
-    const QWriteLocker locker(&mLock);
+    const std::lock_guard locker(mLock);
     if (mEntries.erase(&component) == 0 || !mEntries.empty())
       return;
   }
@@ -69,7 +69,7 @@ void RunningComponents::remove(const Component& component)
 void RunningComponents::renew(const Component& component)
 {
   const ChannelPtr channel = component.getChannel();
-  const QWriteLocker locker(&mLock);
+  const std::lock_guard locker(mLock);
   for (auto& [other, entry] : mEntries)
     if (other == &component || (channel && entry.channel.lock() == channel)) // which waits for its turn
       entry.lastSignOfLife = Clock::now();
@@ -77,13 +77,13 @@ void RunningComponents::renew(const Component& component)
 
 bool RunningComponents::isEmpty() const
 {
-  const QReadLocker locker(&mLock);
+  const std::shared_lock locker(mLock);
   return mEntries.empty();
 }
 
 bool RunningComponents::isUsedByOthers(const ChannelPtr& channel, const Component& component) const
 {
-  const QReadLocker locker(&mLock);
+  const std::shared_lock locker(mLock);
   return std::any_of(mEntries.begin(), mEntries.end(), [&](const auto& entry) {
     return entry.first != &component && entry.second.channel.lock() == channel;
   });
@@ -100,22 +100,19 @@ std::vector<ComponentPtr> RunningComponents::copyOfComponents() const
 
 std::vector<ComponentPtr> RunningComponents::list() const
 {
-  const QReadLocker locker(&mLock);
+  const std::shared_lock locker(mLock);
   return copyOfComponents();
 }
 
 std::vector<ComponentPtr> RunningComponents::listAfterCrash() const
 {
-  const bool isLocked = mLock.tryLockForRead(PATIENCE_AFTER_CRASH);
-  const std::vector<ComponentPtr> components = copyOfComponents(); // also unlocked: a robot moves
-  if (isLocked)
-    mLock.unlock();
-  return components;
+  const std::shared_lock locker(mLock, PATIENCE_AFTER_CRASH);
+  return copyOfComponents(); // also unlocked: a robot moves
 }
 
 std::vector<std::string> RunningComponents::listNames() const
 {
-  const QReadLocker locker(&mLock);
+  const std::shared_lock locker(mLock);
   std::vector<std::string> names;
   for (const auto& entry : mEntries)
     names.push_back(entry.second.name);
@@ -124,7 +121,7 @@ std::vector<std::string> RunningComponents::listNames() const
 
 std::vector<std::string> RunningComponents::listConfigurations() const
 {
-  const QReadLocker locker(&mLock);
+  const std::shared_lock locker(mLock);
   std::vector<std::string> configurations;
   for (const auto& entry : mEntries)
     configurations.push_back(entry.second.configuration);
@@ -135,7 +132,7 @@ void RunningComponents::watch()
 {
   std::vector<std::string> initialising, hanging;
   {
-    const QReadLocker locker(&mLock);
+    const std::shared_lock locker(mLock);
     const Clock::time_point now = Clock::now();
     if (now - std::exchange(mLastWatch, now) > SILENCE_ALLOWED) // All have been silent, as when Ctrl-Z pauses them.
       mLastPause = now;

@@ -2,10 +2,10 @@
 
 #include "devices/pointers.h"
 
-#include <QReadWriteLock>
 #include <chrono>
 #include <map>
 #include <mutex>
+#include <shared_mutex>
 #include <string>
 #include <vector>
 
@@ -59,7 +59,7 @@ private:
   std::mutex mWatchdogMutex;
   const boost::shared_ptr<aux::LoopFunctionInThread> mWatchdog;
   Clock::time_point mLastWatch, mLastPause; // used by the watchdog only
-  mutable QReadWriteLock mLock;
+  mutable std::shared_timed_mutex mLock;    // Those of Qt end with the program, while components still communicate.
   std::map<const Component*, Entry> mEntries; // An entry ends before its component.
 };
 }

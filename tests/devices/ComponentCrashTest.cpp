@@ -1,4 +1,5 @@
 // Alone in its program, since a copy of a process that has used components lacks their threads.
+#include "tests/devices/RobotFiles.h"
 #include "tests/devices/SerialWheel.h"
 #include "tests/waitFor.h"
 
@@ -37,3 +38,18 @@ TEST(ComponentDeathTest, brakesWhenTheProgramHasSpoiltItsMemory)
   }));
 }
 #endif
+
+TEST(ComponentDeathTest, mayCommunicateUntilTheProcessEnds)
+{
+  const auto end = [] {
+    static std::vector<dev::ComponentPtr> components;
+    for (int i = 0; i < 50; ++i)
+    {
+      components.push_back(boost::make_shared<robots::Motor>());
+      components.back()->startCommunication(false);
+    }
+    alarm(20);
+    std::exit(0);
+  };
+  EXPECT_EXIT(end(), ::testing::ExitedWithCode(0), "");
+}
