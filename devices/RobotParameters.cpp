@@ -44,12 +44,13 @@ bool areObjectsOfSameTypes(const ConfigurationNode& some, const ConfigurationNod
             });
 }
 
-/// Such as two pairs of limits, or two coordinate frames.
+/// Such as two pairs of limits, or two coordinate frames. Names of classes, which have dots, are no such keys.
 bool haveSameKeys(const ConfigurationNode& some, const ConfigurationNode& others)
 {
   return isObject(some)
-         && std::equal(some.begin(), some.end(), others.begin(), others.end(),
-                       [](const auto& one, const auto& other) { return one.first == other.first; });
+         && std::equal(some.begin(), some.end(), others.begin(), others.end(), [](const auto& one, const auto& other) {
+              return one.first == other.first && one.first.find('.') == std::string::npos;
+            });
 }
 
 ConfigurationNode differences(const ConfigurationNode& node, const ConfigurationNode& other);
