@@ -28,10 +28,16 @@ ComponentParameter::ComponentParameter(aux::Configurable* owner, const std::stri
       }))
 {}
 
+bool ComponentParameter::isSlotEmpty() const
+{
+  const ComponentSlotPtr slot = getSlot();
+  return slot && slot->getConfigurationName().empty();
+}
+
 ComponentPtr ComponentParameter::getValue() const
 {
   const ComponentSlotPtr slot = getSlot();
-  if (slot && slot->getConfigurationName().empty())
+  if (isSlotEmpty())
     LIRKA_THROW(NoComponentSelectedException,
                 "The robot's slot \"" + slot->getName()
                   + "\" is empty. Its configuration does not say what is there, or has a fault that the log names.");

@@ -20,6 +20,8 @@ public:
   /// Null without a slot.
   ComponentPtr getValue() const;
   bool hasComponentSlot() const { return getSlot() != nullptr; }
+  /// Whether the robot's configuration says nothing of the slot.
+  bool isSlotEmpty() const;
   /// Also while the component is not known here.
   bool isNamed() const { return !mRobotName.empty(); }
   /// Throws NoComponentSelectedException without a slot.

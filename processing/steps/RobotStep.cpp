@@ -9,8 +9,11 @@ namespace lirka::proc::steps
 RobotStep::RobotStep() : Step(true), mComponent(new dev::ComponentParameter(this, "component"))
 {
   onChangeOf({mComponent}, [this] {
-    if (exceptionWrappedCall([this] { turnTo(getComponent()); }, "The component cannot be used", STATE_FAULT))
-      setFollowed(nullptr);
+    if (!exceptionWrappedCall([this] { turnTo(getComponent()); }, "The component cannot be used", STATE_FAULT))
+      return;
+    setFollowed(nullptr);
+    if (mComponent->isSlotEmpty()) // Those behind would go on with what its former component measured last.
+      setOutputs({});
   });
 }
 
@@ -57,7 +60,7 @@ void RobotStep::expectSlot(unsigned int role, const std::string& name)
 {
   if (hasSlot(role, name) || hasComponent() || !mComponent->isNamed())
     return;
-  if (role == DataRole::OUTPUT)
+  if (role == DataRole::OUTPUT && !mComponent->isSlotEmpty())
     mOutputs[name] = declareMatrixOutput(name);
   else if (role == DataRole::INPUT)
     declareInput(name, false);

@@ -187,13 +187,14 @@ TEST(RobotSteps, showWhereAResetHasBroughtTheRobotAlsoWhileTheArchitecturePauses
   EXPECT_TRUE(shows("a hand", "Cartesian position", 1, std::sin(0.5)));
 }
 
-TEST(RobotSteps, tellWhenTheirSlotIsEmpty)
+TEST(RobotSteps, tellWhenTheirSlotIsEmptyAndShowNothingOfItsFormerComponent)
 {
-  RobotSet robot{};
-  robot.load({{"arm", "'test.Arm': {}"}}, true);
   for (const std::string step : {"Component", "ForwardKinematics"})
   {
+    RobotSet robot{{"arm", "'test.Arm': {}"}};
     const StepTester tester = chosen(step, "r.arm");
+    robot.load({{"arm", "'test.Arm': {}"}}, true);
+    EXPECT_TRUE(tester->getDataSlots(proc::DataRole::OUTPUT).empty());
     EXPECT_EQ(Triggerable::STATE_FAULT, tester->getState());
     EXPECT_NE(std::string::npos, tester->getStateAnnotation().find("slot \"arm\" is empty"))
       << tester->getStateAnnotation();
@@ -278,7 +279,7 @@ TEST(RobotSteps, keepTheirConnectionsWhileTheFileIsOpenedWithoutTheRobot)
     }
     const proc::GroupPtr group = createGroup();
     EXPECT_NO_THROW(group->readConfiguration(file));
-    EXPECT_EQ(2u, group->getDataConnections().size());
+    EXPECT_EQ(isWithoutArm ? 0u : 2u, group->getDataConnections().size());
     isWithoutArm ? robot->load(slots) : void(robot.emplace(slots));
     EXPECT_EQ(2u, group->getDataConnections().size());
     const auto place = boost::dynamic_pointer_cast<const aux::MatData>(stepOf(group, "sum")->getInput("terms"));
