@@ -424,6 +424,8 @@ std::set<std::string> listChangedParameters(const ElementPtr& element)
 
 void markOnly(const ElementPtr& element, const std::set<std::string>& changed)
 {
+  if (changed.empty()) // as in most of many thousand steps, which the window waits for
+    return element->resetChangedStates(false);
   for (const std::string& path : element->listAllParameters())
     if (changed.count(path) == 0)
       element->getParameter(path)->setChangedFlag(false);
