@@ -43,11 +43,13 @@ void SetParameterValue::run()
   const aux::ParameterPtr value = mStepParameter->getParameterCopy();
   if (!target || !value)
     return mStepParameter->warnOfMissingValue();
-  change(target, [&] { target->copyValueFrom(value); });
+  change(target, [&] {
+    target->copyValueFrom(value);
+    if (aux::lockedValue(mAppendsInfo))
+      appendExperimentInfo(target);
+  });
   if (target->asNumber() != value->asNumber())
     mStepParameter->warnOfLimit(target->asNumber().value());
-  if (aux::lockedValue(mAppendsInfo))
-    appendExperimentInfo(target);
 }
 
 void SetParameterValue::appendExperimentInfo(const aux::ParameterPtr& target) const
