@@ -257,6 +257,7 @@ private:
   // Lines
   using Change = proc::Group::ConnectionChange;
   void checkDataConnection(const ConstDataSlotPtr& source, const ConstDataSlotPtr& target, Change change);
+  void removeLine(Connection* line) const;
   void checkTriggerConnection(const TriggerPtr& trigger, const TriggerablePtr& triggerable, bool isAdded);
   static bool isSmart(const Scene* scene);
   void applySmartMode();

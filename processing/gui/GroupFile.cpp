@@ -180,7 +180,10 @@ void Group::writeScene(ConfigurationNode& node) const
   {
     for (const StickyNote* note : mpScene->getStickyNotes())
       entries.push_back({"", describe(*note)});
-    entries.push_back({"", describeLines(*mpScene)});
+    ConfigurationNode lines = describeLines(*mpScene);
+    for (const ConfigurationNode& line : mpScene->getNodesOfFormerLines().list())
+      lines.get_child("connections").push_back({"", line});
+    entries.push_back({"", lines});
   }
   for (const auto& [name, element] : mGroup->getElements())
   {

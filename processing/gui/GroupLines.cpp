@@ -7,6 +7,7 @@
 #include "processing/gui/Group.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/TriggerItem.h"
+#include "processing/gui/describeItems.h"
 #include "processing/sinks/GroupSink.h"
 #include "processing/sources/GroupSource.h"
 
@@ -120,12 +121,22 @@ void Group::checkDataConnection(const ConstDataSlotPtr& source, const ConstDataS
   if (!sourceItem || !targetItem) // whose element has left, with all its lines
     return;
   if (change == proc::Group::CONNECTION_REMOVED)
-    return delete sourceItem->findLineTo(targetItem);
+    return removeLine(sourceItem->findLineTo(targetItem));
   const auto nameOf = [](const ConstDataSlotPtr& slot) {
     return QString::fromStdString(slot->getParent() + "." + slot->getName());
   };
-  if (!sourceItem->hasGuiConnectionTo(targetItem))
-    sourceItem->connectTo(targetItem, nameOf(source), nameOf(target))->setSmartMode(isSmart(mpScene));
+  if (sourceItem->hasGuiConnectionTo(targetItem))
+    return;
+  Connection* const line = sourceItem->connectTo(targetItem, nameOf(source), nameOf(target));
+  line->setSmartMode(isSmart(mpScene));
+  mpScene->getNodesOfFormerLines().giveTo(*line);
+}
+
+void Group::removeLine(Connection* line) const
+{
+  if (line)
+    mpScene->getNodesOfFormerLines().keep(describe(*line));
+  delete line;
 }
 
 // Triggers

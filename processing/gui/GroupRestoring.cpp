@@ -221,7 +221,11 @@ void Group::readNotesAndLines(const ConfigurationNode& ui)
     if (entry.get("type", "") == "stickyNote")
       restoreNote(*mpScene, entry, QPointF());
     else if (entry.get("type", "") == "connections")
+    {
       restoreLines(*mpScene, entry);
+      for (const auto& [index, line] : entry.get_child("connections"))
+        mpScene->getNodesOfFormerLines().keep(line);
+    }
 }
 
 void Group::readView(const ConfigurationNode& view)

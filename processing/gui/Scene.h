@@ -1,6 +1,6 @@
 #pragma once
 
-#include "processing/gui/classes.h"
+#include "processing/gui/NodesOfFormerLines.h"
 
 #include <QGraphicsItem>
 #include <QGraphicsScene>
@@ -53,6 +53,7 @@ public:
   QMainWindow* getMainWindow() const { return mMainWindow; }
   void setMainWindow(QMainWindow* window) { mMainWindow = window; }
 
+  NodesOfFormerLines& getNodesOfFormerLines() { return mNodesOfFormerLines; }
   const GroupItemPtr& getRootGroup() const { return mRootGroup; }
   void setGroup(const GroupItemPtr& root) { mRootGroup = root; }
   /// For a scene that shows one group of an architecture. All edits work on the scene of the architecture, which
@@ -232,6 +233,7 @@ private:
   TRIGGER_CONNECTION_MODE mTriggerDisplayMode = TRIGGER_CONNECTIONS_SHOWN;
   QString mModeText;
   GroupItemPtr mRootGroup;
+  NodesOfFormerLines mNodesOfFormerLines{*this};
   QPointer<Scene> mMainScene; // null when it is this one
   View* const mView;
   QMainWindow* mMainWindow;

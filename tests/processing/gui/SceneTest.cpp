@@ -5,6 +5,7 @@
 #include "auxiliaries/Recorder.h"
 #include "auxiliaries/currentArchitectureFile.h"
 #include "auxiliaries/partOf.h"
+#include "devices/ComponentParameter.h"
 #include "processing/ExternalData.h"
 #include "processing/GroupDeclaration.h"
 #include "processing/LoopedTrigger.h"
@@ -32,6 +33,7 @@
 #include "processing/undoRedo/commands/CreateDeleteConnection.h"
 #include "processing/undoRedo/commands/MoveElement.h"
 #include "processing/undoRedo/commands/Paste.h"
+#include "tests/processing/RobotSet.h"
 #include "tests/processing/gui/SceneFixture.h"
 #include "tests/waitWithEvents.h"
 
@@ -1000,6 +1002,33 @@ TEST_F(SceneTest, leavesASelectedDragNodeWhereItIsWhenTheGroupBeforeItExpands) /
   {
     dynamic_cast<gui::Group*>(item("inner"))->setCollapsed(isCollapsed);
     EXPECT_EQ(place, line->getConnectionAnchorPoints().front()->scenePos());
+  }
+}
+
+TEST_F(SceneTest, bringsDragNodesBackWithTheFormerComponentOfARobot)
+{
+  const lirka::test::RobotSet::Slots arm{{"part", "'test.Arm': {}"}};
+  lirka::test::RobotSet robot(arm);
+  root()->create("lirka.processing.steps.Component", "robot");
+  root()->getElement("robot")->getParameterAs<lirka::dev::ComponentParameter>("component")->setValue("r.part");
+  root()->connectSlots("robot.Joint Angles", "sum.terms");
+  input()->getConnections().front()->addConnectionAnchor({150, 40}, true);
+  robot.load({{"part", lirka::test::VEHICLE}});
+  ASSERT_TRUE(input()->getConnections().empty());
+
+  const QTemporaryDir folder;
+  const lirka::aux::Path file(folder.filePath("model.json").toStdString());
+  rootItem->writeJson(file);
+  gui::View later;
+  const auto opened = boost::make_shared<gui::Group>(nullptr, later.getScene(), 250, 250, GroupPtr());
+  later.getScene()->setGroup(opened);
+  opened->readJson(file);
+  robot.load(arm);
+  for (const gui::Scene* present : {scene(), later.getScene()})
+  {
+    const std::vector<gui::Connection*> lines = gui::listLines(*present);
+    ASSERT_EQ(1u, lines.size());
+    EXPECT_EQ(1u, lines.front()->getConnectionAnchorPoints().size());
   }
 }
 

@@ -1,0 +1,61 @@
+#include "processing/gui/NodesOfFormerLines.h"
+
+#include "auxiliaries/contains.h"
+#include "processing/gui/Group.h"
+#include "processing/gui/Scene.h"
+#include "processing/gui/describeItems.h"
+#include "processing/steps/RobotStep.h"
+
+namespace lirka::proc::gui
+{
+using lirka::aux::ConfigurationNode;
+
+namespace
+{
+bool haveSameEnds(const ConfigurationNode& left, const ConfigurationNode& right)
+{
+  const auto agreeOn = [&](const char* key) { return left.get(key, "") == right.get(key, ""); };
+  return agreeOn("group") && agreeOn("source slot") && agreeOn("target slot");
+}
+}
+
+bool NodesOfFormerLines::isKept(const ConfigurationNode& line) const
+{
+  const Group* const item = mScene.getGroupItemAt(line.get("group", ""));
+  if (!item)
+    return false;
+  const std::pair ends(line.get("source slot", ""), line.get("target slot", ""));
+  const auto steps = item->getGroup()->findAll<steps::RobotStep>();
+  return std::any_of(steps.begin(), steps.end(),
+                     [&](const auto& step) { return lirka::aux::contains(step->listFormerLines(), ends); });
+}
+
+void NodesOfFormerLines::keep(const ConfigurationNode& line)
+{
+  if (!line.empty() && isKept(line))
+    mLines.push_back(line);
+}
+
+void NodesOfFormerLines::giveTo(const Connection& line)
+{
+  if (mLines.empty())
+    return;
+  const ConfigurationNode ends = describeEnds(line);
+  const auto end = std::stable_partition(mLines.begin(), mLines.end(),
+                                         [&](const ConfigurationNode& other) { return !haveSameEnds(ends, other); });
+  ConfigurationNode nodes, lines;
+  for (auto found = end; found != mLines.end(); ++found)
+    nodes.push_back({"", *found});
+  mLines.erase(end, mLines.end());
+  lines.add_child("connections", nodes);
+  restoreLines(mScene, lines);
+}
+
+std::vector<ConfigurationNode> NodesOfFormerLines::list() const
+{
+  std::vector<ConfigurationNode> kept;
+  std::copy_if(mLines.begin(), mLines.end(), std::back_inserter(kept),
+               [&](const ConfigurationNode& line) { return isKept(line); });
+  return kept;
+}
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "processing/gui/classes.h"
+
+#include <boost/property_tree/ptree.hpp>
+
+namespace lirka::proc::gui
+{
+/// The drag nodes of lines that robot steps keep for a former component. They come back with their line.
+class NodesOfFormerLines
+{
+public:
+  explicit NodesOfFormerLines(Scene& scene) : mScene(scene) {}
+
+  /// For a line that goes, as edits describe it, or one that a file tells of. Others than those above are left out.
+  void keep(const boost::property_tree::ptree& line);
+  void giveTo(const Connection& line);
+  /// As files hold them.
+  std::vector<boost::property_tree::ptree> list() const;
+
+private:
+  bool isKept(const boost::property_tree::ptree& line) const;
+
+  Scene& mScene;
+  std::vector<boost::property_tree::ptree> mLines;
+};
+}
