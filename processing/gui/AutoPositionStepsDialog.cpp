@@ -2,7 +2,7 @@
 
 #include "processing/auxiliaries/gui/Parameter.h"
 #include "processing/gui/Group.h"
-#include "processing/undoRedo/commands/ArrangeElements.h"
+#include "processing/undoRedo/commands/ExchangeState.h"
 
 #include <QCheckBox>
 #include <QFormLayout>
@@ -65,8 +65,10 @@ void AutoPositionStepsDialog::reset()
 
 void AutoPositionStepsDialog::edit(const QString& text, void (layout::ForceDirectedLayout::*place)())
 {
-  const layout::Places before = layout::listPlaces(*mGroup);
+  using Edit = undoRedo::commands::ExchangeState<layout::Arrangement>;
+  Scene* const scene = mGroup->getScene();
+  const layout::Arrangement former(*scene);
   (mLayouts.back().*place)();
-  undoRedo::push(std::make_unique<undoRedo::commands::ArrangeElements>(text, before, mGroup->getScene()));
+  undoRedo::commands::changeState(text, former, layout::Arrangement(*scene), scene, Edit::JOINED);
 }
 }

@@ -18,8 +18,8 @@
 #include "processing/gui/TriggerItem.h"
 #include "processing/gui/View.h"
 #include "processing/gui/describeItems.h"
-#include "processing/undoRedo/commands/ChangeLine.h"
 #include "processing/undoRedo/commands/CreateDeleteConnection.h"
+#include "processing/undoRedo/commands/ExchangeState.h"
 
 #include <QMenu>
 #include <QPainter>
@@ -435,12 +435,26 @@ void Connection::shiftNodes(const QPointF& distance)
 
 void Connection::changeLook(const QString& text, const Look& former, const Look& present)
 {
-  if (former == present)
-    return;
-  if (describeEnds(*this).empty())
-    setLook(present);
-  else
-    undoRedo::push(std::make_unique<undoRedo::commands::ChangeLine>(*this, text, former, present));
+  const NamedLine line(*this, former);
+  if (line.source.empty())
+    return setLook(present);
+  const QString ends = QString::fromStdString(line.source + " to " + line.target);
+  undoRedo::commands::changeState(text + ": " + ends, line, NamedLine(*this, present), dynamic_cast<Scene*>(scene()));
+}
+
+NamedLine::NamedLine(const Connection& line, const Connection::Look& look) : look(look)
+{
+  const lirka::aux::ConfigurationNode ends = describeEnds(line);
+  group = ends.get("group", "");
+  source = ends.get("source slot", "");
+  target = ends.get("target slot", "");
+}
+
+void exchange(Scene& scene, const NamedLine&, const NamedLine& present)
+{
+  if (Connection* const line = scene.findLine(present.group, present.source, present.target))
+    line->setLook(present.look);
+  scene.emitSceneChanged();
 }
 
 void Connection::endDrag()

@@ -123,4 +123,19 @@ private:
   std::vector<ConnectionAnchor*> mAnchors;
   std::optional<Look> mLookBeforeDrag;
 };
+
+/// As edits find a line between data slots again
+struct NamedLine
+{
+  /// Without names for other lines
+  NamedLine(const Connection& line, const Connection::Look& look);
+  bool operator==(const NamedLine& other) const
+  {
+    return group == other.group && source == other.source && target == other.target && look == other.look;
+  }
+
+  std::string group, source, target;
+  Connection::Look look;
+};
+void exchange(Scene& scene, const NamedLine& former, const NamedLine& present);
 }

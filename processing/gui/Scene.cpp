@@ -21,7 +21,7 @@
 #include "processing/gui/View.h"
 #include "processing/gui/describeItems.h"
 #include "processing/gui/showException.h"
-#include "processing/undoRedo/commands/AddNote.h"
+#include "processing/undoRedo/commands/ExchangeState.h"
 
 #include <QGraphicsSceneDragDropEvent>
 #include <QKeyEvent>
@@ -152,12 +152,16 @@ void Scene::removeStepItem(StepItem* item) { leave(item->getElement().get()); }
 void Scene::removeTriggerItem(TriggerItem* item) { leave(item->getElement().get()); }
 void Scene::removeGroupItem(Group* item) { leave(item->getElement().get()); }
 
-StickyNote* Scene::addStickyNote(float x, float y, float width, float height, const std::string& text, int fontSize,
+StickyNote* Scene::addStickyNote(double x, double y, double width, double height, const std::string& text, int fontSize,
                                  const QColor& color)
 {
-  auto* const note = new StickyNote(this, x, y, width, height, text);
-  note->setFontSize(fontSize);
-  note->setColor(color);
+  static int number = 0;
+  return addStickyNote({++number, {x, y, width, height}, text, fontSize, color});
+}
+
+StickyNote* Scene::addStickyNote(const Note& look)
+{
+  auto* const note = new StickyNote(this, look);
   mStickyNotes.push_back(note);
   addItem(note);
   return note;
@@ -165,9 +169,16 @@ StickyNote* Scene::addStickyNote(float x, float y, float width, float height, co
 
 void Scene::addStickyNote()
 {
-  const auto x = static_cast<float>(mLastMousePosition.x()), y = static_cast<float>(mLastMousePosition.y());
-  const StickyNote* const note = addStickyNote(x, y, 120, 70, "", 10, QColor(255, 255, 110));
-  undoRedo::push(std::make_unique<undoRedo::commands::AddNote>(*note, this));
+  const StickyNote* const note =
+    addStickyNote(mLastMousePosition.x(), mLastMousePosition.y(), 120, 70, "", 10, QColor(255, 255, 110));
+  undoRedo::commands::changeState<Notes>("Added note", {}, {note->getLook()}, this);
+}
+
+StickyNote* Scene::findStickyNote(int number) const
+{
+  const auto note = std::find_if(mStickyNotes.begin(), mStickyNotes.end(),
+                                 [&](const StickyNote* candidate) { return candidate->getLook().number == number; });
+  return note == mStickyNotes.end() ? nullptr : *note;
 }
 
 void Scene::removeStickyNote(StickyNote* note)

@@ -65,8 +65,10 @@ public:
   void addProcessingStep(const StepPtr& step, const QPointF& position);
   void addTrigger(const TriggerPtr& trigger, const QPointF& position);
   Group* addGroup(const QPointF& position, const GroupPtr& group);
-  StickyNote* addStickyNote(float x, float y, float width, float height, const std::string& text, int fontSize,
+  /// A new one
+  StickyNote* addStickyNote(double x, double y, double width, double height, const std::string& text, int fontSize,
                             const QColor& color);
+  StickyNote* addStickyNote(const Note& look);
   /// Where the mouse was last.
   void addStickyNote();
   void addStepItem(StepItem* item);
@@ -77,6 +79,8 @@ public:
   void removeGroupItem(Group* item);
   void removeStickyNote(StickyNote* note);
   const std::vector<StickyNote*>& getStickyNotes() const { return mStickyNotes; }
+  /// Null when it has gone.
+  StickyNote* findStickyNote(int number) const;
   /// Every item tells when it ends: nothing here may name it any longer.
   void forget(const GraphicsBase* item);
   /// Deletes all items.

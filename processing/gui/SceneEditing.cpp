@@ -11,13 +11,14 @@
 #include "processing/gui/Settings.h"
 #include "processing/gui/StickyNote.h"
 #include "processing/gui/View.h"
+#include "processing/gui/layout/places.h"
 #include "processing/gui/showException.h"
 #include "processing/undoRedo/commands/AddElement.h"
 #include "processing/undoRedo/commands/AssignTrigger.h"
 #include "processing/undoRedo/commands/CreateDeleteConnection.h"
 #include "processing/undoRedo/commands/CreateDeleteElement.h"
 #include "processing/undoRedo/commands/DeleteMissingStep.h"
-#include "processing/undoRedo/commands/DeleteNote.h"
+#include "processing/undoRedo/commands/ExchangeState.h"
 
 #include <QClipboard>
 #include <QFileDialog>
@@ -86,14 +87,17 @@ makeDeletions(const QList<QGraphicsItem*>& items, const std::vector<const Elemen
   const std::set<const QGraphicsItem*> elementItems(elements.begin(), elements.end());
   std::vector<std::unique_ptr<undoRedo::UndoCommand>> commands;
   std::vector<const Connection*> lines;
+  Notes notes;
   for (QGraphicsItem* item : items)
     if (const auto* const missing = dynamic_cast<const MissingStepItem*>(item))
       commands.push_back(std::make_unique<DeleteMissingStep>(*missing, scene));
     else if (const auto* const note = dynamic_cast<const StickyNote*>(item))
-      commands.push_back(std::make_unique<DeleteNote>(*note, scene));
+      notes.push_back(note->getLook());
     else if (const auto* const line = dynamic_cast<const Connection*>(item);
              line && line->isDeleteable() && !endsAtAny(*line, elementItems))
       lines.push_back(line);
+  if (!notes.empty())
+    commands.push_back(std::make_unique<ExchangeState<Notes>>("Deleted notes", notes, Notes(), scene));
   if (!lines.empty())
     commands.push_back(std::make_unique<CreateDeleteConnection>(lines));
   if (!elements.empty())
@@ -330,13 +334,17 @@ void Scene::snapAllItemsToGrid()
 {
   if (!lirka::aux::Singleton<Settings>::getInstance()->snapToGrid())
     return;
-  for (QGraphicsItem* item : items())
-    if (auto* const base = dynamic_cast<GraphicsBase*>(item); base && !dynamic_cast<DataSlotItem*>(item))
+  const layout::Arrangement former(*this);
+  for (QGraphicsItem* item : items()) // Other files tell where the contents of linked groups lie.
+    if (auto* const base = dynamic_cast<GraphicsBase*>(item);
+        base && !base->isReadOnly() && !dynamic_cast<DataSlotItem*>(item))
       base->snapToGrid();
   for (QGraphicsItem* item : items())
-    if (const auto* const connection = dynamic_cast<const Connection*>(item))
+    if (const auto* const connection = dynamic_cast<const Connection*>(item);
+        connection && !connection->getSource()->isReadOnly())
       for (ConnectionAnchor* anchor : connection->getConnectionAnchorPoints())
         anchor->snapToGrid();
+  undoRedo::commands::changeState("Snapped everything to the grid", former, layout::Arrangement(*this), this);
 }
 
 void Scene::exportSvg(const QString& fileName)

@@ -14,7 +14,6 @@
 #include "processing/gui/View.h"
 #include "processing/undoRedo/commands/CreateDeleteConnection.h"
 #include "processing/undoRedo/commands/MoveElement.h"
-#include "processing/undoRedo/commands/MoveNotes.h"
 
 #include <QApplication>
 #include <QGraphicsProxyWidget>
@@ -410,17 +409,14 @@ void Scene::finishMove()
     Q_EMIT lineChanged(line);
     line->endDrag();
   }
-  std::vector<std::pair<const StickyNote*, QRectF>> notes;
   std::vector<ElementPtr> elements;
   for (const auto& [item, before] : pressed)
-    if (const auto* const note = dynamic_cast<const StickyNote*>(item))
-      notes.emplace_back(note, QRectF(before, note->getBorder().size()));
+    if (auto* const note = dynamic_cast<StickyNote*>(item))
+      note->keepEdit("Moved note");
     else
       elements.push_back(dynamic_cast<const Element&>(*item).getElement());
   if (!elements.empty())
     undoRedo::push(std::make_unique<MoveElement>(pressed, target, this));
-  if (!notes.empty())
-    undoRedo::push(std::make_unique<MoveNotes>(notes, this));
   if (!selectedItems().isEmpty())
     return;
   Items moved; // Containers draw anew what comes into another group, where users go on placing it.

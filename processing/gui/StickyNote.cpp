@@ -3,13 +3,14 @@
 #include "processing/gui/Scene.h"
 #include "processing/gui/Settings.h"
 #include "processing/gui/addUserColors.h"
-#include "processing/undoRedo/commands/MoveNotes.h"
+#include "processing/undoRedo/commands/ExchangeState.h"
 
 #include <QColorDialog>
 #include <QGraphicsProxyWidget>
 #include <QGraphicsSceneContextMenuEvent>
 #include <QMenu>
 #include <QPainter>
+#include <QSignalBlocker>
 
 namespace lirka::proc::gui
 {
@@ -18,25 +19,26 @@ namespace
 constexpr int MARGIN = 10;
 }
 
-StickyNote::StickyNote(Scene* scene, float x, float y, float width, float height, const std::string& text)
-  : GraphicsBase(width, height, GRAPHICS_GROUP_UNKNOWN, GRAPHICS_GROUP_NONE, BASE_SHAPE_RECT),
-    mText(new QTextEdit(QString::fromStdString(text).toHtmlEscaped())),
+StickyNote::StickyNote(Scene* scene, const Note& look)
+  : GraphicsBase(look.area.width(), look.area.height(), GRAPHICS_GROUP_UNKNOWN, GRAPHICS_GROUP_NONE, BASE_SHAPE_RECT),
+    mText(new QTextEdit),
     mProxy(new QGraphicsProxyWidget(this)),
-    mScene(scene)
+    mScene(scene),
+    mKept(look)
 {
-  mText->setPlainText(QString::fromStdString(text));
   mText->setAcceptRichText(false); // Files keep the letters only.
   mText->setFrameStyle(QFrame::NoFrame);
   mText->setContextMenuPolicy(Qt::NoContextMenu); // Its own menu would hide that of the note.
   mText->setFocus(); // whenever the note has it, or else the space key would start and stop the simulation
   mProxy->setWidget(mText);
   mProxy->setPos(MARGIN, MARGIN);
-  setPos(x, y);
   setZValue(0);
   setFlags(flags() | ItemIsMovable | ItemIsSelectable | ItemIsFocusable);
-  setColor(mColor);
-  sizeChanged();
-  QObject::connect(mText, &QTextEdit::textChanged, mText, [this] { tellScene(); });
+  setLook(look);
+  QObject::connect(mText, &QTextEdit::textChanged, mText, [this] {
+    tellScene();
+    keepEdit("Wrote on note", true);
+  });
 }
 
 StickyNote::~StickyNote() { tellScene(); }
@@ -45,6 +47,42 @@ void StickyNote::tellScene() const
 {
   if (mScene)
     mScene->emitSceneChanged();
+}
+
+Note StickyNote::getLook() const { return {mKept.number, getBorder(), getText(), mFontSize, mColor}; }
+
+void StickyNote::setLook(const Note& look)
+{
+  const QSignalBlocker blocker(mText); // What it tells are edits of users.
+  if (getText() != look.text)
+    mText->setPlainText(QString::fromStdString(look.text));
+  setStoredPos(look.area.topLeft());
+  setSize(look.area.width(), look.area.height());
+  setFontSize(look.fontSize);
+  setColor(look.color);
+  mKept = look;
+}
+
+void StickyNote::keepEdit(const QString& text, bool isTyping)
+{
+  using Edit = undoRedo::commands::ExchangeState<Notes>;
+  const Note former = std::exchange(mKept, getLook());
+  undoRedo::commands::changeState<Notes>(text, {former}, {mKept}, mScene, isTyping ? Edit::JOINED : Edit::SINGLE);
+}
+
+void exchange(Scene& scene, const Notes& former, const Notes& present)
+{
+  const auto isPresent = [&](const Note& look) {
+    return std::any_of(present.begin(), present.end(), [&](const auto& other) { return other.number == look.number; });
+  };
+  for (const Note& look : former)
+    if (StickyNote* const note = isPresent(look) ? nullptr : scene.findStickyNote(look.number))
+      scene.removeStickyNote(note);
+  for (const Note& look : present)
+    if (StickyNote* const note = scene.findStickyNote(look.number))
+      note->setLook(look);
+    else
+      scene.addStickyNote(look);
 }
 
 void StickyNote::sizeChanged()
@@ -90,7 +128,6 @@ void StickyNote::mousePressEvent(QGraphicsSceneMouseEvent* event)
 {
   const QPointF distance = event->pos() - boundingRect().bottomRight();
   mIsResizing = std::abs(distance.x()) < 8 && std::abs(distance.y()) < 8;
-  mFormerArea = getBorder();
   if (!mIsResizing)
     GraphicsBase::mousePressEvent(event);
 }
@@ -108,21 +145,21 @@ void StickyNote::mouseReleaseEvent(QGraphicsSceneMouseEvent* event)
   if (!std::exchange(mIsResizing, false))
     return GraphicsBase::mouseReleaseEvent(event);
   tellScene();
-  if (getBorder() == mFormerArea)
-    return;
-  const undoRedo::Macro macro("Resized note");
-  undoRedo::push(std::make_unique<undoRedo::commands::MoveNotes>(
-    std::vector{std::pair<const StickyNote*, QRectF>(this, mFormerArea)}, mScene));
+  keepEdit("Resized note");
 }
 
 // Menu
 
 void StickyNote::fillColorMenu(QMenu* menu)
 {
-  addUserColors(menu, [this](const QColor& color) { setColor(color); });
-  menu->addAction("other", [this] {
+  const auto choose = [this](const QColor& color) {
+    setColor(color);
+    keepEdit("Coloured note");
+  };
+  addUserColors(menu, choose);
+  menu->addAction("other", [this, choose] {
     if (const QColor color = QColorDialog::getColor(mColor); color.isValid())
-      setColor(color);
+      choose(color);
   });
 }
 
@@ -131,7 +168,10 @@ void StickyNote::fillFontMenu(QMenu* menu)
   const std::pair<const char*, int> sizes[] = {{"xs", 6},     {"small", 8}, {"normal", 10},
                                                {"large", 14}, {"xl", 20},   {"xxl", 40}};
   for (const auto& [name, size] : sizes)
-    menu->addAction(name, [this, size = size] { setFontSize(size); });
+    menu->addAction(name, [this, size = size] {
+      setFontSize(size);
+      keepEdit("Font size of note");
+    });
 }
 
 void StickyNote::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)

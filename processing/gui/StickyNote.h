@@ -9,13 +9,34 @@ class QGraphicsProxyWidget;
 
 namespace lirka::proc::gui
 {
+/// What users see of a sticky note
+struct Note
+{
+  bool operator==(const Note& other) const
+  {
+    return number == other.number && area == other.area && text == other.text && fontSize == other.fontSize
+           && color == other.color;
+  }
+
+  int number; // The note bears it again when it comes back.
+  QRectF area;
+  std::string text;
+  int fontSize;
+  QColor color;
+};
+
 /// A free text that users put on the canvas.
 class StickyNote : public GraphicsBase
 {
 public:
   /// The scene, which may be null, hears of every change.
-  StickyNote(Scene* scene, float x, float y, float width, float height, const std::string& text);
+  StickyNote(Scene* scene, const Note& look);
   ~StickyNote() override;
+
+  Note getLook() const;
+  void setLook(const Note& look);
+  /// After users have changed it: what they did can be undone.
+  void keepEdit(const QString& text, bool isTyping = false);
 
   std::string getText() const { return mText->toPlainText().toStdString(); }
   int getFontSize() const { return mFontSize; }
@@ -44,6 +65,10 @@ private:
   int mFontSize = 10;
   const QPointer<Scene> mScene;
   bool mIsResizing = false;
-  QRectF mFormerArea; // when the mouse was pressed
+  Note mKept; // after the last edit
 };
+
+/// Those that an edit concerns
+using Notes = std::vector<Note>;
+void exchange(Scene& scene, const Notes& former, const Notes& present);
 }

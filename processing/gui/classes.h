@@ -41,4 +41,5 @@ class StepItem;
 class StickyNote;
 class TriggerItem;
 class View;
+struct Note;
 }

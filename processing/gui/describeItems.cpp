@@ -146,42 +146,12 @@ ConfigurationNode describeLinesOf(const StepItem& step)
   return describeAll({lines.begin(), lines.end()}, Digits::ALL);
 }
 
-void restoreNote(Scene& scene, const ConfigurationNode& stored, const QPointF& distance)
+StickyNote* restoreNote(Scene& scene, const ConfigurationNode& stored, const QPointF& distance)
 {
   const QColor color(stored.get("color red", 255), stored.get("color green", 255), stored.get("color blue", 110));
   const QPointF position = QPointF(stored.get<double>("x"), stored.get<double>("y")) + distance;
-  scene.addStickyNote(static_cast<float>(position.x()), static_cast<float>(position.y()), stored.get<float>("width"),
-                      stored.get<float>("height"), stored.get<std::string>("text"), stored.get("font size", 10), color);
-}
-
-StickyNote* findNote(const Scene& scene, const ConfigurationNode& described)
-{
-  const auto withoutPlace = [](ConfigurationNode note) {
-    note.erase("x");
-    note.erase("y");
-    return note;
-  };
-  const auto placeOf = [](const ConfigurationNode& note) { return std::pair(note.get<int>("x"), note.get<int>("y")); };
-  StickyNote* alike = nullptr;   // the newest
-  StickyNote* changed = nullptr; // at the same place
-  for (StickyNote* note : scene.getStickyNotes())
-  {
-    const ConfigurationNode other = describe(*note);
-    if (other == described)
-      return note;
-    if (withoutPlace(other) == withoutPlace(described))
-      alike = note;
-    if (placeOf(other) == placeOf(described))
-      changed = note;
-  }
-  return changed ? changed : alike;
-}
-
-void removeNote(Scene& scene, const ConfigurationNode& described)
-{
-  StickyNote* const note = findNote(scene, described);
-  if (note && note->getText() == described.get<std::string>("text")) // else users have written on it since
-    scene.removeStickyNote(note);
+  return scene.addStickyNote(position.x(), position.y(), stored.get<double>("width"), stored.get<double>("height"),
+                             stored.get<std::string>("text"), stored.get("font size", 10), color);
 }
 
 void restoreLines(Scene& scene, const ConfigurationNode& stored)

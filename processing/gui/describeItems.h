@@ -34,11 +34,7 @@ boost::property_tree::ptree describeLines(const Scene& scene, Digits digits = Di
 boost::property_tree::ptree describeLinesOf(const StepItem& step);
 
 /// Puts a note where it was, or a distance away from there.
-void restoreNote(Scene& scene, const boost::property_tree::ptree& stored, const QPointF& distance);
-/// Also when it has changed since it was described, or gone elsewhere. Null when it has done both.
-StickyNote* findNote(const Scene& scene, const boost::property_tree::ptree& described);
-/// A note that users have written on since it was described stays.
-void removeNote(Scene& scene, const boost::property_tree::ptree& described);
+StickyNote* restoreNote(Scene& scene, const boost::property_tree::ptree& stored, const QPointF& distance);
 /// Drag nodes belong to the beginning of their line, and need no distance.
 void restoreLines(Scene& scene, const boost::property_tree::ptree& stored);
 /// Those that the file of a linked or imported group tells of the lines inside.

@@ -1,9 +1,9 @@
 #include "processing/gui/layout/places.h"
 
-#include "processing/gui/Connection.h"
 #include "processing/gui/DataSlotItem.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Scene.h"
+#include "processing/gui/describeItems.h"
 
 namespace lirka::proc::gui::layout
 {
@@ -50,5 +50,27 @@ void putBack(const Group& group, const Places& places)
     if (Element* const item = findItem(group, name))
       item->setStoredPos(place);
   bringNodesAlong(group, formerPlaces);
+}
+
+Arrangement::Arrangement(const Scene& scene)
+{
+  for (const QGraphicsItem* item : scene.items())
+    if (const auto* const element = dynamic_cast<const Element*>(item))
+      places[element->getElement()->getFullPath()] = element->pos();
+  for (const Connection* line : listLines(scene))
+    if (!line->getConnectionAnchorPoints().empty())
+      lines.emplace_back(*line, line->getLook());
+  for (const StickyNote* note : scene.getStickyNotes())
+    notes.push_back(note->getLook());
+}
+
+void exchange(Scene& scene, const Arrangement& former, const Arrangement& present)
+{
+  for (const auto& [path, place] : present.places)
+    if (Element* const item = scene.getElementByFullPath(path))
+      item->setStoredPos(place);
+  for (const NamedLine& line : present.lines)
+    exchange(scene, line, line);
+  exchange(scene, former.notes, present.notes);
 }
 }

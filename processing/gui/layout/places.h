@@ -1,13 +1,9 @@
 #pragma once
 
-#include <QPointF>
-#include <map>
-#include <string>
+#include "processing/gui/Connection.h"
+#include "processing/gui/StickyNote.h"
 
-namespace lirka::proc::gui
-{
-class Group;
-}
+#include <map>
 
 namespace lirka::proc::gui::layout
 {
@@ -19,4 +15,19 @@ Places listPlaces(const Group& group);
 void bringNodesAlong(const Group& group, const Places& formerPlaces);
 /// With the drag nodes. Elements that have gone are left out.
 void putBack(const Group& group, const Places& places);
+
+/// Where all lies that users see of an architecture
+struct Arrangement
+{
+  explicit Arrangement(const Scene& scene);
+  bool operator==(const Arrangement& other) const
+  {
+    return places == other.places && lines == other.lines && notes == other.notes;
+  }
+
+  Places places; // by full path
+  std::vector<NamedLine> lines;
+  Notes notes;
+};
+void exchange(Scene& scene, const Arrangement& former, const Arrangement& present);
 }

@@ -8,7 +8,6 @@
 #include "processing/gui/ConnectionAnchor.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Scene.h"
-#include "processing/gui/StickyNote.h"
 #include "processing/gui/describeItems.h"
 #include "processing/gui/missingSteps.h"
 #include "processing/undoRedo/commands/CreateDeleteElement.h"
@@ -75,10 +74,15 @@ void Paste::pasteAll()
 {
   scene()->selectNone();
   if (mRemoval)
+  {
     std::exchange(mRemoval, nullptr)->undo();
+    exchange(*scene(), {}, mNotes);
+  }
   else
+  {
     pasteElements();
-  pasteNotes();
+    pasteNotes();
+  }
   selectPasted();
 }
 
@@ -247,13 +251,9 @@ void Paste::selectPasted() const
 
 void Paste::pasteNotes()
 {
-  mNotes.clear();
   for (const auto& [key, entry] : mCopied.get_child("ui"))
     if (entry.get("type", "") == "stickyNote")
-    {
-      restoreNote(*scene(), entry, mDistance);
-      mNotes.push_back(describe(*scene()->getStickyNotes().back()));
-    }
+      mNotes.push_back(restoreNote(*scene(), entry, mDistance)->getLook());
 }
 
 void Paste::undoAction()
@@ -265,8 +265,6 @@ void Paste::undoAction()
       items.push_back(item);
   mRemoval = std::make_unique<CreateDeleteElement>(items, scene());
   mRemoval->redo();
-  for (const Node& pasted : mNotes)
-    gui::removeNote(*scene(), pasted);
-  mNotes.clear();
+  exchange(*scene(), mNotes, {});
 }
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "processing/gui/classes.h"
+#include "processing/gui/StickyNote.h"
 #include "processing/undoRedo/UndoCommand.h"
 
 #include <QPointF>
@@ -45,7 +45,7 @@ private:
   const QPointF mPosition;
   QPointF mDistance;
   std::map<std::string, std::string> mNames; // from the copied to the pasted ones
-  std::vector<Node> mNotes;
+  gui::Notes mNotes;
   std::unique_ptr<UndoCommand> mRemoval; // keeps what has become of the elements until they come back
 };
 }

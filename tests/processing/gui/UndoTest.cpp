@@ -18,6 +18,7 @@
 #include "processing/OwnedData.h"
 #include "processing/Step.h"
 #include "processing/exceptions.h"
+#include "processing/gui/AutoPositionStepsDialog.h"
 #include "processing/gui/Connection.h"
 #include "processing/gui/ConnectionAnchor.h"
 #include "processing/gui/CouplingCollection.h"
@@ -38,13 +39,14 @@
 #include "processing/undoRedo/commands/ChangeParameterValue.h"
 #include "processing/undoRedo/commands/CreateDeleteConnection.h"
 #include "processing/undoRedo/commands/CreateDeleteElement.h"
-#include "processing/undoRedo/commands/DeleteNote.h"
 #include "processing/undoRedo/commands/MoveElement.h"
 #include "processing/undoRedo/commands/Paste.h"
 #include "tests/processing/RobotSet.h"
 #include "tests/processing/gui/SceneFixture.h"
 #include "tests/processing/gui/architectureDescription.h"
 
+#include <QGraphicsProxyWidget>
+#include <QPushButton>
 #include <QTemporaryDir>
 #include <QTemporaryFile>
 #include <boost/property_tree/json_parser.hpp>
@@ -290,14 +292,16 @@ public:
   /// What no dialog asks about
   void chooseFromMenu()
   {
-    static const std::set<QString> choices = {"collapse",      "lock size/position", "prune unused connectors",
-                                              "white",         "deactivate",         "activate",
-                                              "add drag node", "Icon Only",          "un-hide contents"};
+    static const std::set<QString> choices = {
+      "collapse",      "lock size/position", "prune unused connectors", "white", "deactivate", "activate",
+      "add drag node", "Icon Only",          "un-hide contents",        "large", "xl"};
     const gui::Element* const item = oneOf(items<gui::Element>());
     const gui::Connection* const line = oneOf(items<gui::Connection>());
-    const QPointF place = line && random(2) ? line->mapToScene(line->path().pointAtPercent(0.3))
-                          : item            ? item->scenePos() + QPointF(8, 8)
-                                            : QPointF();
+    const gui::StickyNote* const note = random(5) ? nullptr : oneOf(scene()->getStickyNotes());
+    const QPointF place = note                ? note->scenePos() + QPointF(4, 4)
+                          : line && random(2) ? line->mapToScene(line->path().pointAtPercent(0.3))
+                          : item              ? item->scenePos() + QPointF(8, 8)
+                                              : QPointF();
     openMenu(place, [&](const QMenu& menu) {
       std::vector<QAction*> offered;
       for (QAction* action : menu.findChildren<QAction*>())
@@ -494,10 +498,30 @@ public:
         line->deleteAnchor(oneOf(nodes));
     });
   }
-  void removeNote()
+  void changeNotes()
   {
-    if (const gui::StickyNote* const note = oneOf(scene()->getStickyNotes()))
-      undoRedo::push(std::make_unique<DeleteNote>(*note, scene()));
+    gui::StickyNote* const note = oneOf(scene()->getStickyNotes());
+    if (!note || random(3) == 0)
+      return scene()->addStickyNote();
+    if (random(3) == 0)
+      return scene()->deleteElements({note}, true);
+    for (const QGraphicsItem* child : note->childItems())
+      if (const auto* const proxy = dynamic_cast<const QGraphicsProxyWidget*>(child))
+        dynamic_cast<QTextEdit*>(proxy->widget())->append(QString::number(random(100)));
+  }
+  void arrange()
+  {
+    gui::AutoPositionStepsDialog dialog;
+    dialog.setGroup(rootItem);
+    for (auto* const button : dialog.findChildren<QPushButton*>())
+      if (button->text() == "Arrange")
+        button->click();
+  }
+  void snap()
+  {
+    snapToGrid(true);
+    scene()->snapAllItemsToGrid();
+    snapToGrid(GetParam() % 3 == 0);
   }
 
   /// In which users see all further edits, too.
@@ -700,9 +724,10 @@ TEST_P(UndoTest, bringsBackEveryStateOfAnArchitecture)
                                    &UndoTest::changeConnectors,
                                    &UndoTest::changeGroupParameters};
   const std::vector<Edit> rearrangements = {
-    &UndoTest::move,     &UndoTest::rename,     &UndoTest::drop,           &UndoTest::drop,
-    &UndoTest::collapse, &UndoTest::resize,     &UndoTest::resizeByCorner, &UndoTest::bend,
-    &UndoTest::dragNode, &UndoTest::removeNote, &UndoTest::openContainer,  &UndoTest::dragInContainer};
+    &UndoTest::move,     &UndoTest::rename,      &UndoTest::drop,           &UndoTest::drop,
+    &UndoTest::collapse, &UndoTest::resize,      &UndoTest::resizeByCorner, &UndoTest::bend,
+    &UndoTest::dragNode, &UndoTest::changeNotes, &UndoTest::openContainer,  &UndoTest::dragInContainer,
+    &UndoTest::arrange,  &UndoTest::snap};
   std::vector<std::string> states = {state()}; // by the place in the history; empty amid an edit of several steps
   const auto expectState = [&](const QString& edit) {
     std::string& known = states[stack.index()];
