@@ -1,7 +1,9 @@
 #include "processing/gui/CommentWidget.h"
 
-#include "processing/Connectable.h"
+#include "processing/gui/Connectable.h"
+#include "processing/gui/Scene.h"
 #include "processing/gui/headline.h"
+#include "processing/undoRedo/commands/ExchangeState.h"
 
 #include <QPlainTextEdit>
 #include <QSignalBlocker>
@@ -22,10 +24,20 @@ void CommentWidget::setConnectable(const ConnectablePtr& connectable, bool isRea
 {
   mConnectable = connectable;
   mText->setReadOnly(isReadOnly);
-  const QSignalBlocker blocker(mText);
   mName->setText(connectable ? QString::fromStdString(connectable->getName()) : "");
-  mText->setPlainText(connectable ? QString::fromStdString(connectable->getCommentString()) : "");
   mText->setVisible(connectable != nullptr);
+  showComment();
+  mRelay.dropConnections();
+  if (connectable)
+    mRelay.keep(connectable->connectToCommentChangedSignal(mRelay.latest([this] { showComment(); })));
+}
+
+void CommentWidget::showComment()
+{
+  const QString comment = mConnectable ? QString::fromStdString(mConnectable->getCommentString()) : "";
+  const QSignalBlocker blocker(mText);
+  if (mText->toPlainText() != comment) // else the cursor would jump while users write
+    mText->setPlainText(comment);
 }
 
 void CommentWidget::showEvent(QShowEvent* event)
@@ -36,8 +48,21 @@ void CommentWidget::showEvent(QShowEvent* event)
 
 void CommentWidget::updateCommentString()
 {
+  using Edit = undoRedo::commands::ExchangeState<Comment>;
+  const std::string path = mConnectable->getFullPath(), former = mConnectable->getCommentString();
   mConnectable->setCommentString(mText->toPlainText().toStdString());
-  Q_EMIT settingsChanged();
+  undoRedo::commands::changeState<Comment>(QString::fromStdString("Comment changed: " + path), {path, former},
+                                           {path, mConnectable->getCommentString()}, nullptr, Edit::JOINED);
+}
+
+void exchange(Scene& scene, const Comment&, const Comment& present)
+{
+  auto* const item = dynamic_cast<Connectable*>(scene.getElementByFullPath(present.path));
+  if (!item || item->getConnectable()->getCommentString() == present.text)
+    return;
+  item->getConnectable()->setCommentString(present.text);
+  scene.selectNone();
+  item->setSelected(true); // else users would not see what has changed
 }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "processing/gui/Relay.h"
 #include "processing/gui/classes.h"
 
 #include <QWidget>
@@ -9,6 +10,16 @@ class QPlainTextEdit;
 
 namespace lirka::proc::gui
 {
+/// What users write about an element
+struct Comment
+{
+  bool operator==(const Comment& other) const { return path == other.path && text == other.text; }
+
+  std::string path; // of the element
+  std::string text;
+};
+void exchange(Scene& scene, const Comment& former, const Comment& present);
+
 /// Shows the comment of the selected element and stores every change of it at once.
 class CommentWidget : public QWidget
 {
@@ -21,18 +32,17 @@ public:
   void setConnectable(const ConnectablePtr& connectable, bool isReadOnly);
   void clear() { setConnectable(ConnectablePtr(), false); }
 
-Q_SIGNALS:
-  void settingsChanged();
-
 protected:
   /// The name may have changed on another page.
   void showEvent(QShowEvent* event) override;
 
 private:
+  void showComment();
   void updateCommentString();
 
   ConnectablePtr mConnectable;
   QLabel* const mName;
   QPlainTextEdit* const mText;
+  Relay mRelay;
 };
 }

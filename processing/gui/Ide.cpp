@@ -59,7 +59,6 @@ Ide::Ide(const lirka::aux::CommandLineParser& parser)
   followClock();
   connect(pUndoStack, &QUndoStack::indexChanged, this, &Ide::architectureChanged);
   connect(mpPropertyTable, &lirka::proc::aux::gui::Configurable::settingsChanged, this, &Ide::architectureChanged);
-  connect(mpCommentWidget, &CommentWidget::settingsChanged, this, &Ide::architectureChanged);
   connect(mpRecorderWidget, &RecorderWidget::settingsChanged, this, &Ide::architectureChanged);
   setWindowModified(false);
   connect(lirka::aux::Singleton<experiment::Supervisor>::getInstance().get(),

@@ -1252,6 +1252,23 @@ TEST_F(IdeTest, takesNoCommentsThatNobodyWouldSave)
   }
 }
 
+TEST_F(IdeTest, takesCommentsBackAndShowsWhoseTheyWere)
+{
+  gui::Element* const decision = scene()->getElementByFullPath("decision");
+  auto* const text = window.findChild<gui::CommentWidget*>()->findChild<QPlainTextEdit*>();
+  decision->setSelected(true);
+  const QString former = text->toPlainText();
+  for (const char* const letter : {"w", "i", "n", "s"})
+    text->insertPlainText(letter);
+  EXPECT_EQ("wins" + former, text->toPlainText());
+  scene()->selectNone();
+  trigger("Undo");
+  EXPECT_TRUE(decision->isSelected());
+  EXPECT_EQ(former, text->toPlainText());
+  trigger("Redo");
+  EXPECT_EQ("wins" + former, text->toPlainText());
+}
+
 TEST_F(IdeTest, opensWindowsWhereUsersSeeThem)
 {
   const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
