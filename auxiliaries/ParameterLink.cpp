@@ -9,10 +9,15 @@ namespace lirka::aux
 template class FactoryManager<ParameterLinkPtr>;
 template class Singleton<FactoryManager<ParameterLinkPtr>>;
 
-ParameterLink::~ParameterLink()
+ParameterLink::~ParameterLink() { unlink(); }
+
+void ParameterLink::unlink()
 {
-  unsetSource();
-  unsetTarget();
+  for (End* end : {&mSource, &mTarget})
+  {
+    disconnectEnd(*end);
+    end->parameter.reset();
+  }
 }
 
 void ParameterLink::setLinkedParameters(const ParameterPtr& source, const ParameterPtr& target)

@@ -28,6 +28,8 @@ public:
   /// The link forgets nothing, but no longer follows the parameter.
   void unsetSource() { disconnectEnd(mSource); }
   void unsetTarget() { disconnectEnd(mTarget); }
+  /// Lets go of both parameters.
+  void unlink();
   ParameterPtr getSource() const { return mSource.parameter; }
   ParameterPtr getTarget() const { return mTarget.parameter; }
 

@@ -4,6 +4,7 @@
 #include "auxiliaries/VectorParameter.h"
 #include "auxiliaries/lockedValue.h"
 #include "processing/auxiliaries/gui/Configurable.h"
+#include "processing/undoRedo/commands/ChangeLink.h"
 
 #include <QComboBox>
 #include <QCompleter>
@@ -20,6 +21,7 @@ namespace lirka::proc::gui
 {
 using lirka::aux::ParameterLink;
 using lirka::aux::ParameterPtr;
+using undoRedo::commands::ChangeLink;
 
 namespace
 {
@@ -117,8 +119,7 @@ QLayout* AdvancedParameterLinker::buildEditors()
   layout->addLayout(form);
   layout->addWidget(mpLinkParameters, 1);
   connect(mpLinkParameters, &lirka::proc::aux::gui::Configurable::settingsChanged, this, [this] {
-    if (const LinkInfo* const info = getCurrentLinkInfo())
-      mChanged = info->link;
+    mSettings.haveChanged = true;
     setWindowModified(true);
   });
   connect(this, &QDialog::finished, this, &AdvancedParameterLinker::applySettings);
@@ -247,6 +248,7 @@ void AdvancedParameterLinker::showLink(const LinkInfo& info)
   showEnd(mTarget, elementText(info.targetElement, info.link->getTarget(), info.getTargetElementPath()),
           info.getTargetParameterPath());
   mpLinkParameters->display(info.link, group->isDefinedElsewhere());
+  mSettings = {group, info.link, ChangeLink::settingsOf(*info.link)};
 }
 
 // Editing
@@ -293,6 +295,7 @@ void fillNewList(const ElementPtr& owner, const ParameterPtr& list, const Parame
 /// A link that has ends keeps them until the texts name two others.
 void AdvancedParameterLinker::linkInfoChanged()
 {
+  applySettings();
   LinkInfo* const info = getCurrentLinkInfo();
   if (!info)
     return;
@@ -304,10 +307,7 @@ void AdvancedParameterLinker::linkInfoChanged()
   if (!isComplete && info->link->getSource())
     return;
   if (isComplete && (source.parameter != info->link->getSource() || target.parameter != info->link->getTarget()))
-  {
-    fillNewList(source.element, source.parameter, target.parameter);
-    info->link->setLinkedParameters(source.parameter, target.parameter);
-  }
+    linkParameters(*info, source, target);
   if (source.element)
     info->sourceElement = source.element == group ? nullptr : source.element;
   if (target.element)
@@ -316,11 +316,23 @@ void AdvancedParameterLinker::linkInfoChanged()
   setWindowModified(true);
 }
 
+void AdvancedParameterLinker::linkParameters(const LinkInfo& info, const End& source, const End& target)
+{
+  fillNewList(source.element, source.parameter, target.parameter);
+  const auto pathOf = [](const EndEdits& edits) {
+    return ChangeLink::End{edits.element->text().toStdString(), edits.parameter->text().toStdString()};
+  };
+  const GroupPtr group = info.group.lock();
+  undoRedo::push(std::make_unique<ChangeLink>(nullptr, group, info.link, pathOf(mSource), pathOf(mTarget)));
+}
+
 void AdvancedParameterLinker::applySettings()
 try
 {
-  if (const lirka::aux::ParameterLinkPtr link = std::exchange(mChanged, nullptr))
-    link->callSourceChanged();
+  if (std::exchange(mSettings.haveChanged, false) && mSettings.link->getSource())
+    undoRedo::push(
+      std::make_unique<ChangeLink>(nullptr, mSettings.group, mSettings.link,
+                                   std::exchange(mSettings.former, ChangeLink::settingsOf(*mSettings.link))));
 }
 catch (const lirka::aux::InvalidNameException& error) // An equation may name a variable that no link knows.
 {
@@ -342,8 +354,8 @@ void AdvancedParameterLinker::removeLinkClicked()
   const LinkInfo* const info = getCurrentLinkInfo();
   if (!info)
     return;
-  mChanged = nullptr; // Its new settings shall change nothing any more.
-  info->group.lock()->removeParameterLink(info->link);
+  mSettings.haveChanged = false; // They shall change nothing any more.
+  undoRedo::push(std::make_unique<ChangeLink>(nullptr, info->group.lock(), info->link));
   setWindowModified(true);
 }
 }

@@ -53,6 +53,7 @@ private:
   void showLink(const LinkInfo& info);
 
   void linkInfoChanged();
+  void linkParameters(const LinkInfo& info, const End& source, const End& target);
   /// A link heeds its new settings only now, since it would have followed each half equation before.
   void applySettings();
   static End readEnd(const EndEdits& edits, const GroupPtr& group);
@@ -66,7 +67,14 @@ private:
   QPushButton* const mpRemoveButton;
   EndEdits mSource, mTarget;
   lirka::proc::aux::gui::Configurable* const mpLinkParameters;
-  boost::shared_ptr<lirka::aux::ParameterLink> mChanged; // whose settings users have changed, until it heeds them
+  struct Settings
+  {
+    GroupPtr group;
+    boost::shared_ptr<lirka::aux::ParameterLink> link;
+    lirka::aux::ConfigurationNode former;
+    bool haveChanged = false; // until the link heeds them
+  };
+  Settings mSettings; // of the selected link
   Relay mRelay;
 };
 }

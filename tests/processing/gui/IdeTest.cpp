@@ -28,6 +28,7 @@
 #include "processing/devices/gui/RobotManager.h"
 #include "processing/experiment/Experiment.h"
 #include "processing/experiment/Supervisor.h"
+#include "processing/gui/AdvancedParameterLinker.h"
 #include "processing/gui/CodeWidget.h"
 #include "processing/gui/CommentWidget.h"
 #include "processing/gui/Connection.h"
@@ -1267,6 +1268,41 @@ TEST_F(IdeTest, takesCommentsBackAndShowsWhoseTheyWere)
   EXPECT_EQ(former, text->toPlainText());
   trigger("Redo");
   EXPECT_EQ("wins" + former, text->toPlainText());
+}
+
+TEST_F(IdeTest, takesLinksBackWithTheValuesThatTheyHaveSet)
+{
+  const GroupPtr root = scene()->getRootGroup()->getGroup();
+  const auto strengthOf = [&](const char* boost) {
+    return root->getElement(GroupPath(boost))->getParameterAs<lirka::aux::DoubleParameter>("strength");
+  };
+  for (const char* name : {"source", "target"})
+    root->create("lirka.processing.sources.Boost", name);
+  strengthOf("source")->setValue(3);
+  gui::AdvancedParameterLinker linker(root, &window);
+  const auto press = [&](const char* text) {
+    for (auto* button : linker.findChildren<QPushButton*>())
+      if (button->text() == text)
+        button->click();
+  };
+  linker.show();
+  press("+");
+  const QList<QLineEdit*> edits = linker.findChildren<QLineEdit*>();
+  for (const auto& [edit, text] : {std::pair(0, "source"), {1, "strength"}, {2, "target"}, {3, "strength"}})
+    edits[edit]->setText(text);
+  EXPECT_EQ(3, strengthOf("target")->getValue());
+  trigger("Undo");
+  EXPECT_EQ(1, strengthOf("target")->getValue());
+  EXPECT_TRUE(root->getParameterLinks().empty());
+  trigger("Redo");
+  EXPECT_EQ(3, strengthOf("target")->getValue());
+  auto* const tree = linker.findChild<QTreeWidget*>();
+  tree->setCurrentItem(tree->topLevelItem(0)->child(0));
+  press("-");
+  strengthOf("source")->setValue(5);
+  EXPECT_EQ(3, strengthOf("target")->getValue()) << "The history knows the link, which must not go on.";
+  trigger("Undo");
+  EXPECT_EQ(5, strengthOf("target")->getValue());
 }
 
 TEST_F(IdeTest, opensWindowsWhereUsersSeeThem)

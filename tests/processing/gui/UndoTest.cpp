@@ -30,9 +30,11 @@
 #include "processing/gui/TriggerItem.h"
 #include "processing/gui/copySelection.h"
 #include "processing/gui/describeItems.h"
+#include "processing/sources/GaussInput.h"
 #include "processing/undoRedo/commands/AddElement.h"
 #include "processing/undoRedo/commands/ChangeConnectors.h"
 #include "processing/undoRedo/commands/ChangeGroupParameter.h"
+#include "processing/undoRedo/commands/ChangeLink.h"
 #include "processing/undoRedo/commands/ChangeLook.h"
 #include "processing/undoRedo/commands/ChangeObjectListParameterValue.h"
 #include "processing/undoRedo/commands/ChangeObjectParameterValue.h"
@@ -517,6 +519,29 @@ public:
       if (button->text() == "Arrange")
         button->click();
   }
+  void linkParameters()
+  {
+    const GroupPtr group = someGroup();
+    const auto& links = group->getParameterLinks();
+    if (!links.empty() && random(2))
+      return undoRedo::push(
+        std::make_unique<ChangeLink>(scene(), group, std::next(links.begin(), random(links.size()))->link));
+    const auto someEnd = [&]() -> ChangeLink::End {
+      std::vector<std::string> sources;
+      for (const gui::StepItem* item : items<gui::StepItem>())
+        if (const std::string path = group->findPath(ConstElementPtr(item->getElement()));
+            !path.empty() && dynamic_cast<const sources::GaussInput*>(item->getElement().get()))
+          sources.push_back(path);
+      return {oneOf(sources), oneOf<std::string>({"amplitude", "dimensionality"})};
+    };
+    const ChangeLink::End source = someEnd(), target = someEnd();
+    if (source.element == target.element || source.parameter != target.parameter)
+      return;
+    const auto link = boost::make_shared<lirka::aux::DirectParameterLink>();
+    link->postConstructor();
+    group->addParameterLink(nullptr, nullptr, link);
+    undoRedo::push(std::make_unique<ChangeLink>(scene(), group, link, source, target));
+  }
   void snap()
   {
     snapToGrid(true);
@@ -722,7 +747,8 @@ TEST_P(UndoTest, bringsBackEveryStateOfAnArchitecture)
                                    &UndoTest::changeParameter,
                                    &UndoTest::changeParameter,
                                    &UndoTest::changeConnectors,
-                                   &UndoTest::changeGroupParameters};
+                                   &UndoTest::changeGroupParameters,
+                                   &UndoTest::linkParameters};
   const std::vector<Edit> rearrangements = {
     &UndoTest::move,     &UndoTest::rename,      &UndoTest::drop,           &UndoTest::drop,
     &UndoTest::collapse, &UndoTest::resize,      &UndoTest::resizeByCorner, &UndoTest::bend,

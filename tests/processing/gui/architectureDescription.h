@@ -59,6 +59,23 @@ inline void describeTriggers(const Group& group, std::ostream& text)
   }
 }
 
+/// Files keep the names of parameters whose element has gone, but nobody reads them.
+inline void dropBrokenEnds(lirka::aux::ConfigurationNode& architecture)
+{
+  for (auto& [key, links] : architecture)
+    if (key == "groups")
+      for (auto& [name, group] : links)
+        dropBrokenEnds(group);
+    else if (key == "parameter links")
+      for (auto& [index, link] : links)
+        for (const std::string end : {"source", "target"})
+          if (link.get(end + " element", "") == "(not set)" || link.get(end + " parameter", "") == "(not set)")
+          {
+            link.erase(end + " element");
+            link.erase(end + " parameter");
+          }
+}
+
 /// Takes out the notes, of which those that come back lie above the others.
 inline std::multiset<std::string> takeNotes(lirka::aux::ConfigurationNode& items)
 {
@@ -84,6 +101,7 @@ inline std::string describe(const gui::Group& architecture)
   if (const auto plots = file.get_child_optional("ui generic.open plots"))
     for (auto& [label, window] : *plots) // whose settings follow the data later
       window = lirka::aux::ConfigurationNode("open");
+  dropBrokenEnds(file);
   for (const std::string& note : takeNotes(file.get_child("ui")))
     text << note;
   describe(file, "", text);

@@ -1,0 +1,156 @@
+#include "processing/undoRedo/commands/ChangeLink.h"
+
+#include "auxiliaries/ParameterLink.h"
+#include "processing/gui/Scene.h"
+#include "processing/keepParameterLinks.h"
+
+namespace lirka::proc::undoRedo::commands
+{
+namespace
+{
+GroupPtr rootOf(GroupPtr group)
+{
+  while (const GroupPtr outer = group->getGroup())
+    group = outer;
+  return group;
+}
+
+Group::ParameterLinkInfo* findLink(Group& group, const ChangeLink::LinkPtr& link)
+{
+  for (Group::ParameterLinkInfo& info : group.getParameterLinks())
+    if (info.link == link)
+      return &info;
+  return nullptr;
+}
+
+struct Owned
+{
+  ElementPtr owner; // null for the group itself, as in its list of links
+  lirka::aux::ParameterPtr parameter;
+};
+
+/// Without a parameter when its owner has gone
+Owned find(const GroupPtr& group, const ChangeLink::End& end)
+{
+  if (end.element.empty())
+    return {nullptr, findParameter(group, end.parameter)};
+  const GroupPath path(end.element);
+  const ElementPtr owner = group->nameExists(path) ? group->getElement(path) : nullptr;
+  return {owner, owner ? findParameter(owner, end.parameter) : nullptr};
+}
+}
+
+ChangeLink::ChangeLink(gui::Scene* scene, const GroupPtr& group, const LinkPtr& link, const QString& text)
+  : UndoCommand(scene),
+    mRoot(rootOf(group)),
+    mGroupPath(gui::Scene::groupPathOf(group)),
+    mLink(link)
+{
+  setText(text);
+  const Group::ParameterLinkInfo* const info = findLink(*group, link);
+  if (info && (link->getSource() || link->getTarget()))
+    mFormer = describe(*info);
+}
+
+ChangeLink::ChangeLink(gui::Scene* scene, const GroupPtr& group, const LinkPtr& link, const End& source,
+                       const End& target)
+  : ChangeLink(scene, group, link,
+               QString::fromStdString("Linked parameter: " + target.element + "::" + target.parameter))
+{
+  mPresent = describe(*findLink(*group, link));
+  mPresent->source = source;
+  mPresent->target = target;
+}
+
+ChangeLink::ChangeLink(gui::Scene* scene, const GroupPtr& group, const LinkPtr& link,
+                       const lirka::aux::ConfigurationNode& formerSettings)
+  : ChangeLink(scene, group, link, "Changed link of parameters")
+{
+  mPresent = mFormer;
+  if (mFormer)
+    mFormer->settings = formerSettings;
+}
+
+ChangeLink::ChangeLink(gui::Scene* scene, const GroupPtr& group, const LinkPtr& link)
+  : ChangeLink(scene, group, link, "Removed link of parameters")
+{}
+
+lirka::aux::ConfigurationNode ChangeLink::settingsOf(const lirka::aux::ParameterLink& link)
+{
+  const lirka::aux::Configurable::CopyingScope copying;
+  lirka::aux::ConfigurationNode settings;
+  link.writeConfiguration(settings);
+  return settings;
+}
+
+ChangeLink::State ChangeLink::describe(const Group::ParameterLinkInfo& info)
+{
+  const auto& links = info.group.lock()->getParameterLinks();
+  const auto isIt = [&](const auto& other) { return other.link == info.link; };
+  const auto pathOr = [](const ElementPtr& element, const std::string& path) { return element ? path : ""; };
+  return {static_cast<size_t>(std::distance(links.begin(), std::find_if(links.begin(), links.end(), isIt))),
+          settingsOf(*info.link),
+          {pathOr(info.sourceElement, info.getSourceElementPath()), info.getSourceParameterPath()},
+          {pathOr(info.targetElement, info.getTargetElementPath()), info.getTargetParameterPath()}};
+}
+
+std::vector<std::string> ChangeLink::listRewired() const
+{
+  std::vector<std::string> paths;
+  for (const Presence& state : {mFormer, mPresent})
+    if (state)
+      for (const std::string& element : {state->source.element, state->target.element})
+        if (!element.empty())
+          paths.push_back(mGroupPath.empty() ? element : mGroupPath + "." + element);
+  return paths;
+}
+
+void ChangeLink::exchange(const Presence& from, const Presence& to)
+{
+  const GroupPtr root = mRoot.lock();
+  const bool exists = root && (mGroupPath.empty() || root->nameExists(GroupPath(mGroupPath)));
+  const GroupPtr group = !exists              ? nullptr
+                         : mGroupPath.empty() ? root
+                                              : root->getElementAs<Group>(GroupPath(mGroupPath));
+  if (!group)
+    return;
+  adoptReturned(*group, from);
+  if (to)
+    return show(group, *to);
+  if (findLink(*group, mLink))
+    group->removeParameterLink(mLink);
+  mLink->unlink();    // Other edits may still know it.
+  setObsolete(!from); // It had no ends.
+}
+
+/// A group that was deleted has come back with links of its own.
+void ChangeLink::adoptReturned(Group& group, const Presence& state)
+{
+  if (!state || findLink(group, mLink))
+    return;
+  for (const Group::ParameterLinkInfo& info : group.getParameterLinks())
+    if (describe(info) == *state)
+      mLink = info.link;
+}
+
+void ChangeLink::show(const GroupPtr& group, const State& state) const
+{
+  std::list<Group::ParameterLinkInfo>& links = group->getParameterLinks();
+  if (!findLink(*group, mLink))
+  {
+    group->addParameterLink(nullptr, nullptr, mLink);
+    links.splice(std::next(links.begin(), std::min(state.place, links.size() - 1)), links, std::prev(links.end()));
+  }
+  if (settingsOf(*mLink) != state.settings)
+    mLink->readConfiguration(state.settings);
+  Group::ParameterLinkInfo& info = *findLink(*group, mLink);
+  const State present = describe(info);
+  if (present.source == state.source && present.target == state.target)
+    return mLink->callSourceChanged();
+  const Owned source = find(group, state.source), target = find(group, state.target);
+  if (source.parameter && target.parameter)
+    mLink->setLinkedParameters(source.parameter, target.parameter);
+  info.sourceElement = source.owner;
+  info.targetElement = target.owner;
+}
+}
