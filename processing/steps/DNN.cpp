@@ -50,13 +50,33 @@ private:
     const cv::Mat& image = inputs[0];
     if (isLastImage(image))
       return getLastResult();
+    const cv::Mat features = findFeatures(image);
+    if (features.dims != 4)
+      LIRKA_THROW(aux::ValidationFailedException,
+                  "The network \"" + getFileName()
+                    + "\" does not tell features for each place of an image. Let it end before its layers that "
+                      "classify whole images.");
+    mLastImage = image.clone();
+    return withFeaturesLast(features);
+  }
+
+  cv::Mat findFeatures(const cv::Mat& image)
+  try
+  {
     const cv::Scalar meanColor(123.68, 116.779, 103.939); // of the images that such networks learn from
     // The library subtracts the colour within the image that it gets, if that has the right size already.
     mNetwork.setInput(cv::dnn::blobFromImage(image.clone(), 1, cv::Size(224, 224), meanColor));
-    const cv::Mat features = mNetwork.forward();
-    mLastImage = image.clone();
-    return features.dims == 4 ? withFeaturesLast(features) : getLastResult();
+    return mNetwork.forward();
   }
+  catch (const cv::Exception& error)
+  {
+    LIRKA_THROW(aux::ValidationFailedException, "The network \"" + getFileName()
+                                                  + "\" cannot compute. It must take images of 224 x 224 pixels with "
+                                                    "three channels. "
+                                                  + error.err);
+  }
+
+  std::string getFileName() const { return NETWORKS[mLoadedType.value()].file + std::string(".onnx"); }
 
   /// Loading waits for the first computation, so that a missing network costs nobody the step.
   void load(unsigned int type)

@@ -48,6 +48,24 @@ protected:
     return image;
   }
 
+  /// A network that consists of the given operations, in the words of the script.
+  static void writeNetwork(const QString& file, const QString& operations)
+  {
+    const QString script = "import sys\nsys.path.append(sys.argv[1])\nfrom writeNetworks import *\n"
+                           "weights = message((1, 12), (1, 1), (2, FLOAT), (8, 'weights'), (9, bytes(48)))\n"
+                           "graph = message("
+                           + operations
+                           + ", (5, weights), (11, matrix('image', [1, 3, 2, 2])), (12, matrix('features', [1, 1])))\n"
+                             "open(sys.argv[2], 'wb').write(message((1, 7), (7, graph), (8, message((2, 11)))))";
+    const QString tools = QString(std::getenv("LIRKA_SOURCE_DIR")) + "/tools";
+    ASSERT_EQ(0, QProcess::execute("python3", {"-B", "-c", script, tools, resources + "/dnn/" + file}));
+  }
+
+  void expectFault(const std::string& text) const
+  {
+    EXPECT_NE(std::string::npos, step->getStateAnnotation().find(text)) << step->getStateAnnotation();
+  }
+
   const void* memoryOfOutput() const
   {
     return boost::dynamic_pointer_cast<const aux::MatData>(step->getOutput("DNN Inference"))->getData().data;
@@ -103,9 +121,6 @@ TEST_F(DNN, waitsForAMissingOrBrokenNetwork)
   ASSERT_TRUE(QFile::rename(file, file + ".away"));
   step->readConfiguration(parse(R"({ "dnn type": "B4" })"));
   step.input("image", createImage());
-  const auto expectFault = [&](const std::string& text) {
-    EXPECT_NE(std::string::npos, step->getStateAnnotation().find(text)) << step->getStateAnnotation();
-  };
   expectFault("There is no network file");
   EXPECT_EQ("B4", step->getParameterAs<aux::EnumParameter>("dnn type")->getValue().name());
 
@@ -119,4 +134,16 @@ TEST_F(DNN, waitsForAMissingOrBrokenNetwork)
   step->callReset();
   step.advance(0.1);
   EXPECT_EQ(28, step.output("DNN Inference").size[0]);
+}
+
+TEST_F(DNN, saysWhatNetworksMustTakeAndGive)
+{
+  const LogRecorder log;
+  writeNetwork("model_early_b1.onnx", "node('Flatten', ['image'], 'features')");
+  writeNetwork("model_early_b2.onnx",
+               "node('Flatten', ['image'], 'row'), node('Gemm', ['row', 'weights'], 'features')");
+  step.input("image", createImage()).set("dnn type", "B1");
+  expectFault("\"model_early_b1.onnx\" does not tell features for each place");
+  step.set("dnn type", "B2");
+  expectFault("\"model_early_b2.onnx\" cannot compute. It must take images of 224 x 224 pixels");
 }
