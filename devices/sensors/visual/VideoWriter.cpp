@@ -63,6 +63,16 @@ bool isTooNarrow(cv::Size size, unsigned int code)
   constexpr int NARROWEST = 8;
   return code == RecordingFormat::RECORD_MJPG && size.width < NARROWEST;
 }
+
+/// Some containers take Motion JPEG or raw frames, but nobody finds them there again.
+bool wouldBeLost(const std::string& file, unsigned int code)
+{
+  static const QStringList mpegStreams{"mpg", "mpeg", "vob", "ts", "mts", "m2ts"};
+  const QString container = QFileInfo(QString::fromStdString(file)).suffix().toLower();
+  const bool isRaw = code == RecordingFormat::RECORD_RAW;
+  return (isRaw && container == "mov")
+         || ((isRaw || code == RecordingFormat::RECORD_MJPG) && mpegStreams.contains(container));
+}
 }
 
 VideoWriter::VideoWriter() { Instances<VideoWriter>::add(this); }
@@ -92,7 +102,7 @@ bool VideoWriter::open(const std::string& file, unsigned int code, double frameR
   mSize = size;
   mIsColored = isColored;
   mHasComplained = false;
-  if (isTooNarrow(size, code) || !keepFormerFiles(mFile))
+  if (isTooNarrow(size, code) || wouldBeLost(mFile, code) || !keepFormerFiles(mFile))
     return false;
   for (const int backEnd : backEndsFor(mFile))
     if (mWriter.open(mFile, backEnd, static_cast<int>(code), std::min(frameRate, HIGHEST_RATE), size, isColored))

@@ -51,3 +51,20 @@ TEST(VideoWriter, refusesFramesThatAreTooNarrowToBeEncoded)
   EXPECT_TRUE(writer.open(file, RecordingFormat::RECORD_MJPG, 25, {8, 8}, true));
   EXPECT_TRUE(writer.open(file, RecordingFormat::RECORD_RAW, 25, {6, 100}, true));
 }
+
+TEST(VideoWriter, writesNoFileThatCannotBeRead)
+{
+  for (const unsigned int code : {RecordingFormat::RECORD_MJPG, RecordingFormat::RECORD_RAW})
+    for (const char* name : {"video.avi", "video.mp4", "video.mkv", "video.mov", "video.wmv", "video.MPG", "video.ts"})
+    {
+      const QTemporaryDir folder;
+      const std::string file = folder.filePath(name).toStdString();
+      VideoWriter writer;
+      const bool isWritten = writer.open(file, code, 25, {64, 48}, true);
+      for (int i = 0; i < 30; ++i)
+        writer.write(cv::Mat(48, 64, CV_8UC3, cv::Scalar::all(100)));
+      writer.close();
+      cv::Mat frame;
+      EXPECT_EQ(isWritten, openVideo(file).read(frame)) << name << " " << code;
+    }
+}
