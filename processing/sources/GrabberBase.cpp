@@ -65,11 +65,20 @@ void GrabberBase::saveSnapshot()
     logWarning("Can't save a snapshot: No valid channels", "lirka::proc::sources::GrabberBase::saveSnapshot()");
 }
 
-void GrabberBase::updateRecord() { mRecord->setValue(mGrabber->isRecording(), true); }
-
 namespace
 {
 constexpr char RECORDING[] = "lirka::proc::sources::GrabberBase::setRecording()";
+}
+
+void GrabberBase::updateRecord()
+{
+  const bool records = mGrabber->isRecording();
+  if (aux::lockedValue(mRecord) && !records)
+    logWarning(
+      "Nothing is recorded, since \"record\" was on before there were pictures. Switch it on again, or connect a "
+      "VideoSink, which records from the start.",
+      RECORDING);
+  mRecord->setValue(records, true);
 }
 
 void GrabberBase::setRecording()
@@ -98,6 +107,6 @@ catch (const dev::sensors::visual::GrabberRecordingException& exception)
 {
   mGrabber->stopRecording();
   logError("Error while start recording! " + exception.getMessage(), RECORDING);
-  updateRecord();
+  mRecord->setValue(false, true);
 }
 }

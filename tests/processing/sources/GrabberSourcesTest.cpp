@@ -113,6 +113,7 @@ TEST(Video, recordsWhatItShows)
 
   video.set("VideoGrabber.channels[0].filename", writeVideo(folder, "video.avi", 20));
   EXPECT_FALSE(record->getValue());
+  EXPECT_EQ(log.warnings().size(), 2u) << "Users believe that a file which says \"record\" records.";
   const std::string file = folder.filePath("record.avi").toStdString();
   video.set("VideoGrabber.channels[0].record file", file);
   record->setValue(true);
