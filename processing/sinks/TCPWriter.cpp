@@ -48,8 +48,11 @@ void TCPWriter::reset()
 
 void TCPWriter::compute(const Arguments&)
 {
-  if (getPort() == 0 || mAddress->getValue().empty())
+  const std::string& address = mAddress->getValue();
+  if (getPort() == 0 || address.empty())
     return setState(STATE_FAULT, "Port and Ip Address must not be empty!");
+  if (!tcp::TCPSocket::isAddress(address))
+    return setState(STATE_FAULT, "\"" + address + "\" is no address. It must be four numbers, such as 127.0.0.1.");
   if (const auto input = getMatrixInput("input"))
     setMatrixToSend(input->getData().clone());
 }

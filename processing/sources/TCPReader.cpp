@@ -42,7 +42,8 @@ void TCPReader::compute(const Arguments&)
     setCurrentStateAndAnnotation(STATE_ACTIVE, "Connected");
   else
     setCurrentStateAndAnnotation(STATE_CAUTION, "Is thread running: " + std::to_string(isCommunicating())
-                                                  + " and is socket connected: " + std::to_string(mIsConnected));
+                                                  + " and is socket connected: " + std::to_string(mIsConnected)
+                                                  + (mHasPort ? "" : ". Another reader or program uses the port."));
 }
 
 // The communication thread
@@ -50,6 +51,7 @@ void TCPReader::compute(const Arguments&)
 void TCPReader::establishConnection()
 {
   mListener = tcp::TCPSocket::listenOn(aux::lockedValue(mPort));
+  mHasPort = mListener.isOpen();
   acceptClient();
 }
 

@@ -35,6 +35,7 @@ private:
 
   tcp::TCPSocket mListener;
   tcp::TCPSocket mClient;
+  std::atomic<bool> mHasPort{true}; // until another program turns out to use it
   std::atomic<bool> mIsConnected{false};
   tcp::FrameBuffer mFrames;
   std::chrono::steady_clock::time_point mPacketStart;

@@ -57,6 +57,12 @@ TCPSocket TCPSocket::create(const char* failure)
   return socket;
 }
 
+bool TCPSocket::isAddress(const std::string& text)
+{
+  in_addr address{};
+  return inet_pton(AF_INET, text.c_str(), &address) == 1;
+}
+
 TCPSocket TCPSocket::connectTo(const std::string& ip, unsigned int port)
 {
   TCPSocket socket = create("Socket creation error");

@@ -16,6 +16,8 @@ public:
   TCPSocket& operator=(TCPSocket&& other) noexcept;
   ~TCPSocket() { close(); }
 
+  /// Whether these are the four numbers of an address, such as "127.0.0.1".
+  static bool isAddress(const std::string& text);
   /// These say on the console what went wrong and give a closed socket.
   static TCPSocket connectTo(const std::string& address, unsigned int port);
   static TCPSocket listenOn(unsigned int port);

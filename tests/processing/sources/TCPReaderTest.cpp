@@ -174,3 +174,18 @@ TEST_F(Transport, refusesPortsThatAreNone)
     EXPECT_EQ(Triggerable::STATE_FAULT, (*step)->getState());
   }
 }
+
+TEST_F(Transport, saysWhyNothingCanConnect)
+{
+  const auto says = [](const StepTester& step, const char* text) {
+    return step->getStateAnnotation().find(text) != std::string::npos;
+  };
+  writer.set("ip_adress", "localhost").input("input", cv::Mat::ones(2, 2, CV_32F)).advance(0.01);
+  EXPECT_TRUE(says(writer, "\"localhost\" is no address")) << writer->getStateAnnotation();
+  {
+    const tcp::TCPSocket other = tcp::TCPSocket::listenOn(std::stoul(port));
+    reader->callOnStart();
+    EXPECT_TRUE(waitFor([&] { return says(reader.advance(0.01), "uses the port"); }));
+  }
+  EXPECT_TRUE(waitFor([&] { return !says(reader.advance(0.01), "uses the port"); }));
+}
