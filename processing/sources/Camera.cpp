@@ -5,11 +5,19 @@
 
 namespace lirka::proc::sources
 {
-/// Shows what a camera sees. The camera is opened when the step is started, and stays open.
+/// Shows what a camera sees. The camera is opened when the step is started, and stays open. A reset opens one again
+/// that was lost, such as by a loose cable.
 class Camera : public GrabberBase
 {
 public:
   Camera() : Camera(boost::make_shared<CameraGrabber>()) {}
+
+  void callReset() override
+  {
+    GrabberBase::callReset(); // Else the step would still be in the fault that the loss has left.
+    if (isStarted() && !mCameraGrabber->isCreated())
+      onStart();
+  }
 
 private:
   using CameraGrabber = dev::sensors::camera::Grabber;

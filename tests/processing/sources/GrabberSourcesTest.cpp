@@ -178,15 +178,21 @@ TEST(Camera, opensTheCameraWhenItIsStartedAndThenFollowsIt)
   step.advance(0.01);
   EXPECT_GT(TestCamera::numberOf(step.output("camera")), first);
 
-  // Whoever plugs it in again applies its parameters.
-  camera->isUnplugged = true;
-  EXPECT_TRUE(waitFor([&] { return step.advance(0.01)->getState() == proc::Triggerable::STATE_FAULT; }));
-  camera->isUnplugged = false;
-  step->callAction("apply parameter");
-  EXPECT_EQ(step->getState(), proc::Triggerable::STATE_ACTIVE);
-  EXPECT_EQ(camera->timesOpened, 2);
-  step.set("CameraGrabber.channels[0].camera ID", "1");
+  // Whoever plugs it in again resets the step or applies its parameters.
+  const std::function<void()> remedies[] = {[&] { step->callReset(); }, [&] { step->callAction("apply parameter"); }};
+  for (const auto& remedy : remedies)
+  {
+    camera->isUnplugged = true;
+    EXPECT_TRUE(waitFor([&] { return step.advance(0.01)->getState() == proc::Triggerable::STATE_FAULT; }));
+    camera->isUnplugged = false;
+    remedy();
+    EXPECT_EQ(step->getState(), proc::Triggerable::STATE_ACTIVE);
+  }
   EXPECT_EQ(camera->timesOpened, 3);
+  step->callReset();
+  EXPECT_EQ(camera->timesOpened, 3);
+  step.set("CameraGrabber.channels[0].camera ID", "1");
+  EXPECT_EQ(camera->timesOpened, 4);
 }
 
 TEST(Camera, holdsUpNobodyWhenItStalls)
