@@ -105,6 +105,7 @@ void TwoStepInput::showTarget()
 void TwoStepInput::reset()
 {
   mCounted = 0;
+  mIsSwitchOn = false;
   returnToStart();
   showTarget();
 }

@@ -111,6 +111,18 @@ TEST(TwoStepInput, togglesWithTheExternalSwitch)
   }
 }
 
+TEST(TwoStepInput, beginsEachTrialAlikeWithASwitchThatStaysOn)
+{
+  TwoStepInput input;
+  input.set("external Switch", "true").input("external_switch", number(1));
+  for (int trial = 1; trial <= 2; ++trial)
+  {
+    input.run(20);
+    EXPECT_EQ((Point{40, 40}), input.target()) << trial;
+    input->callReset();
+  }
+}
+
 TEST(TwoStepInput, followsItsCentersWhileASwitchChoosesBetweenThem)
 {
   TwoStepInput input;
