@@ -168,6 +168,7 @@ void Viewport::startAnew()
 void Viewport::reset()
 {
   startAnew();
+  ++mFixation; // Each trial begins with one of its own.
   // They keep their sizes, on which the steps behind rely.
   for (const aux::MatDataPtr& data : {mOutput, mKernel})
     proc::writable(*data).setTo(0);

@@ -182,12 +182,15 @@ TEST(ViewportCamera, writesAPictureOfEachFixation)
   viewport.look(40, 80, 1, 10);
   EXPECT_TRUE(equalMatrices(image(cv::Rect(45, 45, 10, 10)).clone(), picture(0))) << "is from before the reset";
   EXPECT_FALSE(picture(2).empty());
+  viewport->callReset();
+  viewport.look(25, 50, 1, 5);
+  EXPECT_TRUE(equalMatrices(image(cv::Rect(45, 45, 10, 10)).clone(), picture(3))) << "Each trial begins with it.";
 
   const LogRecorder log;
   const std::string nowhere = folder.filePath("nowhere").toStdString();
   viewport.set("directory", nowhere);
   viewport.look(10, 20, 1, 10);
   ASSERT_EQ(1, log.errors().size());
-  EXPECT_NE(std::string::npos, log.errors()[0].find("Could not write the picture \"" + nowhere + "/3.png\"."));
+  EXPECT_NE(std::string::npos, log.errors()[0].find("Could not write the picture \"" + nowhere + "/4.png\"."));
   EXPECT_NE(Triggerable::STATE_FAULT, viewport->getState());
 }
