@@ -129,7 +129,8 @@ void NeuralField::reset()
 {
   const aux::LockSetLocker locker(outputLocks());
   proc::writable(*mActivation).setTo(mRestingLevel->getValue());
-  for (const aux::MatDataPtr& data : {mInputSum, mLateralInteraction, mSigmoidalActivation, mNoise, mLocationOfMaximum})
+  for (const aux::MatDataPtr& data :
+       {mInputSum, mLateralInteraction, mSigmoidalActivation, mNoise, mLocationOfMaximum, mCurrentDeltaTime})
     proc::writable(*data).setTo(0);
   mCorrelatedNoise.setTo(0);
   mIsActive = false;

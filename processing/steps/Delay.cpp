@@ -45,6 +45,7 @@ private:
   cv::Mat restart(const Matrices& inputs) override
   {
     mIsFirst = true;
+    writable(*mTimeStep).setTo(0);
     mRuns = {{inputs[0].clone(), mLength->getValue()}};
     return mRuns.front().matrix;
   }

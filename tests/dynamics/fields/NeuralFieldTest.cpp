@@ -249,7 +249,8 @@ TEST(NeuralField, showsNothingOfTheLastRunAfterAReset)
   for (int i = 0; i < 20; ++i)
     field.advance(0.02);
   field->callReset();
-  for (const char* name : {"activation", "input sum", "lateral interaction", "location of maximum"})
+  for (const char* name :
+       {"activation", "input sum", "lateral interaction", "location of maximum", "current delta time"})
     EXPECT_TRUE(test::equalMatrices(buffer(fresh, name), buffer(field, name))) << name;
 }
 

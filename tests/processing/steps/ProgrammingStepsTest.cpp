@@ -251,6 +251,8 @@ TEST(Delay, measuresTheTimeBetweenComputations)
   EXPECT_TRUE(equalMatrices(row({0}), step.trigger().output("last time step")));
   clock.addTime(unit::Time::from_value(0.25));
   EXPECT_TRUE(equalMatrices(row({0.25}), step.trigger().output("last time step")));
+  step->callReset();
+  EXPECT_TRUE(equalMatrices(row({0}), step.output("last time step")));
 }
 
 TEST(NaNCheck, remembersWhatItHasCaughtAndReplacesIt)
