@@ -427,8 +427,8 @@ private:
   void visitElements(const std::function<void(const ElementPtr&)>& visit);
   /// While nothing runs.
   void resetElements();
-  /// Resets all that begin with their inputs.
-  void resetFollowers();
+  /// Lets all that begin with their inputs compute once. Each is prepared right before.
+  void letFollowersBegin(const std::function<void(const TriggerablePtr&)>& prepare);
   /// In this group and below, but not the groups themselves.
   std::set<TriggerablePtr> findTriggerables(const std::function<bool(const Triggerable&)>& isWanted);
   /// Those of the element and of all inside it.

@@ -85,8 +85,11 @@ void Group::settle(Errors& errors)
       aux::Singleton<aux::Log>::getInstance()->warning(error.getMessage(), "lirka::proc::Group::settle()");
     }
   }
-  // Each has seen only what was there when it was connected.
-  computeTogether(findTriggerables([](const Triggerable& each) { return !each.isLooped(); }));
+  // Each has seen only what was there when it was connected. Looped ones begin as after a reset.
+  letFollowersBegin([](const TriggerablePtr& each) {
+    if (each->isLooped())
+      dynamic_cast<Element&>(*each).callReset();
+  });
 }
 
 void Group::readConfiguration(const aux::ConfigurationNode& node, Errors& errors)

@@ -176,23 +176,21 @@ void Group::resetElements()
     if (!triggerable || !triggerable->beginsWithInputs())
       element->callReset();
   });
-  resetFollowers(); // Only then: they begin with what all others show now, as in an architecture just opened.
+  // Only then: they begin with what all others show now.
+  letFollowersBegin([](const TriggerablePtr& each) { dynamic_cast<Element&>(*each).callReset(); });
   if (hasControls)
     Q_EMIT setSimulationControlsEnabled(true);
 }
 
-void Group::resetFollowers()
+void Group::letFollowersBegin(const std::function<void(const TriggerablePtr&)>& prepare)
 {
-  const auto resetInOrder = [](const std::set<TriggerablePtr>& steps) {
-    computeTogether(steps, [](const TriggerablePtr& each) { dynamic_cast<Element&>(*each).callReset(); });
-  };
   const auto followers = findTriggerables([](const Triggerable& each) { return each.beginsWithInputs(); });
   std::set<TriggerablePtr> unlooped;
   for (const TriggerablePtr& follower : followers)
     follower->isLooped() ? follower->forgetInputs() : void(unlooped.insert(follower));
   if (unlooped.size() < followers.size()) // Steps may feed themselves through the looped ones.
-    resetInOrder(unlooped);
-  resetInOrder(followers);
+    computeTogether(unlooped, prepare);
+  computeTogether(followers, prepare);
 }
 
 /// The clock first, since signals over time begin at what it shows, but only when nothing runs any more: else histories

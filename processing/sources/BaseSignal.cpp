@@ -17,12 +17,21 @@ void BaseSignal::startClock() { mStart = now(); }
 void BaseSignal::reset()
 {
   startClock();
-  compute(Arguments());
+  show(0);
 }
 
-void BaseSignal::compute(const Arguments&)
+void BaseSignal::configurationLoaded()
 {
-  const double wave = calculateSignal(now() - mStart + mPhaseShift->getValue(), mPeriod->getValue());
+  Step::configurationLoaded();
+  if (getState() != STATE_ACTIVE) // The next cycle of a running one follows the clock.
+    changeData([this] { show(0); });
+}
+
+void BaseSignal::compute(const Arguments&) { show(now() - mStart); }
+
+void BaseSignal::show(double time)
+{
+  const double wave = calculateSignal(time + mPhaseShift->getValue(), mPeriod->getValue());
   writable(*mOutput).at<float>(0) = static_cast<float>(mAmplitude->getValue() * wave + mVerticalOffset->getValue());
 }
 }

@@ -18,7 +18,9 @@ private:
   void compute(const Arguments&) override;
   void reset() override;
   void onStart() override { startClock(); }
+  void configurationLoaded() override;
   void startClock();
+  void show(double time);
 
   const aux::MatDataPtr mOutput = declareMatrixOutput("signal", cv::Mat::zeros(1, 1, CV_32F));
   const boost::intrusive_ptr<aux::DoubleParameter> mPeriod = new aux::DoubleParameter(this, "period", 1);

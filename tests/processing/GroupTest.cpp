@@ -366,6 +366,23 @@ TEST_F(Groups, beginAnewAfterAResetAsAfterLoading)
   EXPECT_EQ(first, run());
 }
 
+TEST_F(Groups, beginAfterLoadingAsAfterAReset) // also steps that compute before the one that they follow
+{
+  root->create("lirka.processing.steps.NumericalDifferentiation", "change");
+  root->create("lirka.processing.steps.NoopLooped", "decoupled");
+  const StepPtr sum = addSum(root, "sum");
+  root->connectSlots("decoupled.output", "change.input");
+  root->connectSlots("sum.sum", "decoupled.input");
+  connect(addValue(root, "constant"), sum);
+  const GroupPtr group = read(write(root));
+  const auto change = stepOf(group, "change")->getOutput("differentiated result");
+  for (int i = 0; i < 3; ++i)
+  {
+    group->stepTriggers(unit::Time::from_value(0.02));
+    EXPECT_EQ(0, boost::dynamic_pointer_cast<const aux::MatData>(change)->getData().at<float>(0)) << i;
+  }
+}
+
 TEST_F(Groups, showWhatFollowsFromLoopedStepsAsSoonAsTheyAreRead)
 {
   const GroupPtr group = read(R"({

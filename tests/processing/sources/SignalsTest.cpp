@@ -46,6 +46,9 @@ TEST_F(SignalsTest, swingFromTheirStartOn)
   }
   sine->callReset();
   EXPECT_NEAR(8, numberAt(sine, "signal"), 1e-5) << "already for steps that compute before it";
+  StepTester opened("lirka.processing.sources.SinusSignal");
+  opened->readConfiguration(test::parse(R"({"amplitude": "2", "make cos": "true"})"));
+  EXPECT_EQ(2, numberAt(opened, "signal"));
 }
 
 TEST_F(SignalsTest, aSquareWaveHasHalvesOfTheSameLength)
