@@ -741,27 +741,16 @@ void writeDataConnections(const Group& group, ConfigurationNode& node)
   const auto nameOf = [](const DataSlot& slot) { return slot.getParent() + "." + slot.getName(); };
   for (const DataConnectionPtr& connection : group.getDataConnections())
     write(nameOf(*connection->getSource()), nameOf(*connection->getTarget()));
-  for (const auto& step : group.findAll<steps::RobotStep>())
-    for (const auto& [source, target] : step->listFormerLines())
-      write(source, target).push_back({WAITS, ConfigurationNode("true")});
-}
-
-using Recordings = std::map<std::string, unit::Time>;
-
-void addFormerRecordings(const Group& group, Recordings& recordings)
-{
-  for (const auto& step : group.findAll<steps::RobotStep>())
-    recordings.merge(step->getFormerRecordings());
-  for (const GroupPtr& nested : group.findAll<Group>())
-    addFormerRecordings(*nested, recordings);
+  for (const auto& [source, target] : listFormerLines(group))
+    write(source, target).push_back({WAITS, ConfigurationNode("true")});
 }
 
 void writeRecords(const Group& group, ConfigurationNode& node)
 {
   if (!group.isRoot())
     return;
-  Recordings recordings = aux::Singleton<aux::Recorder>::getInstance()->getRegisteredData();
-  addFormerRecordings(group, recordings);
+  std::map<std::string, unit::Time> recordings = aux::Singleton<aux::Recorder>::getInstance()->getRegisteredData();
+  recordings.merge(getFormerRecordings(group));
   for (const auto& [name, interval] : recordings)
     node.push_back({name, ConfigurationNode(aux::toString(interval.value()) + " s")});
 }

@@ -26,9 +26,9 @@ namespace
 bool keepAt(Group& group, unsigned int role, const std::string& path, const std::string& otherPath)
 {
   std::string element, slot, otherElement, otherSlot;
-  aux::splitFirst(path, ".", element, slot);
-  aux::splitFirst(otherPath, ".", otherElement, otherSlot);
-  if (!group.contains(element) || !group.contains(otherElement))
+  aux::splitLast(path, ".", element, slot); // The element may lie in an inner group.
+  aux::splitLast(otherPath, ".", otherElement, otherSlot);
+  if (element.empty() || otherElement.empty() || !group.nameExists(element) || !group.nameExists(otherElement))
     return false;
   const auto step = group.getElementAs<steps::RobotStep>(element);
   const auto other = group.getElementAs<Connectable>(otherElement);
@@ -42,5 +42,22 @@ bool keepAt(Group& group, unsigned int role, const std::string& path, const std:
 bool keepForLater(Group& group, const std::string& source, const std::string& target)
 {
   return keepAt(group, DataRole::OUTPUT, source, target) || keepAt(group, DataRole::INPUT, target, source);
+}
+
+std::vector<std::pair<std::string, std::string>> listFormerLines(const Group& group)
+{
+  std::vector<std::pair<std::string, std::string>> lines;
+  for (const auto& step : steps::RobotStep::listAll(group))
+    for (const auto& line : step->listFormerLines(group))
+      lines.push_back(line);
+  return lines;
+}
+
+std::map<std::string, unit::Time> getFormerRecordings(const Group& root)
+{
+  std::map<std::string, unit::Time> recordings;
+  for (const auto& step : steps::RobotStep::listAll(root))
+    recordings.merge(step->getFormerRecordings());
+  return recordings;
 }
 }

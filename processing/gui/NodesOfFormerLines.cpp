@@ -1,10 +1,10 @@
 #include "processing/gui/NodesOfFormerLines.h"
 
 #include "auxiliaries/contains.h"
+#include "processing/expectSlot.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/describeItems.h"
-#include "processing/steps/RobotStep.h"
 
 namespace lirka::proc::gui
 {
@@ -25,9 +25,7 @@ bool NodesOfFormerLines::isKept(const ConfigurationNode& line) const
   if (!item)
     return false;
   const std::pair ends(line.get("source slot", ""), line.get("target slot", ""));
-  const auto steps = item->getGroup()->findAll<steps::RobotStep>();
-  return std::any_of(steps.begin(), steps.end(),
-                     [&](const auto& step) { return lirka::aux::contains(step->listFormerLines(), ends); });
+  return lirka::aux::contains(listFormerLines(*item->getGroup()), ends);
 }
 
 void NodesOfFormerLines::keep(const ConfigurationNode& line)

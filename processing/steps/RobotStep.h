@@ -10,6 +10,9 @@ namespace lirka::proc::steps
 class RobotStep : public Step
 {
 public:
+  /// Also those in inner groups.
+  static std::vector<boost::shared_ptr<RobotStep>> listAll(const Group& group);
+
   /// Null while none is chosen. Throws what keeps the chosen slot from having one.
   dev::ComponentPtr getComponent() const;
   /// Also null for such a slot: the step stays as it is until the robot is complete.
@@ -33,8 +36,9 @@ public:
   /// false when the step has the slot now.
   bool keepForLater(const Line& line);
   bool keepForLater(const std::string& output, const unit::Time& recordingInterval);
-  /// What is kept like that, for files: the source and the target in the step's group, and the intervals by data path.
-  std::vector<std::pair<std::string, std::string>> listFormerLines() const;
+  /// What is kept like that, for files: sources and targets by their paths from the innermost group that holds both,
+  /// and the intervals by data path.
+  std::vector<std::pair<std::string, std::string>> listFormerLines(const Group& group) const;
   std::map<std::string, unit::Time> getFormerRecordings() const;
 
 protected:

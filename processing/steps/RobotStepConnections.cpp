@@ -21,6 +21,12 @@ std::pair<OwnedDataPtr, ExternalDataPtr> endsOf(RobotStep& step, const RobotStep
   return {boost::dynamic_pointer_cast<OwnedData>(own), other->getInputSlot(line.otherSlot)};
 }
 
+/// Below the group from which the paths lead.
+bool haveCommonGroup(const std::string& path, const std::string& otherPath)
+{
+  return GroupPath(path).getFirst() == GroupPath(otherPath).getFirst();
+}
+
 /// By the same connection, or by another one to an input that takes no second.
 bool isTaken(const OwnedDataPtr& source, const ExternalDataPtr& target)
 {
@@ -29,6 +35,17 @@ bool isTaken(const OwnedDataPtr& source, const ExternalDataPtr& target)
     return !target->isCollection() || connection->getSource() == source;
   });
 }
+}
+
+std::vector<boost::shared_ptr<RobotStep>> RobotStep::listAll(const Group& group)
+{
+  auto steps = group.findAll<RobotStep>();
+  for (const GroupPtr& inner : group.findAll<Group>())
+  {
+    const auto more = listAll(*inner);
+    steps.insert(steps.end(), more.begin(), more.end());
+  }
+  return steps;
 }
 
 void RobotStep::removeForNow(unsigned int role, const std::string& name)
@@ -53,7 +70,12 @@ bool RobotStep::keepForLater(const Line& line)
     if (hasComponent() || !isTaken(source, target)) // Without a component, the step has the slots of all that it had.
       return false;
   }
-  mFormerLines.push_back(line);
+  const auto isSame = [&](const Line& other) {
+    return other.role == line.role && other.slot == line.slot && other.otherSlot == line.otherSlot
+           && other.otherElement.lock() == line.otherElement.lock();
+  };
+  if (std::none_of(mFormerLines.begin(), mFormerLines.end(), isSame))
+    mFormerLines.push_back(line);
   return true;
 }
 
@@ -65,13 +87,17 @@ bool RobotStep::keepForLater(const std::string& output, const unit::Time& record
   return true;
 }
 
-std::vector<std::pair<std::string, std::string>> RobotStep::listFormerLines() const
+std::vector<std::pair<std::string, std::string>> RobotStep::listFormerLines(const Group& group) const
 {
   std::vector<std::pair<std::string, std::string>> lines;
+  const std::string path = group.findPath(this);
   for (const Line& line : mFormerLines)
-    if (const ConnectablePtr other = line.otherElement.lock(); other && other->getGroup() == getGroup())
+    if (const ConnectablePtr other = line.otherElement.lock())
     {
-      std::pair ends(getName() + "." + line.slot, other->getName() + "." + line.otherSlot);
+      const std::string otherPath = group.findPath(other);
+      if (path.empty() || otherPath.empty() || (path != otherPath && haveCommonGroup(path, otherPath)))
+        continue;
+      std::pair ends(path + "." + line.slot, otherPath + "." + line.otherSlot);
       if (line.role == DataRole::INPUT)
         ends.first.swap(ends.second);
       lines.push_back(ends);
@@ -90,8 +116,11 @@ std::map<std::string, unit::Time> RobotStep::getFormerRecordings() const
 void RobotStep::restoreSlots()
 {
   restoreRecordings();
-  if (const GroupPtr group = getGroup())
-    for (const auto& step : group->findAll<RobotStep>()) // A line between two of them needs both.
+  GroupPtr root = getGroup();
+  while (root && !root->isRoot())
+    root = root->getGroup();
+  if (root)
+    for (const auto& step : listAll(*root)) // A line between two of them needs both.
       step->restoreLines();
 }
 
@@ -125,14 +154,14 @@ bool RobotStep::hasSlotsFor(const Line& line) const
 bool RobotStep::restore(const Line& line)
 {
   const ConnectablePtr other = line.otherElement.lock();
-  if (!other || other->getGroup() != getGroup())
+  if (!other || !other->getGroup())
     return true;
   if (!hasSlotsFor(line))
     return false;
   const auto [source, target] = endsOf(*this, line);
   if (isTaken(source, target)) // by what users have drawn since, or by the line of another component
     return hasComponent();
-  getGroup()->connectSlots(source, target);
+  Group::connectAcrossGroups(source, target);
   return true;
 }
 }

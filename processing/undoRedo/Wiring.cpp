@@ -88,6 +88,7 @@ Wiring::Wiring(const GroupPtr& root, const std::vector<std::string>& elementPath
       continue;
     mConnectors[pathOf(group)] = group->getConnectorMap();
     noteLines(group, connections);
+    noteFormerLines(group);
     listeners.insert(group.get()); // Groups are looped while they hold looped elements.
   }
   if (!elements.empty())
@@ -116,6 +117,12 @@ void Wiring::noteLines(const GroupPtr& group, const std::set<DataConnectionPtr>&
   for (size_t place = 0; place < connections.size() && !chosen.empty(); ++place)
     if (const DataConnectionPtr& connection = connections[place]; chosen.count(connection))
       mLines.push_back({pathOf(group), nameOf(*connection->getSource()), nameOf(*connection->getTarget()), place});
+}
+
+void Wiring::noteFormerLines(const GroupPtr& group)
+{
+  for (const auto& [source, target] : listFormerLines(*group))
+    mFormerLines.push_back({pathOf(group), source, target, 0});
 }
 
 void Wiring::noteListeners(const GroupPtr& group, const Elements& elements, const std::set<const Triggerable*>& chosen)
@@ -205,6 +212,7 @@ void Wiring::restore(const GroupPtr& root) const
     for (size_t round = 0; round <= mLines.size() && !restoreLines(root); ++round)
       ;
   });
+  restoreFormerLines(root);
   restoreFollowers(root);
   for (size_t round = 0; round <= mListeners.size() && !restoreListeners(root); ++round)
     ;
@@ -286,6 +294,14 @@ bool Wiring::restoreLines(const GroupPtr& root) const
     areInPlace = false;
   }
   return areInPlace;
+}
+
+/// The elements may be new ones, which know nothing of them.
+void Wiring::restoreFormerLines(const GroupPtr& root) const
+{
+  for (const Line& line : mFormerLines)
+    if (const auto group = find<Group>(root, line.group))
+      keepForLater(*group, line.source, line.target);
 }
 
 /// The lines have brought them back, but the last ones to come stand behind the others.

@@ -65,6 +65,7 @@ private:
 
   void collect(const ElementPtr& element, Elements& elements, std::set<GroupPtr>& groups);
   void noteLines(const GroupPtr& group, const std::set<DataConnectionPtr>& chosen);
+  void noteFormerLines(const GroupPtr& group);
   void noteListeners(const GroupPtr& group, const Elements& elements, const std::set<const Triggerable*>& chosen);
   void noteFollowers(const std::set<DataConnectionPtr>& connections);
   void noteLinks(const GroupPtr& group, const Elements& elements);
@@ -75,6 +76,7 @@ private:
   void dropOtherLines(const GroupPtr& root) const;
   /// Returns whether all were in their places already.
   bool restoreLines(const GroupPtr& root) const;
+  void restoreFormerLines(const GroupPtr& root) const;
   void restoreFollowers(const GroupPtr& root) const;
   bool restoreListeners(const GroupPtr& root) const;
   void restoreLinks(const GroupPtr& root) const;
@@ -84,6 +86,7 @@ private:
   std::vector<std::string> mElementPaths;
   std::map<std::string, std::map<std::string, bool>> mConnectors; // of each group: whether they are inputs
   std::vector<Line> mLines;
+  std::vector<Line> mFormerLines; // which steps of robots keep for another component
   std::vector<Listener> mListeners;
   std::vector<Listener> mFollowers; // of steps, whose order tells where a chain begins that leads back into itself
   std::vector<Link> mLinks;

@@ -983,6 +983,23 @@ TEST_F(FollowerUndoTest, bringsStepsBackWithAllThatJoinsThemWhileTheirRobotIsMis
   recorder->clear();
 }
 
+TEST_F(FollowerUndoTest, bringsStepsBackWithWhatTheyKeepForAFormerComponent)
+{
+  const lirka::test::RobotSet::Slots arm{{"part", "'test.Arm': {}"}}, base{{"part", lirka::test::VEHICLE}};
+  lirka::test::RobotSet robot(arm);
+  root()->create("lirka.processing.steps.Component", "robot");
+  root()->getElement("robot")->getParameterAs<lirka::dev::ComponentParameter>("component")->setValue("r.part");
+  root()->connectSlots("robot.Joint Angles", "sum.terms");
+  robot.load(base);
+  for (const char* end : {"robot", "sum"})
+  {
+    scene()->deleteElements({item(end)}, true);
+    stack.undo();
+  }
+  robot.load(arm);
+  EXPECT_TRUE(root()->isConnected("robot.Joint Angles", "sum.terms"));
+}
+
 TEST_F(FollowerUndoTest, bringsNoValueBackThatAnExperimentHasSetForATrial)
 {
   const auto amplitude = root()->getElement("source")->getParameterAs<lirka::aux::DoubleParameter>("amplitude");

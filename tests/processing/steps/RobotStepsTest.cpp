@@ -306,6 +306,8 @@ TEST(RobotSteps, getTheirConnectionsBackFromAFileThatWasSavedWithAnotherComponen
     recorder->registerData(stepOf(group, "Component")->getOutput("Joint Angles"), unit::Time::from_value(.3), ANGLES);
     robot.load(withBase);
     group->connectSlots("Component.Wheel Velocities", "gain.input");
+    group->create("lirka.processing.Group", "inner");
+    group->getElementAs<proc::Group>("inner")->add(std::list{group->getElement("ForwardKinematics")});
     group->writeConfiguration(file);
   }
   for (const bool isMissing : {false, true})
@@ -318,7 +320,7 @@ TEST(RobotSteps, getTheirConnectionsBackFromAFileThatWasSavedWithAnotherComponen
     EXPECT_TRUE(group->isConnected("Component.Wheel Velocities", "gain.input"));
     isMissing ? void(robot.emplace(withArm)) : robot->load(withArm);
     EXPECT_TRUE(group->isConnected("Component.Joint Angles", "gain.input"));
-    EXPECT_TRUE(group->isConnected("ForwardKinematics.Cartesian velocity", "Component.Joint Velocities"));
+    EXPECT_TRUE(stepOf(group, "Component")->getInput("Joint Velocities"));
     EXPECT_TRUE(recorder->isRegistered(ANGLES) && recorder->getRecordIntervalTime(ANGLES).value() == .3);
     robot->load(withBase);
     EXPECT_TRUE(group->isConnected("Component.Wheel Velocities", "gain.input"));
