@@ -21,6 +21,14 @@ std::pair<OwnedDataPtr, ExternalDataPtr> endsOf(RobotStep& step, const RobotStep
   return {boost::dynamic_pointer_cast<OwnedData>(own), other->getInputSlot(line.otherSlot)};
 }
 
+GroupPtr rootOf(Element& element)
+{
+  GroupPtr root = element.getGroup();
+  while (root && !root->isRoot())
+    root = root->getGroup();
+  return root;
+}
+
 /// Below the group from which the paths lead.
 bool haveCommonGroup(const std::string& path, const std::string& otherPath)
 {
@@ -116,10 +124,7 @@ std::map<std::string, unit::Time> RobotStep::getFormerRecordings() const
 void RobotStep::restoreSlots()
 {
   restoreRecordings();
-  GroupPtr root = getGroup();
-  while (root && !root->isRoot())
-    root = root->getGroup();
-  if (root)
+  if (const GroupPtr root = rootOf(*this))
     for (const auto& step : listAll(*root)) // A line between two of them needs both.
       step->restoreLines();
 }
@@ -154,7 +159,7 @@ bool RobotStep::hasSlotsFor(const Line& line) const
 bool RobotStep::restore(const Line& line)
 {
   const ConnectablePtr other = line.otherElement.lock();
-  if (!other || !other->getGroup())
+  if (!other || rootOf(*other) != rootOf(*this)) // Users have deleted it.
     return true;
   if (!hasSlotsFor(line))
     return false;

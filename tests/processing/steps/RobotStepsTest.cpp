@@ -250,6 +250,14 @@ TEST(RobotSteps, getTheirConnectionsBackAfterUsersHaveTriedAnotherComponent)
   group->connectSlots("Component.Wheel Velocities", "sum.terms");
   robot.load({{"arm", "'test.Arm': {}"}});
   EXPECT_EQ(3u, group->getDataConnections().size());
+
+  robot.load({{"arm", VEHICLE}});
+  group->create("lirka.processing.Group", "inner");
+  const proc::ElementPtr deleted = group->getElement("inner");
+  boost::dynamic_pointer_cast<proc::Group>(deleted)->add(std::list{group->getElement("sum")});
+  group->remove(deleted);
+  robot.load({{"arm", "'test.Arm': {}"}});
+  EXPECT_EQ(1u, group->getDataConnections().size()) << "Steps are not led to what users have deleted.";
 }
 
 TEST(RobotSteps, keepTheirConnectionsWhileTheFileIsOpenedWithoutTheRobot)
