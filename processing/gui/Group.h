@@ -56,6 +56,8 @@ public:
   // Files: the architecture and what users see of it. Writing replaces a file as a whole or not at all.
   /// Empty until there is one.
   const std::string& getFileName() const { return mFileName; }
+  /// Recordings lie in a folder of the file's name. One that is under way stays where it is: call this after its end.
+  void nameRecordings() const;
   /// Reads what can be read, and then throws an ArchitectureLoadingException with all that could not.
   void readJson(const lirka::aux::Path& path) override;
   /// The same with what that file holds.

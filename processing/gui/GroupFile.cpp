@@ -30,9 +30,14 @@ lirka::aux::Path dataFileOf(const lirka::aux::Path& path) { return lirka::aux::P
 void Group::setFileName(const std::string& name) const
 {
   mFileName = name;
+  nameRecordings();
+}
+
+void Group::nameRecordings() const
+{
   const auto recorder = lirka::aux::Singleton<lirka::aux::Recorder>::getInstance();
-  if (!recorder->isRunning())
-    recorder->setRecordedProjectName(name);
+  if (!mFileName.empty() && !recorder->isRunning())
+    recorder->setRecordedProjectName(mFileName);
 }
 
 void Group::write() const { writeJson(lirka::aux::Path(mFileName)); }

@@ -233,7 +233,10 @@ void Ide::toggleRecorder(bool isRecording)
 {
   mpRecorderWidget->setEnabled(!isRecording);
   if (!isRecording)
-    return recorder()->stop();
+  {
+    recorder()->stop();
+    return mGroup->nameRecordings(); // Users may have saved it under another name meanwhile.
+  }
   try
   {
     recorder()->start();

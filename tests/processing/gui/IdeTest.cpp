@@ -1428,6 +1428,18 @@ TEST_F(IdeTest, showsNoRecordingThatCannotStart)
   recorder->clear();
 }
 
+TEST_F(IdeTest, recordsIntoTheFolderOfTheNameThatAnArchitectureGotDuringTheLastRecording)
+{
+  const auto recorder = lirka::aux::Singleton<lirka::aux::Recorder>::getInstance();
+  QAction* const record = find("Record");
+  record->setEnabled(true);
+  record->trigger();
+  answerWith(folder.path() + "/second.json");
+  ASSERT_TRUE(window.saveAs());
+  record->trigger();
+  EXPECT_EQ("second", recorder->getRecorderProjectName());
+}
+
 TEST_F(IdeTest, recordsStepsUnderTheirPresentNames)
 {
   gui::Element* const field = scene()->getElementByFullPath("decision");
