@@ -14,6 +14,9 @@ namespace
 constexpr int PATIENCE = 100; // milliseconds, after which the thread looks whether it shall end
 constexpr int LONGEST_SILENCE = 1000;
 constexpr unsigned int LARGEST_BUFFER = 1 << 24;
+
+constexpr char PORT_IS_TAKEN[] = ". Another reader or program uses the port.";
+constexpr char IS_TOO_SLOW[] = ". A matrix took longer than \"packet timeout (ms)\" and was dropped.";
 }
 
 TCPReader::TCPReader()
@@ -38,12 +41,13 @@ void TCPReader::compute(const Arguments&)
     const std::lock_guard<std::mutex> guard(mMatrixMutex);
     mOutput->setData(mLastMatrix);
   }
-  if (isCommunicating() && mIsConnected)
+  const std::string problem = mProblem.load();
+  if (isCommunicating() && mIsConnected && problem.empty())
     setCurrentStateAndAnnotation(STATE_ACTIVE, "Connected");
   else
     setCurrentStateAndAnnotation(STATE_CAUTION, "Is thread running: " + std::to_string(isCommunicating())
                                                   + " and is socket connected: " + std::to_string(mIsConnected)
-                                                  + (mHasPort ? "" : ". Another reader or program uses the port."));
+                                                  + problem);
 }
 
 // The communication thread
@@ -51,7 +55,7 @@ void TCPReader::compute(const Arguments&)
 void TCPReader::establishConnection()
 {
   mListener = tcp::TCPSocket::listenOn(aux::lockedValue(mPort));
-  mHasPort = mListener.isOpen();
+  mProblem = mListener.isOpen() ? "" : PORT_IS_TAKEN;
   acceptClient();
 }
 
@@ -108,7 +112,9 @@ void TCPReader::receiveMatData()
     if (isOverdue)
     {
       closeConnection();
-      return establishConnection();
+      establishConnection();
+      mProblem = IS_TOO_SLOW;
+      return;
     }
     if (isComplete)
       return useFrame(mFrames.takeNewest());
@@ -147,6 +153,7 @@ void TCPReader::useFrame(const std::string& frame)
   const std::optional<cv::Mat> matrix = tcp::decodeFrame(frame);
   if (!matrix)
     return;
+  mProblem = "";
   const std::lock_guard<std::mutex> guard(mMatrixMutex);
   mLastMatrix = *matrix;
 }

@@ -35,7 +35,7 @@ private:
 
   tcp::TCPSocket mListener;
   tcp::TCPSocket mClient;
-  std::atomic<bool> mHasPort{true}; // until another program turns out to use it
+  std::atomic<const char*> mProblem{""}; // that keeps matrices away, for people
   std::atomic<bool> mIsConnected{false};
   tcp::FrameBuffer mFrames;
   std::chrono::steady_clock::time_point mPacketStart;

@@ -175,7 +175,7 @@ TEST_F(Transport, refusesPortsThatAreNone)
   }
 }
 
-TEST_F(Transport, saysWhyNothingCanConnect)
+TEST_F(Transport, saysWhyNoMatrixComes)
 {
   const auto says = [](const StepTester& step, const char* text) {
     return step->getStateAnnotation().find(text) != std::string::npos;
@@ -188,4 +188,14 @@ TEST_F(Transport, saysWhyNothingCanConnect)
     EXPECT_TRUE(waitFor([&] { return says(reader.advance(0.01), "uses the port"); }));
   }
   EXPECT_TRUE(waitFor([&] { return !says(reader.advance(0.01), "uses the port"); }));
+
+  reader.set("packet timeout (ms)", "0").set("buffer size", "6");
+  const cv::Mat matrix = cv::Mat::ones(100, 100, CV_32F);
+  EXPECT_TRUE(connectToReader().send(tcp::encodeFrame(matrix), isAborted));
+  EXPECT_TRUE(waitFor([&] { return says(reader.advance(0.01), "took longer than \"packet timeout (ms)\""); }));
+  reader.set("packet timeout (ms)", "100000");
+  tcp::TCPSocket peer = connectToReader();
+  EXPECT_TRUE(peer.send(tcp::encodeFrame(matrix), isAborted));
+  EXPECT_TRUE(arrives(matrix));
+  EXPECT_EQ("Connected", reader.advance(0.01)->getStateAnnotation());
 }
