@@ -16,6 +16,7 @@
 #include "processing/gui/Connectable.h"
 #include "processing/gui/LabeledPlot.h"
 #include "processing/gui/Settings.h"
+#include "processing/steps/RobotStep.h"
 
 #include <QGridLayout>
 #include <QSizeGrip>
@@ -155,7 +156,8 @@ try
 }
 catch (const lirka::aux::ExceptionBase& error) // The slot may come back later, and the file keeps its entry.
 {
-  if (!entry->getParameterAs<lirka::aux::BoolParameter>("ignoreIfMissing")->getValue())
+  const bool waitsForComponent = dynamic_cast<const steps::RobotStep*>(mConnectable.get());
+  if (!waitsForComponent && !entry->getParameterAs<lirka::aux::BoolParameter>("ignoreIfMissing")->getValue())
     lirka::aux::Singleton<lirka::aux::Log>::getInstance()->warning(
       "Could not plot data. Exception: " + error.exceptionInfo(), "lirka::proc::gui::PlotWidget::PlotWidget()");
   return true;
@@ -348,8 +350,14 @@ std::vector<PlotWidget::Opening> PlotWidget::listAsOpened() const
   };
   for (const PlotDataPtr& entry : mPlotData)
     if (const DataSlotPtr slot = findSlotOf(entry))
+    {
       for (const ConstDataPtr& data : dataAfterOpening(*slot))
         append(entry, titleOf(*slot, *data), findPlotOf(entry, data));
+    }
+    else if (const auto shown = getDataOf(entry); !shown.empty()) // It shows the last of it until the slot is back.
+      append(entry, "", findPlotOf(entry, shown.front()));
+    else
+      append(entry, "", nullptr);
   return openings;
 }
 
@@ -390,18 +398,31 @@ bool PlotWidget::isStoredWithAPlotForEach(const std::vector<PlotDataPtr>& plotDa
   return count > 1 && partOf(mFile, PLOTS).size() == count;
 }
 
-void PlotWidget::readPlots() const
+void PlotWidget::readPlots()
 {
-  for (const auto& [key, stored] : partOf(mFile, PLOTS))
-  {
-    const auto plot = mPlots.find({stored.get("row", -1) / 2, stored.get("col", -1)});
-    if (plot == mPlots.end())
-      continue;
-    if (const auto plotClass = stored.get_optional<std::string>(PLOT_CLASS))
-      plot->second->open(*plotClass);
-    const auto own = stored.find("plot configuration");
-    if (plot->second->getPlot() && own != stored.not_found())
-      plot->second->getPlot()->readConfiguration(own->second);
-  }
+  const auto& plots = partOf(mFile, PLOTS);
+  const bool hasEachEntryOne = plots.size() == mPlotData.size();
+  size_t place = 0, missing = 0;
+  for (const auto& [key, stored] : plots)
+    if (const PlotDataPtr entry = hasEachEntryOne ? mPlotData[place++] : nullptr; entry && !findSlotOf(entry))
+    {
+      mSettingsOfEnded[entry][""] = partOf(stored, "plot configuration");
+      ++missing;
+    }
+    else
+    {
+      const size_t cell = stored.get("row", 1) / 2 * COLUMNS + stored.get("col", 0) - missing;
+      if (const auto plot = mPlots.find({cell / COLUMNS, cell % COLUMNS}); plot != mPlots.end())
+        readPlot(*plot->second, stored);
+    }
+}
+
+void PlotWidget::readPlot(LabeledPlot& plot, const lirka::aux::ConfigurationNode& stored)
+{
+  if (const auto plotClass = stored.get_optional<std::string>(PLOT_CLASS))
+    plot.open(*plotClass);
+  const auto own = stored.find("plot configuration");
+  if (plot.getPlot() && own != stored.not_found())
+    plot.getPlot()->readConfiguration(own->second);
 }
 }

@@ -66,7 +66,8 @@ private:
   void join(const std::pair<int, int>& cell);
   bool hasMorePlotsThanStored() const;
   bool isStoredWithAPlotForEach(const std::vector<PlotDataPtr>& plotData) const;
-  void readPlots() const;
+  void readPlots();
+  static void readPlot(LabeledPlot& plot, const lirka::aux::ConfigurationNode& stored);
   lirka::aux::ConfigurationNode describePlots() const;
 
   const ConnectablePtr mConnectable;

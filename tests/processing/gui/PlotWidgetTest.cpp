@@ -394,6 +394,33 @@ TEST_F(PlotWidgetTest, keepsItsSettingsWhileTheRobotOfItsStepIsMissing)
   EXPECT_FALSE(settingsOf(plotsIn(opened).at(0)).get<bool>("autoscaling"));
 }
 
+TEST_F(PlotWidgetTest, keepsItsSettingsInTheFileWhileTheRobotHasAnotherComponent)
+{
+  const lirka::test::RobotSet::Slots arm{{"part", "'test.Arm': {}"}}, base{{"part", lirka::test::VEHICLE}};
+  lirka::test::RobotSet robot(arm);
+  root()->create("lirka.processing.steps.Component", "robot");
+  root()->getElement("robot")->getParameterAs<lirka::dev::ComponentParameter>("component")->setValue("r.part");
+  const auto window = [this] {
+    return static_cast<gui::PlotWidget*>(item("robot")->getChildWidgets().at(0)->widget());
+  };
+  const gui::LabeledPlot* const plot = plotsIn(*openPlot("robot", "Joint Angles")).at(0);
+  lirka::aux::ConfigurationNode settings = settingsOf(plot);
+  settings.put("autoscaling", "false");
+  plot->getPlot()->readConfiguration(settings);
+  robot.load(base);
+  for (int i = 0; i < 2; ++i)
+  {
+    lirka::aux::ConfigurationNode file;
+    window()->writeConfiguration(file);
+    item("robot")->closeAllPlots();
+    gui::PlotWidget::createAndShowFromConfiguration(file, item("robot"), "");
+  }
+  robot.load(arm);
+  ASSERT_TRUE(waitWithEvents([&] { return plotsIn(*window()).size() == 1; }));
+  EXPECT_FALSE(settingsOf(plotsIn(*window()).at(0)).get<bool>("autoscaling"));
+  EXPECT_TRUE(log.warnings().empty());
+}
+
 TEST_F(PlotWidgetTest, keepsTheSettingsOfEachInputThatIsRewired)
 {
   root()->create("lirka.processing.sources.GaussInput", "other");
