@@ -28,6 +28,9 @@ namespace
 const std::map<std::string, std::string> LEFT_OUT = {
   {"lirka.dynamics.HarmonicOscillator: D", "The stiffness and the damping follow it only when a file is read."},
   {"lirka.processing.steps.pairsGame: trials", "Each reset mixes the pairs further."},
+  {"lirka.processing.steps.NumericalIntegration: trials with another initialize on reset", "It goes on then."},
+  {"lirka.processing.steps.Threshold: trials with another apply lower threshold", "The buffer keeps its last marks."},
+  {"lirka.processing.steps.Threshold: trials with another apply upper threshold", "The same."},
   {"lirka.processing.sinks.GroupSink", "Only groups make it, for their connectors."},
   {"lirka.processing.sources.GroupSource", "Only groups make it, for their connectors."},
 #ifdef __SANITIZE_THREAD__
@@ -117,6 +120,7 @@ public:
     getFinishedTrigger()->trigger(ArgumentsPtr());
   }
 
+  const cv::Mat& told() const { return mTold; }
   /// By up to the whole of what it was told to show.
   void swing(double part)
   {
@@ -143,10 +147,22 @@ public:
   explicit Specimen(const std::string& type)
   {
     mRoot->create(type, "element");
-    mElement = mRoot->getElement(GroupPath("element"));
-    mTriggerable = boost::dynamic_pointer_cast<Triggerable>(mElement);
-    mConnectable = boost::dynamic_pointer_cast<Connectable>(mElement);
+    findElement();
     feedAll();
+  }
+  /// The same element in the same architecture, saved with what was learned and opened again.
+  Specimen(const Specimen& other)
+  {
+    aux::ConfigurationNode learned;
+    other.mRoot->writeData(learned);
+    mRoot->readConfiguration(parse(other.file()));
+    mRoot->readData(learned);
+    findElement();
+    for (const auto& [input, feeder] : other.mFeeders)
+    {
+      mFeeders.emplace_back(input, mRoot->getElementAs<Feeder>(GroupPath(feeder->getName())));
+      mFeeders.back().second->show(feeder->told());
+    }
   }
 
   aux::ConfigurablePtr operator->() const { return mElement; }
@@ -196,6 +212,9 @@ public:
       for (const cv::Mat& matrix : ownMatrices())
         shown.push_back(matrix.clone());
     }
+    for (const auto& [input, feeder] : mFeeders)
+      feeder->swing(0);
+    clock->reset();
     reset();
     return shown;
   }
@@ -238,6 +257,13 @@ public:
   }
 
 private:
+  void findElement()
+  {
+    mElement = mRoot->getElement(GroupPath("element"));
+    mTriggerable = boost::dynamic_pointer_cast<Triggerable>(mElement);
+    mConnectable = boost::dynamic_pointer_cast<Connectable>(mElement);
+  }
+
   void connectFeeder(const std::string& input)
   {
     const std::string name = "feeder " + std::to_string(mFeeders.size());
@@ -400,16 +426,31 @@ TEST_P(AllElementsTest, bearAllInputs)
     }
 }
 
-TEST_P(AllElementsTest, beginEachTrialAlike)
+TEST_P(AllElementsTest, beginEachTrialAsWhenTheirFileIsOpened)
 {
   if (LEFT_OUT.count(GetParam() + ": trials"))
     return;
-  Specimen specimen(GetParam());
-  specimen.runTrial(); // The first one begins with what the inputs have had before.
-  const std::vector<cv::Mat> first = specimen.runTrial(), second = specimen.runTrial();
-  ASSERT_EQ(first.size(), second.size());
-  for (size_t i = 0; i < first.size(); ++i)
-    ASSERT_TRUE(equalMatrices(first[i], second[i])) << "matrix " << i << " of " << first.size();
+  const auto expectSameTrials = [](Specimen& specimen) {
+    specimen.runTrial();
+    Specimen opened(specimen);
+    const std::vector<cv::Mat> first = opened.runTrial(), second = specimen.runTrial();
+    ASSERT_EQ(first.size(), second.size()) << attempt;
+    for (size_t i = 0; i < first.size(); ++i)
+      ASSERT_TRUE(equalMatrices(first[i], second[i])) << attempt << ": matrix " << i << " of " << first.size();
+  };
+  Specimen usual(GetParam());
+  expectSameTrials(usual);
+  for (const std::string& path : usual->listAllParameters())
+  {
+    Specimen specimen(GetParam());
+    const auto flag = boost::dynamic_pointer_cast<aux::BoolParameter>(specimen->getParameter(path));
+    if (!flag || LEFT_OUT.count(GetParam() + ": trials with another " + path))
+      continue;
+    note(GetParam() + ": trials with another " + path);
+    flag->setValue(!flag->getValue(), true);
+    specimen.feedAll();
+    expectSameTrials(specimen);
+  }
 }
 
 /// Steps that are not connected yet often show one, and users save groups as they are then.
