@@ -57,6 +57,17 @@ bool isList(const ConfigurationNode& node)
                      [](const auto& entry) { return entry.first.empty() && entry.second.empty(); });
 }
 
+/// True for what the editor writes of groups in a linked one: where it shows their elements.
+bool tellOnlyLooks(const ConfigurationNode& groups)
+{
+  return std::all_of(groups.begin(), groups.end(), [](const auto& group) {
+    return std::all_of(group.second.begin(), group.second.end(), [](const auto& entry) {
+      return entry.first == "ui" || entry.first == "ui generic"
+             || (entry.first == "groups" && tellOnlyLooks(entry.second));
+    });
+  });
+}
+
 size_t countEntries(const aux::Parameter& parameter)
 {
   ConfigurationNode written;
@@ -257,7 +268,7 @@ void Reader::warnOfUnknownKeys(const ConfigurationNode& node) const
 void Reader::warnOfContentsBesideLink(const ConfigurationNode& node) const
 {
   for (const auto& [key, contents] : node)
-    if (isSection(key) && !contents.empty() && !hasParameter(key))
+    if (isSection(key) && !contents.empty() && !hasParameter(key) && !(key == "groups" && tellOnlyLooks(contents)))
       warn("The group \"" + mGroup.getName() + "\" follows another file, which alone tells what it holds. Its own \""
            + key + "\" are ignored.");
 }

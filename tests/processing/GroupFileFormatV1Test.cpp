@@ -467,8 +467,8 @@ TEST(GroupFileFormatV1, warnsOfContentsBesideALinkThatOnlyTheLinkedFileCanSet) /
   const LogRecorder log;
   read(
     R"({"meta": {"format": "1"}, "groups": {"own": {"meta": {"format": "1"}, "linked group name": "part", "linked file": ")"
-    + file
-    + R"(", "steps": {"lirka.processing.steps.Sum": {"name": "sum", "comments": "mine"}}, "connections": ""}}})");
+    + file + R"(", "steps": {"lirka.processing.steps.Sum": {"name": "sum", "comments": "mine"}}, "connections": "",
+        "groups": {"inner": {"ui": [{"type": "step"}], "groups": {"innermost": {"ui generic": {"width": "9"}}}}}}}})");
   ASSERT_EQ(1u, log.warnings().size()) << aux::join(log.warnings(), "\n");
   for (const char* name : {"\"own\"", "\"steps\""})
     EXPECT_NE(std::string::npos, log.warnings()[0].find(name)) << log.warnings()[0];
