@@ -406,7 +406,7 @@ QString Ide::chooseFile(bool isSaved, const QString& title, const QString& kind,
   dialog.setDefaultSuffix(suffix);
   if (dialog.exec() != QDialog::Accepted || dialog.selectedFiles().isEmpty())
     return "";
-  const QString path = dialog.selectedFiles().first();
+  const QString path = QDir::cleanPath(dialog.selectedFiles().first()); // Users may type "../model".
   folder.setValue(QFileInfo(path).absolutePath().toStdString());
   return isSaved ? completedFileName(this, path, "." + suffix) : path; // The dialog takes "v1.2" for complete.
 }

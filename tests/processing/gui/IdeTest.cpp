@@ -986,7 +986,8 @@ TEST_F(IdeTest, looksForNoPartsInTheFolderOfTheArchitectureThatWasOpenBefore)
 
 TEST_F(IdeTest, savesUnderNamesThatItsDialogsShow)
 {
-  answerWith(folder.path() + "/model v1.2");
+  ASSERT_TRUE(QDir(folder.path()).mkdir("parts"));
+  answerWith(folder.path() + "/parts/../model v1.2");
   EXPECT_TRUE(window.saveAs());
   EXPECT_EQ(folder.path().toStdString() + "/model v1.2.json", window.getGroup()->getFileName());
 }
