@@ -128,6 +128,7 @@ private:
   void measureFrameRate();
   void record(const std::vector<cv::Mat>& frames);
   unsigned int openVideoWriters(double frameRate, unsigned int code, bool isColored);
+  void tellOfRecording(unsigned int channel, bool isOpen) const;
   void prepareStart();
   void processQuit();
   void cleanUpStopped();

@@ -129,16 +129,26 @@ unsigned int Grabber::openVideoWriters(double frameRate, unsigned int code, bool
   {
     const GrabberChannelPtr channel = getGrabberChannel(i);
     const std::string file = getRecordName(i);
+    bool isOpen = false;
     {
       const std::lock_guard<std::mutex> guard(mRecordingMutex);
-      if (!channel->videoWriter.open(file, code, frameRate, images[i].size(), isColored))
-        continue;
+      isOpen = channel->videoWriter.open(file, code, frameRate, images[i].size(), isColored);
     }
-    ++recording;
-    log(aux::LEVEL_MESSAGE, copyOfName() + ": Channel " + std::to_string(i) + " recording to " + file,
-        "startRecording");
+    recording += isOpen;
+    tellOfRecording(i, isOpen);
   }
   return recording;
+}
+
+void Grabber::tellOfRecording(unsigned int channel, bool isOpen) const
+{
+  const std::string name = copyOfName() + ": Channel " + std::to_string(channel), file = getRecordName(channel);
+  if (isOpen)
+    log(aux::LEVEL_MESSAGE, name + " recording to " + file, "startRecording");
+  else
+    log(aux::LEVEL_WARNING,
+        name + " cannot record to " + file + ". Its folder must exist, and its name must end with .avi or alike.",
+        "startRecording");
 }
 
 void Grabber::record(const std::vector<cv::Mat>& frames)

@@ -127,6 +127,7 @@ TEST(Video, recordsWhatItShows)
   EXPECT_FALSE(record->getValue());
   EXPECT_EQ(log.errors(),
             std::vector<std::string>{"Error while start recording! Start recording: only 0 of 1 recording!"});
+  EXPECT_NE(log.warnings().back().find("missing/record.avi. Its folder must exist"), std::string::npos);
 }
 
 TEST(Video, bearsChangesWhileItPlays)
