@@ -24,7 +24,6 @@
 #include "processing/expectSlot.h"
 #include "processing/sinks/GroupSink.h"
 #include "processing/sources/GroupSource.h"
-#include "processing/steps/RobotStep.h"
 
 #include <boost/property_tree/ptree.hpp>
 
@@ -578,8 +577,7 @@ void Reader::readRecord(const std::string& name, const unit::Time& interval)
   const auto connectable =
     mGroup.nameExists(path.getPathToElement()) ? mGroup.getElementAs<Connectable>(path.getPathToElement()) : nullptr;
   expectSlot(connectable, path.getDataRole(), path.getDataName());
-  const auto robotStep = boost::dynamic_pointer_cast<steps::RobotStep>(connectable);
-  if (robotStep && path.getDataRole() == DataRole::OUTPUT && robotStep->keepForLater(path.getDataName(), interval))
+  if (keepForLater(connectable, path.getDataRole(), path.getDataName(), interval))
     return;
   if (!connectable)
     mErrors.push_back("Recorder: Could not find element \"" + element + "\" to record its data. " + suffix);

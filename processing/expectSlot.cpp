@@ -44,6 +44,12 @@ bool keepForLater(Group& group, const std::string& source, const std::string& ta
   return keepAt(group, DataRole::OUTPUT, source, target) || keepAt(group, DataRole::INPUT, target, source);
 }
 
+bool keepForLater(const ElementPtr& element, unsigned int role, const std::string& slot, const unit::Time& interval)
+{
+  const auto step = boost::dynamic_pointer_cast<steps::RobotStep>(element);
+  return step && role == DataRole::OUTPUT && step->keepForLater(slot, interval);
+}
+
 std::vector<std::pair<std::string, std::string>> listFormerLines(const Group& group)
 {
   std::vector<std::pair<std::string, std::string>> lines;

@@ -18,6 +18,8 @@ void expectSlot(Group& group, const std::string& path, unsigned int role);
 /// For a connection that a file holds, by the paths in the group: lets the step of a robot keep one that its present
 /// component has no slot for, and returns whether it does.
 bool keepForLater(Group& group, const std::string& source, const std::string& target);
+/// The same for a recording.
+bool keepForLater(const ElementPtr& element, unsigned int role, const std::string& slot, const unit::Time& interval);
 /// What is kept like that where no inner group holds both ends, and the recordings of all steps by data path.
 std::vector<std::pair<std::string, std::string>> listFormerLines(const Group& group);
 std::map<std::string, unit::Time> getFormerRecordings(const Group& root);

@@ -123,10 +123,12 @@ std::map<std::string, unit::Time> RobotStep::getFormerRecordings() const
 
 void RobotStep::restoreSlots()
 {
+  const GroupPtr root = rootOf(*this);
+  if (!root) // Users have deleted the step. Another one may have its name by now.
+    return;
   restoreRecordings();
-  if (const GroupPtr root = rootOf(*this))
-    for (const auto& step : listAll(*root)) // A line between two of them needs both.
-      step->restoreLines();
+  for (const auto& step : listAll(*root)) // A line between two of them needs both.
+    step->restoreLines();
 }
 
 void RobotStep::restoreRecordings()

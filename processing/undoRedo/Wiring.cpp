@@ -94,7 +94,7 @@ Wiring::Wiring(const GroupPtr& root, const std::vector<std::string>& elementPath
   if (!elements.empty())
     noteListeners(root, listeners, triggerablesAmong(listeners));
   noteFollowers(connections);
-  noteRecordings(elementPaths);
+  noteRecordings(root, elementPaths);
 }
 
 void Wiring::collect(const ElementPtr& element, Elements& elements, std::set<GroupPtr>& groups)
@@ -193,9 +193,11 @@ Wiring::Link Wiring::describe(const Group::ParameterLinkInfo& info, size_t place
           place};
 }
 
-void Wiring::noteRecordings(const std::vector<std::string>& elementPaths)
+void Wiring::noteRecordings(const GroupPtr& root, const std::vector<std::string>& elementPaths)
 {
-  for (const auto& [name, interval] : lirka::aux::Singleton<lirka::aux::Recorder>::getInstance()->getRegisteredData())
+  auto recordings = lirka::aux::Singleton<lirka::aux::Recorder>::getInstance()->getRegisteredData();
+  recordings.merge(getFormerRecordings(*root));
+  for (const auto& [name, interval] : recordings)
     for (const std::string& path : elementPaths)
       if (name.compare(0, path.size(), path) == 0 && (name[path.size()] == '.' || name[path.size()] == '['))
         mRecordings[name] = interval;
@@ -434,6 +436,8 @@ void Wiring::restoreRecordings(const GroupPtr& root) const
     const DataPath path(name);
     const auto element = find<Connectable>(root, path.getPathToElement().toString());
     expectSlot(element, path.getDataRole(), path.getDataName());
+    if (keepForLater(element, path.getDataRole(), path.getDataName(), interval))
+      continue;
     if (element && !recorder->isRegistered(name) && element->hasSlot(path.getDataRole(), path.getDataName()))
       recorder->registerData(element->getSlot(path.getDataRole(), path.getDataName())->getData(), interval, name);
   }

@@ -70,7 +70,7 @@ private:
   void noteFollowers(const std::set<DataConnectionPtr>& connections);
   void noteLinks(const GroupPtr& group, const Elements& elements);
   static Link describe(const Group::ParameterLinkInfo& info, size_t place);
-  void noteRecordings(const std::vector<std::string>& elementPaths);
+  void noteRecordings(const GroupPtr& root, const std::vector<std::string>& elementPaths);
 
   void restoreConnectors(const GroupPtr& root) const;
   void dropOtherLines(const GroupPtr& root) const;

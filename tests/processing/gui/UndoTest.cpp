@@ -990,6 +990,10 @@ TEST_F(FollowerUndoTest, bringsStepsBackWithWhatTheyKeepForAFormerComponent)
   root()->create("lirka.processing.steps.Component", "robot");
   root()->getElement("robot")->getParameterAs<lirka::dev::ComponentParameter>("component")->setValue("r.part");
   root()->connectSlots("robot.Joint Angles", "sum.terms");
+  const auto recorder = lirka::aux::Singleton<lirka::aux::Recorder>::getInstance();
+  const std::string recorded = "robot[OUTPUT].Joint Angles";
+  const auto step = root()->getElementAs<Connectable>(GroupPath("robot")); // held beyond its end, as by a thread
+  recorder->registerData(step->getData(DataRole::OUTPUT, "Joint Angles"), lirka::unit::Time::from_value(0.1), recorded);
   robot.load(base);
   for (const char* end : {"robot", "sum"})
   {
@@ -998,6 +1002,8 @@ TEST_F(FollowerUndoTest, bringsStepsBackWithWhatTheyKeepForAFormerComponent)
   }
   robot.load(arm);
   EXPECT_TRUE(root()->isConnected("robot.Joint Angles", "sum.terms"));
+  EXPECT_TRUE(recorder->isRegistered(recorded));
+  recorder->clear();
 }
 
 TEST_F(FollowerUndoTest, bringsNoValueBackThatAnExperimentHasSetForATrial)
