@@ -133,7 +133,10 @@ void LabeledPlot::openContained(const std::string& plotClass)
   bool showsAll = true;
   for (size_t i = 1; i < mShown.size(); ++i)
     if (multiPlot && multiPlot->canAppend(mShown[i].data))
+    {
       multiPlot->append(mShown[i].data, mShown[i].title.toStdString());
+      mShown[i].entry->setPlotDeclaration(mPlotClass); // else it would open apart with its file
+    }
     else
       showsAll = false;
   if (!showsAll) // queued, since the plot may end with it

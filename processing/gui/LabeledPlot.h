@@ -58,7 +58,7 @@ private:
   void showText(const QString& text, const std::string& details);
   void updateTitle();
 
-  std::vector<Shown> mShown; // The entry of the first remembers the choice of the plot.
+  std::vector<Shown> mShown; // Their entries remember the choice of the plot.
   std::string mPlotClass;
   lirka::aux::gui::PlotInterface* mPlot = nullptr;
   QWidget* mContent = nullptr; // the plot or a text

@@ -316,6 +316,8 @@ TEST_F(PlotWidgetTest, opensAsManyPlotsAsUsersHadWhateverTheDataIsMeanwhile)
     lirka::aux::ConfigurationNode file;
     if (height > 1)
       makeSharp(plotsIn(window).at(1));
+    else
+      const_cast<gui::LabeledPlot*>(plotsIn(window).at(0))->open("lirka::aux::gui::Qt5MatrixPlot");
     window.writeConfiguration(file);
     setHeight(51 - height);
     gui::PlotWidget::createAndShowFromConfiguration(file, item("difference"), "");
