@@ -73,4 +73,12 @@ void exchange(Scene& scene, const Arrangement& former, const Arrangement& presen
     exchange(scene, line, line);
   exchange(scene, former.notes, present.notes);
 }
+
+std::vector<std::string> listPlacedBy(const Arrangement& arrangement)
+{
+  std::vector<std::string> paths;
+  for (const auto& [path, place] : arrangement.places)
+    paths.push_back(path);
+  return paths;
+}
 }

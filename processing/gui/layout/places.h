@@ -30,4 +30,5 @@ struct Arrangement
   Notes notes;
 };
 void exchange(Scene& scene, const Arrangement& former, const Arrangement& present);
+std::vector<std::string> listPlacedBy(const Arrangement& arrangement);
 }

@@ -5,6 +5,9 @@
 
 namespace lirka::proc::undoRedo::commands
 {
+/// The full paths of the elements that a state puts somewhere, and for which groups may need more room
+template<class State> std::vector<std::string> listPlacedBy(const State&) { return {}; }
+
 /// For what looks the same whatever else users have edited, such as notes, comments and the places of elements: puts
 /// one state of it in place of another. Users may have done so already.
 ///
@@ -41,6 +44,7 @@ public:
 private:
   void redoAction() override { exchange(*scene(), mFormer, mPresent); }
   void undoAction() override { exchange(*scene(), mPresent, mFormer); }
+  std::vector<std::string> listPlaced() const override { return listPlacedBy(mPresent); }
 
   const State mFormer;
   State mPresent;

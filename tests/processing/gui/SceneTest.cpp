@@ -22,6 +22,7 @@
 #include "processing/gui/GroupWidget.h"
 #include "processing/gui/MissingStepItem.h"
 #include "processing/gui/ResizeHandle.h"
+#include "processing/gui/Settings.h"
 #include "processing/gui/StepItem.h"
 #include "processing/gui/StickyNote.h"
 #include "processing/gui/copySelection.h"
@@ -500,6 +501,24 @@ TEST_F(SceneTest, addsToAnEmptyArchitectureWhereTheMouseIs)
   EXPECT_TRUE(empty.getScene()->getStickyNotes().empty());
   stack.redo();
   EXPECT_EQ(place, empty.getScene()->items().back()->pos());
+}
+
+TEST_F(SceneTest, widensGroupsWhoseContentsSnapToTheGridBeyondTheirBorder)
+{
+  createInnerGroup();
+  gui::Connectable *const part = item("inner"), *const other = item("inner.other");
+  other->setPos(gui::GraphicsBase::snapped({100, 50}) - QPointF(3, 0));
+  part->setWidth(other->x() + other->width() + 1);
+  const QRectF border = part->getBorder(), place = other->getBorder();
+  const auto settings = lirka::aux::Singleton<gui::Settings>::getInstance();
+  settings->snapToGrid(true);
+  scene()->setSnapToGrid(true);
+  scene()->snapAllItemsToGrid();
+  settings->snapToGrid(false);
+  EXPECT_TRUE(part->boundingRect().contains(other->getBorder()));
+  stack.undo();
+  EXPECT_EQ(place, other->getBorder());
+  EXPECT_EQ(border, part->getBorder());
 }
 
 TEST_F(SceneTest, showsANewArchitectureWhereItWasWhenUsersReturnFromAnotherTab)
