@@ -131,6 +131,24 @@ void removeDefaultThread(Group& root, const std::vector<std::string>& elementsOf
 }
 }
 
+namespace
+{
+/// Adds the elements whose parameters follow theirs by links.
+void addLinked(const GroupPtr& root, std::vector<std::string>& paths)
+{
+  for (const std::string& path : std::vector<std::string>(paths))
+  {
+    const ElementPtr element = root->nameExists(GroupPath(path)) ? root->getElement(GroupPath(path)) : nullptr;
+    for (GroupPtr group = element ? element->getGroup() : nullptr; group; group = group->getGroup())
+      for (const Group::ParameterLinkInfo& info : group->getParameterLinks())
+        for (const auto& [end, other] :
+             {std::pair(info.sourceElement, info.targetElement), std::pair(info.targetElement, info.sourceElement)})
+          if (end == element && other && group->contains(other))
+            paths.push_back(other->getFullPath());
+  }
+}
+}
+
 void UndoCommand::runRewiring(void (UndoCommand::*action)(), Connections& before, const Connections& after)
 {
   const std::vector<std::string> rewired = listRewired();
@@ -143,6 +161,8 @@ void UndoCommand::runRewiring(void (UndoCommand::*action)(), Connections& before
   const std::function<void()> restoreNodes = isRewiring && mIsNew ? gui::keepNodes(*scene()) : [] {};
   before.hasDefaultThread = root && root->contains(DEFAULT_THREAD);
   std::vector<std::string> changing = listChanged();
+  if (root)
+    addLinked(root, changing);
   for (const std::string& path : after.receivers.listPaths())
     changing.push_back(path);
   before.receivers = Receivers(root, rewired, changing, [&] {

@@ -15,6 +15,7 @@ private:
   void redoAction() override;
   void undoAction() override;
   std::vector<std::string> listRewired() const override { return {mPath}; }
+  std::vector<std::string> listChanged() const override { return {mPath}; }
   void change(const std::function<void(Step&)>& change);
 
   const std::string mPath;

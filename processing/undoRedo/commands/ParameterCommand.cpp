@@ -59,26 +59,9 @@ lirka::aux::ConfigurationNode ParameterCommand::describeLines() const
   return step ? gui::describeLinesOf(*step) : UndoCommand::describeLines();
 }
 
-namespace
-{
-/// Whose parameters follow those of an element by links
-void addLinked(const GroupPtr& group, const ConstElementPtr& element, std::vector<std::string>& paths)
-{
-  for (const proc::Group::ParameterLinkInfo& info : group->getParameterLinks())
-    for (const auto& [end, other] :
-         {std::pair(info.sourceElement, info.targetElement), std::pair(info.targetElement, info.sourceElement)})
-      if (end == element && other && group->contains(other))
-        paths.push_back(other->getFullPath());
-}
-}
-
 std::vector<std::string> ParameterCommand::listChanged() const
 {
-  const auto* const item = dynamic_cast<const gui::StepItem*>(findOwner());
-  std::vector<std::string> paths = item ? listOwner() : std::vector<std::string>();
-  for (GroupPtr group = paths.empty() ? nullptr : item->getElement()->getGroup(); group; group = group->getGroup())
-    addLinked(group, item->getElement(), paths);
-  return paths;
+  return dynamic_cast<const gui::StepItem*>(findOwner()) ? listOwner() : std::vector<std::string>();
 }
 
 gui::Element* ParameterCommand::findOwner() const

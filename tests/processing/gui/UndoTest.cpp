@@ -39,6 +39,7 @@
 #include "processing/undoRedo/commands/ChangeObjectListParameterValue.h"
 #include "processing/undoRedo/commands/ChangeObjectParameterValue.h"
 #include "processing/undoRedo/commands/ChangeParameterValue.h"
+#include "processing/undoRedo/commands/CopyConfiguration.h"
 #include "processing/undoRedo/commands/CreateDeleteConnection.h"
 #include "processing/undoRedo/commands/CreateDeleteElement.h"
 #include "processing/undoRedo/commands/MoveElement.h"
@@ -294,9 +295,19 @@ public:
   /// What no dialog asks about
   void chooseFromMenu()
   {
-    static const std::set<QString> choices = {
-      "collapse",      "lock size/position", "prune unused connectors", "white", "deactivate", "activate",
-      "add drag node", "Icon Only",          "un-hide contents",        "large", "xl"};
+    static const std::set<QString> choices = {"collapse",
+                                              "lock size/position",
+                                              "prune unused connectors",
+                                              "white",
+                                              "deactivate",
+                                              "activate",
+                                              "add drag node",
+                                              "Icon Only",
+                                              "un-hide contents",
+                                              "no thread",
+                                              "default thread",
+                                              "large",
+                                              "xl"};
     const gui::Element* const item = oneOf(items<gui::Element>());
     const gui::Connection* const line = oneOf(items<gui::Connection>());
     const gui::StickyNote* const note = random(5) ? nullptr : oneOf(scene()->getStickyNotes());
@@ -542,6 +553,17 @@ public:
     group->addParameterLink(nullptr, nullptr, link);
     undoRedo::push(std::make_unique<ChangeLink>(scene(), group, link, source, target));
   }
+  void pasteConfiguration()
+  {
+    const std::vector<gui::StepItem*> steps = items<gui::StepItem>();
+    const gui::StepItem *const from = oneOf(steps), *const to = oneOf(steps);
+    if (!from || isRunning() || typeid(*from->getStep()) != typeid(*to->getStep()))
+      return;
+    const lirka::aux::Configurable::CopyingScope copying;
+    lirka::aux::ConfigurationNode configuration;
+    from->getStep()->writeConfiguration(configuration);
+    undoRedo::push(std::make_unique<CopyConfiguration>(*to->getStep(), configuration, scene()));
+  }
   void snap()
   {
     snapToGrid(true);
@@ -748,7 +770,9 @@ TEST_P(UndoTest, bringsBackEveryStateOfAnArchitecture)
                                    &UndoTest::changeParameter,
                                    &UndoTest::changeConnectors,
                                    &UndoTest::changeGroupParameters,
-                                   &UndoTest::linkParameters};
+                                   &UndoTest::linkParameters,
+                                   &UndoTest::pasteConfiguration,
+                                   &UndoTest::pasteConfiguration};
   const std::vector<Edit> rearrangements = {
     &UndoTest::move,     &UndoTest::rename,      &UndoTest::drop,           &UndoTest::drop,
     &UndoTest::collapse, &UndoTest::resize,      &UndoTest::resizeByCorner, &UndoTest::bend,
@@ -1278,11 +1302,18 @@ TEST_F(FollowerUndoTest, bringsBackWhatStepsHaveLostByALink)
   link(root(), source, second, "dimensionality");
   second->getParameterAs<lirka::aux::DoubleVectorParameter>("centers")->setValue({7, 8});
   const std::string centers = valueOf("second", "centers");
+  const auto expectToComeBack = [&] {
+    scene()->deleteElements({item("second")}, true); // With it goes its memory of the second centre.
+    stack.undo();
+    stack.undo();
+    EXPECT_EQ(centers, valueOf("second", "centers"));
+  };
   setDimensionality("source", 1);
-  scene()->deleteElements({item("second")}, true); // With it goes its memory of the second centre.
-  stack.undo();
-  stack.undo();
-  EXPECT_EQ(centers, valueOf("second", "centers"));
+  expectToComeBack();
+  lirka::aux::ConfigurationNode line;
+  line.put("dimensionality", 1);
+  undoRedo::push(std::make_unique<CopyConfiguration>(dynamic_cast<const Step&>(*source), line, scene()));
+  expectToComeBack();
 }
 
 TEST_F(FollowerUndoTest, leavesOutLinesOfConnectorsWithAnotherName)
