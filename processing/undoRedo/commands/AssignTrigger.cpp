@@ -24,11 +24,13 @@ AssignTrigger::AssignTrigger(const std::vector<ConnectablePtr>& elements, const 
 {
   setText("Assigned to thread");
   for (const ConnectablePtr& element : elements)
-    mFormer.emplace(element->getFullPath(), pathOf(presentOf(element)));
+    if (const std::string former = pathOf(presentOf(element)); former != mPresent)
+      mFormer.emplace(element->getFullPath(), former);
 }
 
 void AssignTrigger::redoAction()
 {
+  setObsolete(mFormer.empty());
   for (const auto& [element, former] : mFormer)
     assign(element, mPresent);
 }

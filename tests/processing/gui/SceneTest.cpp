@@ -2317,6 +2317,31 @@ TEST_F(SceneTest, offersStepsInGroupsTheThreadsAroundThem)
   EXPECT_EQ(rootItem->getColorFor(slow), container.getGroup()->getColorFor(slow));
 }
 
+TEST_F(SceneTest, assignsAllSelectedStepsToAThreadByOneEdit)
+{
+  root()->create("lirka.processing.LoopedTrigger", "slow");
+  const std::vector<std::string> names = {"first", "second"};
+  for (size_t i = 0; i < names.size(); ++i)
+  {
+    root()->create("lirka.processing.steps.ExponentialSmoothing", names[i]);
+    item(names[i])->setPos(300, 200 + 100 * i);
+    item(names[i])->setSelected(true);
+  }
+  const auto expectThread = [&](const char* thread) {
+    for (const std::string& name : names)
+      EXPECT_EQ(thread, root()->getElementAs<Step>(GroupPath(name))->getLoopedTrigger()->getName());
+  };
+  for (int i = 0; i < 2; ++i)
+    openMenu(item("first")->sceneBoundingRect().center(), [](const QMenu& menu) {
+      for (QAction* thread : menu.findChildren<QAction*>())
+        if (thread->text() == "slow")
+          thread->trigger();
+    });
+  expectThread("slow");
+  stack.undo();
+  expectThread("default thread");
+}
+
 TEST_F(SceneTest, offersForTheLinesOfThreadsOnlyWhatHasAnEffect)
 {
   root()->create("lirka.processing.steps.ExponentialSmoothing", "looped");
