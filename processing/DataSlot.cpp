@@ -8,6 +8,7 @@
 #include "processing/DataPath.h"
 #include "processing/DataRole.h"
 #include "processing/exceptions.h"
+#include "processing/replacedMemory.h"
 
 #include <QWriteLocker>
 #include <algorithm>
@@ -202,6 +203,7 @@ void DataSlot::writeData(std::ostream& stream) const
 
 void DataSlot::readData(std::istream& stream)
 {
+  noteReplaced(shared_from_this());
   getData()->deserialize(stream, aux::SerializationFormat::CSV);
   if (const ConnectablePtr parent = lockParent())
     parent->storedDataRead();

@@ -556,7 +556,7 @@ void Step::callAction(const std::string& name)
   };
   const aux::LockerBase locker(
     lockAllForWriting, [this] { unlockSlotsAndData(0); }, true);
-  function();
+  changeMemory(*this, function);
   announceChangedOutputs();
 }
 

@@ -6,6 +6,8 @@
 #include "processing/DataRole.h"
 #include "processing/DataSlot.h"
 
+#include <QReadLocker>
+
 namespace lirka::proc
 {
 namespace
@@ -42,5 +44,14 @@ void changeMemory(const Connectable& step, const std::function<void()>& change)
   for (const auto& [slot, matrix] : before)
     if (const auto left = after.find(slot); left == after.end() || left->second.data != matrix.data)
       replaced->emplace(slot, matrix);
+}
+
+void noteReplaced(const DataSlotPtr& slot)
+{
+  const auto data = replaced ? boost::dynamic_pointer_cast<aux::MatData>(slot->getData()) : nullptr;
+  if (!data)
+    return;
+  const QReadLocker locker(&data->getLock());
+  replaced->emplace(slot, data->getData());
 }
 }

@@ -17,4 +17,6 @@ Memory memoryReplacedBy(const std::function<void()>& edit);
 
 /// For steps: runs a change of their data that is no computation. They have locked themselves.
 void changeMemory(const Connectable& step, const std::function<void()>& change);
+/// For a file that is about to be read into the slot, which nobody has locked.
+void noteReplaced(const DataSlotPtr& slot);
 }

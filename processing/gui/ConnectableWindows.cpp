@@ -12,6 +12,7 @@
 #include "processing/gui/View.h"
 #include "processing/gui/showException.h"
 #include "processing/undoRedo/commands/AssignTrigger.h"
+#include "processing/undoRedo/commands/ChangeConnectable.h"
 #include "processing/undoRedo/commands/ChangeLook.h"
 
 #include <QCursor>
@@ -311,7 +312,11 @@ void Connectable::fillDataSerialization(QMenu* menu)
       choices->addAction("load ...", [this, slot] {
         useFile(QFileDialog::getOpenFileName(mMainWindow, "Select a file to load"),
                 "This file was not saved from \"" + slot->getText() + "\", which keeps its values.",
-                [&](const lirka::aux::Path& path) { slot->readDataFromFile(path); });
+                [&](const lirka::aux::Path& path) {
+                  undoRedo::push(std::make_unique<undoRedo::commands::ChangeConnectable>(
+                    *mConnectable, "Loaded data", [&](proc::Connectable&) { slot->readDataFromFile(path); },
+                    getArchitectureScene()));
+                });
       });
     }
     if (!hasAny)

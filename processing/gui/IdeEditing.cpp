@@ -13,7 +13,7 @@
 #include "processing/gui/View.h"
 #include "processing/gui/copySelection.h"
 #include "processing/undoRedo/UndoStack.h"
-#include "processing/undoRedo/commands/CopyConfiguration.h"
+#include "processing/undoRedo/commands/ChangeConnectable.h"
 #include "processing/undoRedo/commands/Paste.h"
 
 #include <QClipboard>
@@ -146,9 +146,11 @@ void Ide::pasteStepConfiguration()
         steps.push_back(step->getStep());
   if (steps.empty())
     return;
+  using undoRedo::commands::ChangeConnectable;
   const undoRedo::Macro macro("Pasted step configuration");
   for (const StepPtr& step : steps)
-    undoRedo::push(std::make_unique<undoRedo::commands::CopyConfiguration>(*step, mCopiedConfiguration,
-                                                                           mpProcessingDrawer->getScene()));
+    undoRedo::push(std::make_unique<ChangeConnectable>(*step, "Configuration pasted",
+                                                       ChangeConnectable::toConfiguration(mCopiedConfiguration),
+                                                       mpProcessingDrawer->getScene()));
 }
 }

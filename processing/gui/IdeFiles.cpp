@@ -27,6 +27,7 @@
 #include "processing/gui/missingSteps.h"
 #include "processing/gui/showException.h"
 #include "processing/undoRedo/UndoStack.h"
+#include "processing/undoRedo/commands/ChangeConnectable.h"
 
 #include <QApplication>
 #include <QDateTime>
@@ -484,7 +485,10 @@ void Ide::loadSerializableData()
 {
   const QString path = chooseFile(false, "Select which data file to load", "data (*.data)", "");
   if (!path.isEmpty())
-    mGroup->getGroup()->readDataFile(lirka::aux::Path(path.toStdString()));
+    undoRedo::push(std::make_unique<undoRedo::commands::ChangeConnectable>(
+      *mGroup->getGroup(), "Loaded data",
+      [&](proc::Connectable& root) { root.readDataFile(lirka::aux::Path(path.toStdString())); },
+      mpProcessingDrawer->getScene()));
 }
 
 void Ide::saveSerializableDataAs()

@@ -10,6 +10,7 @@
 #include "processing/gui/kinematicChainWindows.h"
 #include "processing/gui/milliseconds.h"
 #include "processing/steps/Component.h"
+#include "processing/undoRedo/commands/ChangeConnectable.h"
 
 #include <QGraphicsSceneContextMenuEvent>
 #include <QMenu>
@@ -170,11 +171,27 @@ void StepItem::updateToolTip()
 
 // Menu
 
+namespace
+{
+std::function<void()> makeCaller(const StepPtr& step, const std::string& action, Scene* scene)
+{
+  using undoRedo::commands::ChangeConnectable;
+  if (isRobotComponent(*step)) // Nobody can take back what a robot has done, and nothing may delay its brake.
+    return [=] { step->callAction(action); };
+  return [=] {
+    const auto call = [=](proc::Connectable&) { step->callAction(action); };
+    undoRedo::push(
+      std::make_unique<ChangeConnectable>(*step, "Action \"" + QString::fromStdString(action) + "\"", call, scene));
+  };
+}
+}
+
 void StepItem::fillActionsMenu(QMenu* menu)
 {
   menu->setEnabled(!mStep->getActions().empty());
   for (const auto& action : mStep->getActions())
-    menu->addAction(QString::fromStdString(action.first), [this, name = action.first] { mStep->callAction(name); });
+    menu->addAction(QString::fromStdString(action.first),
+                    makeCaller(mStep, action.first, getArchitectureScene()->getMainScene()));
   if (!menu->isEnabled())
     return;
   menu->addSeparator();
@@ -194,7 +211,8 @@ void StepItem::openActionsDock()
   for (const auto& action : mStep->getActions())
   {
     auto* const button = new QPushButton(QString::fromStdString(action.first));
-    connect(button, &QPushButton::clicked, button, [step = mStep, name = action.first] { step->callAction(name); });
+    connect(button, &QPushButton::clicked, button,
+            makeCaller(mStep, action.first, getArchitectureScene()->getMainScene()));
     layout->addWidget(button);
   }
   createDockWidget("Actions of step \"" + mName + "\"", buttons)->show();

@@ -15,6 +15,7 @@ class ForgottenMemory
 public:
   /// Makes the edit, or takes it back. What steps had learned before and after it takes turns.
   void exchange(const GroupPtr& root, const std::function<void()>& edit);
+  bool isEmpty() const { return mMatrices.empty(); }
   void complete(const ForgottenMemory& newer);
 
 private:

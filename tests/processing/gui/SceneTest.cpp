@@ -28,6 +28,7 @@
 #include "processing/gui/copySelection.h"
 #include "processing/gui/describeItems.h"
 #include "processing/gui/missingSteps.h"
+#include "processing/undoRedo/commands/ChangeConnectable.h"
 #include "processing/undoRedo/commands/ChangeConnectors.h"
 #include "processing/undoRedo/commands/ChangeLook.h"
 #include "processing/undoRedo/commands/ChangeParameterValue.h"
@@ -1866,6 +1867,50 @@ TEST_F(SceneTest, tellsWhichDataAFileDoesNotHold)
         return action->trigger();
   });
   EXPECT_TRUE(told.contains("This file was not saved from \"activation\"")) << told.toStdString();
+}
+
+TEST_F(SceneTest, takesBackWhatHasReplacedTheMemoryOfAStep)
+{
+  root()->create("lirka.dynamics.Preshape", "memory");
+  item("memory")->setPos(0, 200);
+  const DataSlotPtr slot = root()->getElementAs<Step>(GroupPath("memory"))->getSlot(DataRole::OUTPUT, "activation");
+  const auto data = boost::dynamic_pointer_cast<lirka::aux::MatData>(slot->getData());
+  const auto worth = [&] { return cv::mean(data->getData())[0]; };
+  const QTemporaryDir folder;
+  const QString file = folder.filePath("learned.csv");
+  slot->writeDataToFile(lirka::aux::Path(file.toStdString())); // zeros
+  data->setData(cv::Mat(data->getData().size(), CV_32F, cv::Scalar(0.5)));
+  QTimer answers;
+  QObject::connect(&answers, &QTimer::timeout, [&] {
+    if (auto* const files = qobject_cast<QFileDialog*>(QApplication::activeModalWidget()))
+    {
+      files->selectFile(file);
+      static_cast<QDialog*>(files)->accept();
+    }
+  });
+  answers.start(1);
+  for (const char* const choice : {"reset memory", "load ..."})
+  {
+    openMenu(item("memory")->sceneBoundingRect().center(), [&](const QMenu& menu) {
+      for (QAction* const action : menu.findChildren<QAction*>())
+        if (action->text() == choice)
+          return action->trigger();
+    });
+    EXPECT_EQ(0, worth()) << choice;
+    stack.undo();
+    EXPECT_EQ(0.5, worth()) << choice;
+    stack.redo();
+    EXPECT_EQ(0, worth()) << choice;
+    stack.undo();
+  }
+  const lirka::aux::Path all(folder.filePath("model.data").toStdString());
+  root()->writeDataFile(all);
+  data->setData(cv::Mat(data->getData().size(), CV_32F, cv::Scalar(0.25)));
+  const auto read = [&](Connectable& architecture) { architecture.readDataFile(all); };
+  undoRedo::push(std::make_unique<undoRedo::commands::ChangeConnectable>(*root(), "", read, scene()));
+  EXPECT_EQ(0.5, worth());
+  stack.undo();
+  EXPECT_EQ(0.25, worth());
 }
 
 TEST_F(SceneTest, showsAGroupFromAFileWhereUsersWantIt)

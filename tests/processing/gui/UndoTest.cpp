@@ -32,6 +32,7 @@
 #include "processing/gui/describeItems.h"
 #include "processing/sources/GaussInput.h"
 #include "processing/undoRedo/commands/AddElement.h"
+#include "processing/undoRedo/commands/ChangeConnectable.h"
 #include "processing/undoRedo/commands/ChangeConnectors.h"
 #include "processing/undoRedo/commands/ChangeGroupParameter.h"
 #include "processing/undoRedo/commands/ChangeLink.h"
@@ -39,7 +40,6 @@
 #include "processing/undoRedo/commands/ChangeObjectListParameterValue.h"
 #include "processing/undoRedo/commands/ChangeObjectParameterValue.h"
 #include "processing/undoRedo/commands/ChangeParameterValue.h"
-#include "processing/undoRedo/commands/CopyConfiguration.h"
 #include "processing/undoRedo/commands/CreateDeleteConnection.h"
 #include "processing/undoRedo/commands/CreateDeleteElement.h"
 #include "processing/undoRedo/commands/MoveElement.h"
@@ -562,7 +562,8 @@ public:
     const lirka::aux::Configurable::CopyingScope copying;
     lirka::aux::ConfigurationNode configuration;
     from->getStep()->writeConfiguration(configuration);
-    undoRedo::push(std::make_unique<CopyConfiguration>(*to->getStep(), configuration, scene()));
+    undoRedo::push(std::make_unique<ChangeConnectable>(*to->getStep(), "",
+                                                       ChangeConnectable::toConfiguration(configuration), scene()));
   }
   void snap()
   {
@@ -1312,7 +1313,8 @@ TEST_F(FollowerUndoTest, bringsBackWhatStepsHaveLostByALink)
   expectToComeBack();
   lirka::aux::ConfigurationNode line;
   line.put("dimensionality", 1);
-  undoRedo::push(std::make_unique<CopyConfiguration>(dynamic_cast<const Step&>(*source), line, scene()));
+  undoRedo::push(std::make_unique<ChangeConnectable>(dynamic_cast<const Step&>(*source), "",
+                                                     ChangeConnectable::toConfiguration(line), scene()));
   expectToComeBack();
 }
 
