@@ -9,6 +9,7 @@
 #include "processing/LoopedTrigger.h"
 #include "processing/OwnedData.h"
 #include "processing/Step.h"
+#include "processing/expectSlot.h"
 #include "processing/gui/Connection.h"
 #include "processing/gui/DataSlotItem.h"
 #include "processing/gui/Group.h"
@@ -74,6 +75,13 @@ public:
     const auto name = mNames.find(slot ? slot->getParentPtr() : nullptr);
     return name == mNames.end() ? "" : name->second + "." + slot->getName();
   }
+  /// The same for the path of a slot in a group.
+  std::string find(const proc::Group& group, const std::string& path) const
+  {
+    const size_t dot = path.rfind('.');
+    const auto name = mNames.find(group.getElement(path.substr(0, dot)).get());
+    return name == mNames.end() ? "" : name->second + path.substr(dot);
+  }
   /// The path of a copied group, or of one inside it; else empty.
   std::string findGroup(const std::string& path) const
   {
@@ -99,15 +107,20 @@ private:
 ConfigurationNode describeConnectionsAmong(const CopiedNames& elements)
 {
   ConfigurationNode connections;
+  const auto add = [&](const std::string& source, const std::string& target) {
+    if (source.empty() || target.empty())
+      return;
+    ConfigurationNode& entry = connections.push_back({"", {}})->second;
+    entry.put("source", source);
+    entry.put("target", target);
+  };
   for (const ConstGroupPtr& group : elements.listGroups())
+  {
     for (const DataConnectionPtr& connection : group->getDataConnections())
-    {
-      ConfigurationNode entry;
-      entry.put("source", elements.find(connection->lockSource()));
-      entry.put("target", elements.find(connection->lockTarget()));
-      if (!entry.get<std::string>("source").empty() && !entry.get<std::string>("target").empty())
-        connections.push_back({"", entry});
-    }
+      add(elements.find(connection->lockSource()), elements.find(connection->lockTarget()));
+    for (const auto& [source, target] : listFormerLines(*group))
+      add(elements.find(*group, source), elements.find(*group, target));
+  }
   return connections;
 }
 

@@ -30,7 +30,7 @@ try
 {
   expectSlot(group, source, DataRole::OUTPUT);
   expectSlot(group, target, DataRole::INPUT);
-  if (!group.isConnected(source, target))
+  if (!keepForLater(group, source, target) && !group.isConnected(source, target))
     group.connectSlots(source, target);
 }
 catch (const lirka::aux::ExceptionBase& error)

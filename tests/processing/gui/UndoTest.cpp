@@ -1025,8 +1025,13 @@ TEST_F(FollowerUndoTest, bringsStepsBackWithWhatTheyKeepForAFormerComponent)
     scene()->deleteElements({item(end)}, true);
     stack.undo();
   }
+  scene()->selectNone();
+  for (const char* end : {"robot", "sum"})
+    item(end)->setSelected(true);
+  undoRedo::push(std::make_unique<Paste>(gui::copySelection(*scene()), root(), QPointF(), scene()));
   robot.load(arm);
   EXPECT_TRUE(root()->isConnected("robot.Joint Angles", "sum.terms"));
+  EXPECT_TRUE(root()->isConnected("robot 2.Joint Angles", "sum 2.terms"));
   EXPECT_TRUE(recorder->isRegistered(recorded));
   recorder->clear();
 }
