@@ -1,5 +1,6 @@
 #include "processing/sinks/TCPWriter.h"
 
+#include "auxiliaries/Exceptions.h"
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/lockedValue.h"
 #include "processing/ElementDeclarationTemplate.h"
@@ -52,7 +53,8 @@ void TCPWriter::compute(const Arguments&)
   if (getPort() == 0 || address.empty())
     return setState(STATE_FAULT, "Port and Ip Address must not be empty!");
   if (!tcp::TCPSocket::isAddress(address))
-    return setState(STATE_FAULT, "\"" + address + "\" is no address. It must be four numbers, such as 127.0.0.1.");
+    LIRKA_THROW(aux::InvalidValueException,
+                "\"" + address + "\" is no address. It must be four numbers, such as 127.0.0.1.");
   if (const auto input = getMatrixInput("input"))
     setMatrixToSend(input->getData().clone());
 }
