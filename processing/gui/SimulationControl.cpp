@@ -46,7 +46,6 @@ QDoubleSpinBox* makeTimeBox(double minimum, double maximum, const QString& toolT
   box->setDecimals(4);
   box->setRange(minimum, maximum);
   box->setSingleStep(0.01);
-  box->setKeyboardTracking(false);
   lirka::proc::aux::gui::ignoreAccidentalInput(box);
   box->setToolTip(toolTip);
   return box;

@@ -54,8 +54,6 @@ public:
       mSpinBox(addControl(this, new SpinBoxFor<T>))
   {
     mSpinBox->setAlignment(Qt::AlignRight);
-    if constexpr (std::is_unsigned_v<T>) // Half a number of inputs, say, would cut the lines to all others.
-      mSpinBox->setKeyboardTracking(false);
     if constexpr (!std::is_integral_v<T>)
       mSpinBox->showDecimals(6);
     connect(mSpinBox, QOverload<decltype(toSpinBox(T()))>::of(&SpinBoxFor<T>::valueChanged), this,

@@ -81,8 +81,6 @@ private:
       setTabOrder(mControls[index - 1], mControls[index]);
     if constexpr (std::is_same_v<T, double>)
       mControls.back()->showDecimals(4);
-    else if constexpr (std::is_arithmetic_v<T> && !std::is_same_v<T, bool>)
-      mControls.back()->setKeyboardTracking(false); // Half a size would make steps forget what they have learned.
     connect(mControls.back(), Entry<T>::signal(), this, [this, index] { edited(index); });
   }
   void applyProperties(Control& control, size_t index) const

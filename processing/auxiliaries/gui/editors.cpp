@@ -63,12 +63,19 @@ bool isPressElsewhere(const QEvent& event, const QWidget& control)
   return !control.rect().contains(control.mapFromGlobal(place));
 }
 
+/// Takes numbers that are written to their end. The 2 of a 25 would let a running field forget its peak, and half a
+/// number of inputs would cut the lines to all others.
+///
 /// Whoever saves or starts wants to have the number that stands in the box. Buttons of tool bars do so without taking
 /// the focus from it.
 class NumberFinisher : public QObject
 {
 public:
-  explicit NumberFinisher(QAbstractSpinBox& box) : QObject(&box), mBox(box) { box.installEventFilter(this); }
+  explicit NumberFinisher(QAbstractSpinBox& box) : QObject(&box), mBox(box)
+  {
+    box.setKeyboardTracking(false);
+    box.installEventFilter(this);
+  }
 
 private:
   bool eventFilter(QObject* object, QEvent* event) override

@@ -895,7 +895,7 @@ TEST_F(IdeTest, takesEachDigitOfTheStepSize)
     return other->toolTip().startsWith("Euler step size");
   });
   box->selectAll();
-  typeKeys(box, "12.5");
+  typeKeys(box, "12.5\r");
   EXPECT_DOUBLE_EQ(0.0125, root()->getSimulationTimeStep().value());
   window.findChild<QToolBar*>("mpToolBar")->findChild<QSlider*>()->setValue(2055);
   EXPECT_DOUBLE_EQ(0.0206, root()->getSimulationTimeStep().value()) << "The box shows " << box->text().toStdString();

@@ -191,7 +191,7 @@ TEST_F(ParameterPaneTest, takesAllDigitsThatAreTypedIntoAnEntry)
   auto* const sigma = find<QDoubleSpinBox>("3.0000");
   ASSERT_TRUE(sigma);
   sigma->selectAll();
-  typeKeys(sigma, "0.25");
+  typeKeys(sigma, "0.25\r");
   EXPECT_EQ(0.25, field()->getParameterAs<aux::DoubleVectorParameter>("lateral kernels[0].sigmas")->getValue()[0]);
 }
 

@@ -312,13 +312,15 @@ TEST(Editors, letUsersWriteNumbersToTheEnd)
     QWidget parent;
     proc::aux::gui::makeEditorFor(parameter, false, &parent);
     auto* const box = parent.findChild<QDoubleSpinBox*>();
-    box->selectAll();
-    typeKeys(box, "0.25");
-    EXPECT_EQ(0.25, box->value()) << parameter->getName();
-    box->selectAll();
-    typeKeys(box, "1e-3");
-    save(*box);
-    EXPECT_EQ(1e-3, box->value()) << parameter->getName();
+    for (const char* typed : {"0.25", "1e-3"})
+    {
+      const double former = box->value();
+      box->selectAll();
+      typeKeys(box, typed);
+      EXPECT_EQ(former, box->value()) << "A field would forget its peak when 2 stands there on the way to 25.";
+      save(*box);
+      EXPECT_EQ(std::stod(typed), box->value()) << parameter->getName();
+    }
   }
 }
 
@@ -336,6 +338,7 @@ TEST(Editors, takeNumbersThatArePastedIntoAnEmptyBox)
       QKeyEvent event(type, key, modifier);
       QApplication::sendEvent(box, &event);
     }
+  typeKeys(box, "\r");
   EXPECT_EQ(0.25, number->getValue());
 }
 
