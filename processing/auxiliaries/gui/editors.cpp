@@ -66,8 +66,8 @@ bool isPressElsewhere(const QEvent& event, const QWidget& control)
 /// Takes numbers that are written to their end. The 2 of a 25 would let a running field forget its peak, and half a
 /// number of inputs would cut the lines to all others.
 ///
-/// Whoever saves or starts wants to have the number that stands in the box. Buttons of tool bars do so without taking
-/// the focus from it.
+/// Whoever saves, starts or closes a window wants to have the number that stands in the box. Buttons of tool bars and
+/// the window manager leave the focus there.
 class NumberFinisher : public QObject
 {
 public:
@@ -84,7 +84,7 @@ private:
       qApp->installEventFilter(this);
     else if (object == &mBox && event->type() == QEvent::FocusOut)
       qApp->removeEventFilter(this);
-    else if (event->type() == QEvent::Shortcut || isPressElsewhere(*event, mBox))
+    else if (event->type() == QEvent::Shortcut || event->type() == QEvent::Close || isPressElsewhere(*event, mBox))
       mBox.interpretText();
     return false;
   }

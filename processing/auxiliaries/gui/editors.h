@@ -29,7 +29,7 @@ QPushButton* makeRemoveButton(const boost::intrusive_ptr<lirka::aux::ObjectListP
 
 /// Lets nothing change a control but what users mean for it, as Return would in a number that they have not touched.
 /// Ctrl+Z takes back edits of the architecture there, too, and Space pauses it.
-/// A number counts once it is written to its end: at Return, or when users go on elsewhere, save or start.
+/// A number counts once it is written to its end: at Return, or when users go on elsewhere, save, start or close.
 void ignoreAccidentalInput(QWidget* control);
 
 template<class Control> Control* addControl(QWidget* editor, Control* control)

@@ -290,14 +290,26 @@ TEST(Editors, keepLimitsWithinTheirRanges)
 
 namespace
 {
-/// By a shortcut, while the user is in a box.
-void save(QWidget& box)
+void enter(QWidget& box)
 {
   QFocusEvent coming(QEvent::FocusIn);
   QApplication::sendEvent(&box, &coming);
+}
+
+/// By a shortcut, while the user is in a box.
+void save(QWidget& box)
+{
+  enter(box);
   QAction action;
   QShortcutEvent saving(QKeySequence::Save, 0);
   QApplication::sendEvent(&action, &saving);
+}
+
+/// By the window manager, which leaves the focus where it is.
+void closeWindowOf(QWidget& box)
+{
+  enter(box);
+  box.window()->close();
 }
 }
 
@@ -312,13 +324,13 @@ TEST(Editors, letUsersWriteNumbersToTheEnd)
     QWidget parent;
     proc::aux::gui::makeEditorFor(parameter, false, &parent);
     auto* const box = parent.findChild<QDoubleSpinBox*>();
-    for (const char* typed : {"0.25", "1e-3"})
+    for (const auto& [typed, goOn] : {std::pair("0.25", &save), std::pair("1e-3", &closeWindowOf)})
     {
       const double former = box->value();
       box->selectAll();
       typeKeys(box, typed);
       EXPECT_EQ(former, box->value()) << "A field would forget its peak when 2 stands there on the way to 25.";
-      save(*box);
+      goOn(*box);
       EXPECT_EQ(std::stod(typed), box->value()) << parameter->getName();
     }
   }
