@@ -15,6 +15,7 @@ public:
                      "result")
   {
     startWithZero();
+    letInputReplace(1, *mShift);
     computeOnChangeOf({mSlope, mShift});
   }
 

@@ -11,6 +11,7 @@ class LinearLateralShift : public MatrixFunction
 public:
   LinearLateralShift() : MatrixFunction({{"input"}, {"factor b (optional)", {}, OPTIONAL}}, "output", CLEARS_OUTPUT)
   {
+    letInputReplace(1, *mFactor);
     computeOnChangeOf({mOffset, mFactor});
   }
 
@@ -35,12 +36,6 @@ private:
       shifted(i) = value;
     }
     return std::move(shifted);
-  }
-
-  void inputConnectionChanged(const std::string& name) override
-  {
-    MatrixFunction::inputConnectionChanged(name);
-    changeData([this] { numberOr(getMatrices()[1], *mFactor); }); // Without an input, nothing else asks for the factor.
   }
 
   const boost::intrusive_ptr<aux::DoubleParameter> mOffset = new aux::DoubleParameter(this, "offset a", 0);

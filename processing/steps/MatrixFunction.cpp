@@ -5,6 +5,7 @@
 #include "auxiliaries/math/matrixTypes.h"
 #include "auxiliaries/stringFunctions.h"
 #include "processing/ExternalData.h"
+#include "processing/matrices.h"
 #include "processing/matrixSnapshot.h"
 
 namespace lirka::proc::steps
@@ -122,7 +123,11 @@ void MatrixFunction::followInput(const std::string& name)
   const bool isFirst = name == mInputs.front()->getName();
   const aux::ConstMatDataPtr first = snapshotOf(mInputs.front()->getData());
   // Before the output gets another shape, since those who hear of that look at its annotations, too.
-  changeData([&] { showIncomplete(isFirst); });
+  changeData([&] {
+    showIncomplete(isFirst);
+    for (const auto& [input, parameter] : mReplaced)
+      numberOr(getMatrices()[input], *parameter);
+  });
   if (isFirst && first && !first->isEmpty())
     adaptTo(first->getData());
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "auxiliaries/NumericParameter.h"
 #include "processing/Step.h"
 #include "processing/typecheck/typecheck.h"
 
@@ -48,6 +49,9 @@ protected:
   void compareSizesOf(const std::vector<std::string>& inputs);
   /// A sentence on what the inputs must be like, for users whose matrices the library cannot calculate with.
   void tellOfMisfits(const std::string& requirement) { mRequirement = requirement; }
+  /// A number at this optional input takes the place of a parameter, also while the other inputs are missing. Users
+  /// cannot change the parameter meanwhile. Ask for it by numberOr().
+  void letInputReplace(size_t input, aux::DoubleParameter& parameter) { mReplaced.emplace_back(input, &parameter); }
   /// The output holds this wherever it would hold an empty matrix.
   void showWithoutInput(const cv::Mat& result) { mWithoutInput = result; }
 
@@ -81,5 +85,6 @@ private:
   std::string mRequirement;
   bool mCopiesAnnotations = false;
   std::vector<std::string> mComparedInputs;
+  std::vector<std::pair<size_t, aux::DoubleParameter*>> mReplaced; // each by the input at this place
 };
 }

@@ -15,6 +15,7 @@ public:
                      "result")
   {
     startWithZero();
+    letInputReplace(1, *mPhaseShift);
     computeOnChangeOf({mAmplitude, mPhaseShift, mMakesCosine});
   }
 

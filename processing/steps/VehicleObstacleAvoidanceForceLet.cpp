@@ -20,6 +20,8 @@ public:
                      "result")
   {
     startWithZero();
+    letInputReplace(3, *mMaximalStrength);
+    letInputReplace(4, *mDistanceScale);
     computeOnChangeOf({mRobotRadius, mSensorRange, mMaximalStrength, mDistanceScale});
   }
 

@@ -232,3 +232,19 @@ TEST(Algebra, letsUsersSetTheReplacementOnlyWhereItCounts)
   step.set("treat division by zero", "false");
   EXPECT_TRUE(step->getParameter("zero divisor replacement")->isConstant());
 }
+
+TEST(Algebra, letsUsersSetAParameterAgainOnceNothingReplacesIt)
+{
+  for (const auto& [classId, parameter] : std::map<std::string, std::string>{{"LinearFunction", "horizontal shift"},
+                                                                             {"Sinus", "phase shift"},
+                                                                             {"Logarithm", "base"},
+                                                                             {"LinearLateralShift", "factor b"}})
+  {
+    StepTester step("lirka.processing.steps." + classId);
+    const std::string replacement = parameter + " (optional)";
+    step.input("input", row({1})).input(replacement, row({2}));
+    EXPECT_TRUE(step->getParameter(parameter)->isConstant()) << classId;
+    step.disconnect("input").disconnect(replacement);
+    EXPECT_FALSE(step->getParameter(parameter)->isConstant()) << classId;
+  }
+}

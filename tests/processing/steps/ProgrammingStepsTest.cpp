@@ -182,15 +182,6 @@ TEST(PositionOfMaximum, refusesTheCyclicMeanOfAPlane)
   EXPECT_TRUE(equalMatrices(column({0, 2}), step.output("output")));
 }
 
-TEST(LinearLateralShift, letsUsersChangeTheFactorOnceItsInputIsGone)
-{
-  StepTester step("lirka.processing.steps.LinearLateralShift");
-  step.input("input", ONE_TO_FIVE).input("factor b (optional)", row({2}));
-  EXPECT_TRUE(step->getParameter("factor b")->isConstant());
-  step.disconnect("input").disconnect("factor b (optional)");
-  EXPECT_FALSE(step->getParameter("factor b")->isConstant());
-}
-
 TEST(OscillatorBank, judgesItsInputsByTheSizeOfTheBank)
 {
   StepTester step("lirka.processing.steps.HopfOscillatorRHS");
