@@ -8,6 +8,7 @@
 #include "auxiliaries/VectorParameter.h"
 #include "auxiliaries/currentArchitectureFile.h"
 #include "auxiliaries/gui/Viewer.h"
+#include "auxiliaries/jsonFile.h"
 #include "auxiliaries/stringFunctions.h"
 #include "auxiliaries/xmlFile.h"
 #include "devices/RobotManager.h"
@@ -484,11 +485,18 @@ void Ide::exportSvg()
 void Ide::loadSerializableData()
 {
   const QString path = chooseFile(false, "Select which data file to load", "data (*.data)", "");
-  if (!path.isEmpty())
-    undoRedo::push(std::make_unique<undoRedo::commands::ChangeConnectable>(
-      *mGroup->getGroup(), "Loaded data",
-      [&](proc::Connectable& root) { root.readDataFile(lirka::aux::Path(path.toStdString())); },
-      mpProcessingDrawer->getScene()));
+  if (path.isEmpty())
+    return;
+  Node data;
+  lirka::aux::readJsonFile(lirka::aux::Path(path.toStdString()), data);
+  if (const std::string strangers = listStrangers(*mGroup->getGroup(), data); !strangers.empty())
+    log(lirka::aux::LEVEL_WARNING,
+        "The architecture has no elements of these names, whose data is in \"" + path.toStdString()
+          + "\": " + strangers,
+        "lirka::proc::gui::Ide::loadSerializableData()");
+  undoRedo::push(std::make_unique<undoRedo::commands::ChangeConnectable>(
+    *mGroup->getGroup(), "Loaded data", [&](proc::Connectable& root) { root.readData(data); },
+    mpProcessingDrawer->getScene()));
 }
 
 void Ide::saveSerializableDataAs()

@@ -180,7 +180,7 @@ ConfigurationNode findUnclaimed(const proc::Group& group, const ConfigurationNod
     if (!group.contains(name))
     {
       unclaimed.push_back({name, stored});
-      names += (names.empty() ? "\"" : ", \"") + group.getFullPath() + "." + name + "\"";
+      names += (names.empty() ? "\"" : ", \"") + (group.isRoot() ? "" : group.getFullPath() + ".") + name + "\"";
     }
     else if (const auto inner = group.getElementAs<proc::Group>(GroupPath(name)))
       if (const ConfigurationNode part = findUnclaimed(*inner, stored, names); !part.empty())
@@ -229,6 +229,13 @@ void keepDataOfMissingSteps(proc::Group& group, const ConfigurationNode& data)
       lirka::aux::Singleton<lirka::aux::Log>::getInstance()->warning(
         "Missing in the file of a linked group: " + names + ". What was learned there is kept until it is back.",
         "lirka::proc::gui::keepDataOfMissingSteps()");
+}
+
+std::string listStrangers(const proc::Group& group, const ConfigurationNode& data)
+{
+  std::string names;
+  findUnclaimed(group, data, names);
+  return names;
 }
 
 ConfigurationNode& getMissingSteps(proc::Group& group)

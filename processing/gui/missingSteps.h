@@ -14,6 +14,9 @@ void keepMissingSteps(proc::Group& group);
 /// The same for what such steps have learned, which stands in a file of its own.
 void keepDataOfMissingSteps(proc::Group& group, const boost::property_tree::ptree& data);
 
+/// Names the elements whose data this is, but which the group lacks or calls otherwise.
+std::string listStrangers(const proc::Group& group, const boost::property_tree::ptree& data);
+
 /// Those of one group, by the ids of their classes.
 boost::property_tree::ptree& getMissingSteps(proc::Group& group);
 

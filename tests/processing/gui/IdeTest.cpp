@@ -411,6 +411,19 @@ TEST_F(IdeTest, asksForNoFileWithoutDataToSave)
   EXPECT_NE("", text) << "Users would look for the file in vain.";
 }
 
+TEST_F(IdeTest, tellsOfLearnedDataThatBelongsToNoStep)
+{
+  const QTemporaryDir folder;
+  const QString file = folder.filePath("session.data");
+  std::ofstream(file.toStdString()) << R"({"word": {"meaning": {"BUFFER": {"weights": "1"}}}})";
+  const LogRecorder log;
+  answerWith(file);
+  window.loadSerializableData();
+  const std::vector<std::string> warnings = log.warnings();
+  ASSERT_EQ(1u, warnings.size());
+  EXPECT_NE(std::string::npos, warnings[0].find(": \"word\"")) << warnings[0];
+}
+
 TEST_F(IdeTest, opensToolsInTheMiddleOfTheWindow)
 {
   for (const char* tool : {"Thread control", "Undo History"})
