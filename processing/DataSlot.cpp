@@ -5,8 +5,10 @@
 #include "auxiliaries/SerializationFormat.h"
 #include "auxiliaries/jsonFile.h"
 #include "processing/Connectable.h"
+#include "processing/DataConnection.h"
 #include "processing/DataPath.h"
 #include "processing/DataRole.h"
+#include "processing/computeTogether.h"
 #include "processing/exceptions.h"
 #include "processing/replacedMemory.h"
 
@@ -207,5 +209,9 @@ void DataSlot::readData(std::istream& stream)
   getData()->deserialize(stream, aux::SerializationFormat::CSV);
   if (const ConnectablePtr parent = lockParent())
     parent->storedDataRead();
+  computeAfter([this] { // Else the steps behind would go on with the former data until this one computes.
+    for (const DataConnectionPtr& connection : copyOfDataConnections())
+      isToComputeLater(connection->getTarget());
+  });
 }
 }

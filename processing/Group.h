@@ -462,6 +462,7 @@ private:
   /// Frames a read: no triggering order follows single connections, and everything settles once at the end.
   void readWhole(const boost::function<void(Errors&)>& read);
   void settle(Errors& errors);
+  void readData(const std::string& name, const aux::ConfigurationNode& data, Errors& errors);
   void keepLastRead(const aux::ConfigurationNode& node);
   void readLinkedContent(const aux::Path& file);
   void readDefinition(const aux::ConfigurationNode& node, const aux::Path& file);

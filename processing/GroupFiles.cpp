@@ -147,26 +147,31 @@ void Group::readData(const aux::ConfigurationNode& node)
 {
   // What is not read now is lost with the next save, so one bad entry must not keep the others out.
   Errors errors;
-  for (const auto& [name, data] : node)
-  {
-    try
-    {
-      const auto connectable = nameExists(name) ? getElementAs<Connectable>(name) : nullptr;
-      if (connectable)
-        connectable->readData(data);
-    }
-    catch (const ArchitectureLoadingException& failures)
-    {
-      errors.insert(errors.end(), failures.getMessages().begin(), failures.getMessages().end());
-    }
-    catch (const std::exception& error)
-    {
-      errors.push_back("Could not read the stored data of \"" + name + "\" in group \"" + getName()
-                       + "\": " + error.what());
-    }
-  }
+  computeAfter([&] {
+    for (const auto& [name, data] : node)
+      readData(name, data, errors);
+  });
   if (!errors.empty())
     LIRKA_RAISE(ArchitectureLoadingException(errors));
+}
+
+void Group::readData(const std::string& name, const aux::ConfigurationNode& data, Errors& errors)
+{
+  try
+  {
+    const auto connectable = nameExists(name) ? getElementAs<Connectable>(name) : nullptr;
+    if (connectable)
+      connectable->readData(data);
+  }
+  catch (const ArchitectureLoadingException& failures)
+  {
+    errors.insert(errors.end(), failures.getMessages().begin(), failures.getMessages().end());
+  }
+  catch (const std::exception& error)
+  {
+    errors.push_back("Could not read the stored data of \"" + name + "\" in group \"" + getName()
+                     + "\": " + error.what());
+  }
 }
 
 // Groups of other files

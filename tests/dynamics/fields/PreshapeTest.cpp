@@ -124,7 +124,7 @@ TEST(Preshape, keepsItsTraceWhenAStoredTimeScaleIsUnusable)
   EXPECT_EQ(0, cv::countNonZero(preshape.output("activation")));
 }
 
-TEST(Preshape, forgetsAlsoForTheStepsBehind)
+TEST(Preshape, learnsAndForgetsAlsoForTheStepsBehind)
 {
   const proc::GroupPtr group = test::createGroup();
   group->create("lirka.dynamics.Preshape", "trace");
@@ -137,9 +137,8 @@ TEST(Preshape, forgetsAlsoForTheStepsBehind)
   Preshape other;
   other.input("input", cv::Mat(50, 50, CV_32F, cv::Scalar(1))).advance(0.02);
   aux::ConfigurationNode learned;
-  other->writeData(learned);
-  trace->readData(learned);
-  gain->recompute();
+  other->writeData(learned.put_child("trace", {}));
+  group->readData(learned);
   EXPECT_EQ(50 * 50, countPassedOn());
   trace->callAction("reset memory");
   EXPECT_EQ(0, countPassedOn());
