@@ -26,6 +26,7 @@ class StoreSerializableData : public Action
     const std::string name = "\"" + path.absolute().toString() + "\"";
     if (data.empty())
       return log->warning("The architecture has no data to be stored in " + name + ".", source);
+    path.createDirectories(); // An experiment that was copied for another architecture names a folder beside that one.
     aux::writeJsonFile(path, data);
     log->message("Serializable data stored in " + name + ".", source);
   }

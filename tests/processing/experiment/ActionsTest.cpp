@@ -232,8 +232,7 @@ TEST_F(ActionsTest, storeDataOnlyWhenThereIsAny)
 TEST_F(ActionsTest, keepTheDataOfEveryTrialHoweverShortItIs)
 {
   group->create("lirka.dynamics.Preshape", "memory");
-  QDir folder(QString::fromStdString(experiment.file("data")));
-  folder.mkpath(".");
+  const QDir folder(QString::fromStdString(experiment.file("data"))); // There is none yet.
   experiment.sequence(AT_START,
                       R"("action.StoreSerializableData": {"filename": ")" + experiment.file("data/of.json") + "\"}");
   run(4);
