@@ -56,6 +56,21 @@ bool isList(const ConfigurationNode& node)
                      [](const auto& entry) { return entry.first.empty() && entry.second.empty(); });
 }
 
+bool isConnector(const ElementPtr& element)
+{
+  return boost::dynamic_pointer_cast<sinks::GroupSink>(element)
+         || boost::dynamic_pointer_cast<sources::GroupSource>(element);
+}
+
+/// True for a linked group whose file is missing, which is told by itself. Its values wait as texts that no link takes.
+bool lacksDefinition(const ElementPtr& element)
+{
+  const auto group = boost::dynamic_pointer_cast<Group>(element);
+  return group && group->isLinked()
+         && std::all_of(group->getElements().begin(), group->getElements().end(),
+                        [](const auto& entry) { return isConnector(entry.second); });
+}
+
 /// True for what the editor writes of groups in a linked one: where it shows their elements.
 bool tellOnlyLooks(const ConfigurationNode& groups)
 {
@@ -637,7 +652,8 @@ void Reader::readParameterLink(const ConfigurationNode& node)
   if (const aux::ParameterPtr parameter = getLinkParameter(target, node, "target parameter"))
     failure.attempt([&] { link->setTarget(parameter); });
   mGroup.addParameterLink(source, target, link);
-  failure.rethrow();
+  if (!lacksDefinition(source) && !lacksDefinition(target))
+    failure.rethrow();
 }
 
 ElementPtr Reader::getLinkElement(const ConfigurationNode& node, const std::string& key)
@@ -722,8 +738,7 @@ void writeMetaData(const Group& group, ConfigurationNode& node)
 void writeSteps(const Group& group, ConfigurationNode& node)
 {
   for (const StepPtr& step : group.findAll<Step>())
-    if (!boost::dynamic_pointer_cast<sinks::GroupSink>(step)
-        && !boost::dynamic_pointer_cast<sources::GroupSource>(step))
+    if (!isConnector(step))
       step->writeConfiguration(node.push_back({getElementTypeId(step), ConfigurationNode()})->second);
 }
 

@@ -536,7 +536,9 @@ TEST(GroupFileFormatV1, keepsLinksToGroupsOfOtherFiles)
 
   std::remove(file.c_str());
   const GroupPtr without = createGroup();
-  EXPECT_NE("", errorsOf(without, text));
+  const std::string errors = errorsOf(without, text);
+  EXPECT_NE(std::string::npos, errors.find(file));
+  EXPECT_EQ(std::string::npos, errors.find("parameter link")) << "only follows from the missing file: " << errors;
   EXPECT_EQ(text, write(without)) << "saving must lose neither the link nor the connections to it";
 }
 
