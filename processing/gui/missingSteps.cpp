@@ -360,6 +360,15 @@ bool isJoinedToMissingStep(proc::Group& group, const std::string& name)
                         [&](const auto& connection) { return joins(group, connection.second, name); });
 }
 
+namespace
+{
+void addUnclaimed(proc::Group& linked, ConfigurationNode& node)
+{
+  if (linked.getLastReadConfiguration().count(STORED_DATA))
+    retrievePart(node, STORED_DATA) = partOf(linked.getLastReadConfiguration(), STORED_DATA);
+}
+}
+
 void addMissingSteps(proc::Group& group, ConfigurationNode& node)
 {
   Returner(group, node).addAll();
@@ -376,15 +385,18 @@ void addMissingSteps(proc::Group& group, ConfigurationNode& node)
     const auto inner = group.contains(name) ? group.getElementAs<proc::Group>(GroupPath(name)) : GroupPtr();
     if (inner && !inner->isLinked())
       addMissingSteps(*inner, content);
-    else if (inner && inner->getLastReadConfiguration().count(STORED_DATA))
-      retrievePart(content, STORED_DATA) = partOf(inner->getLastReadConfiguration(), STORED_DATA);
+    else if (inner)
+      addUnclaimed(*inner, content);
   }
 }
 
 void writeWithMissingSteps(const ElementPtr& element, ConfigurationNode& node)
 {
   element->writeConfiguration(node);
-  if (const auto group = boost::dynamic_pointer_cast<proc::Group>(element))
+  const auto group = boost::dynamic_pointer_cast<proc::Group>(element);
+  if (group && group->isLinked())
+    addUnclaimed(*group, node);
+  else if (group)
     addMissingSteps(*group, node);
 }
 
@@ -403,16 +415,20 @@ void readWithMissingSteps(const ElementPtr& element, const ConfigurationNode& no
   const auto group = boost::dynamic_pointer_cast<proc::Group>(element);
   if (!group)
     return element->readConfiguration(node);
+  std::string problem;
   try
   {
     group->readConfiguration(node);
   }
   catch (const ArchitectureLoadingException& error) // What could be read is there, and the edit goes on.
   {
-    keepMissingSteps(*group);
-    if (!hasMissingSteps(*group)) // of which users know since they opened the file
-      lirka::aux::Singleton<lirka::aux::Log>::getInstance()->warning(error.getMessage(),
-                                                                     "lirka::proc::gui::readWithMissingSteps()");
+    problem = error.getMessage();
   }
+  if (group->isLinked())
+    keepUnclaimed(*group, partOf(node, STORED_DATA));
+  else
+    keepMissingSteps(*group);
+  if (!problem.empty() && !hasMissingSteps(*group)) // of which users know since they opened the file
+    lirka::aux::Singleton<lirka::aux::Log>::getInstance()->warning(problem, "lirka::proc::gui::readWithMissingSteps()");
 }
 }

@@ -3107,6 +3107,9 @@ TEST_F(SceneTest, keepsWhatBelongsToGroupsWhoseFilesAreMissing)
   for (int i = 0; i < 2; ++i)
   {
     EXPECT_THROW(rootItem->readJson(file), ArchitectureLoadingException);
+    item("model")->setSelected(true);
+    scene()->deleteSelectedElements(true);
+    stack.undo();
     std::ostringstream text;
     write_json(text, rootItem->describeArchitecture());
     for (const char* part :
