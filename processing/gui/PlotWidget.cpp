@@ -30,6 +30,7 @@ namespace
 constexpr int COLUMNS = 2;
 const char* const PLOTS = "plot configurations";
 const char* const PLOT_CLASS = "plotDeclaration";
+const char* const SETTINGS = "plot configuration";
 
 QSize editorSize()
 {
@@ -199,13 +200,13 @@ void PlotWidget::add(const ConstDataPtr& data, const QString& title, const PlotD
   mGrid->setColumnStretch(cell.second, 1);
 }
 
-void PlotWidget::restoreSettings(const LabeledPlot& plot, const QString& title, const PlotDataPtr& entry)
+void PlotWidget::restoreSettings(LabeledPlot& plot, const QString& title, const PlotDataPtr& entry)
 {
   auto& ended = mSettingsOfEnded[entry];
   if (ended.empty() || !plot.getPlot())
     return;
   const auto own = ended.find(title);
-  plot.getPlot()->readConfiguration(ended.extract(own == ended.end() ? ended.begin() : own).mapped());
+  readPlot(plot, ended.extract(own == ended.end() ? ended.begin() : own).mapped());
 }
 
 std::vector<lirka::aux::ConstDataPtr> PlotWidget::getDataOf(const PlotDataPtr& entry) const
@@ -237,7 +238,11 @@ void PlotWidget::remove(const ConstDataPtr& data, const PlotDataPtr& entry)
   if (!plot->isEmpty())
     return;
   if (plot->getPlot())
-    plot->getPlot()->writeConfiguration(mSettingsOfEnded[entry][title] = {});
+  {
+    lirka::aux::ConfigurationNode& stored = mSettingsOfEnded[entry][title] = {};
+    stored.put(PLOT_CLASS, plot->getPlotClass());
+    plot->getPlot()->writeConfiguration(stored.add_child(SETTINGS, {}));
+  }
   end(plot);
 }
 
@@ -332,7 +337,7 @@ lirka::aux::ConfigurationNode PlotWidget::describePlots() const
       plot->getPlot()->writeConfiguration(own);
     }
     if (!own.empty())
-      stored.add_child("plot configuration", own);
+      stored.add_child(SETTINGS, own);
   }
   return plots;
 }
@@ -346,7 +351,7 @@ std::vector<PlotWidget::Opening> PlotWidget::listAsOpened() const
     if (plot && known.insert(plot).second)
       openings.push_back({plot, {}});
     else if (!plot && ended != mSettingsOfEnded.end() && ended->second.count(title) > 0)
-      openings.push_back({nullptr, ended->second.at(title)});
+      openings.push_back({nullptr, partOf(ended->second.at(title), SETTINGS)});
   };
   for (const PlotDataPtr& entry : mPlotData)
     if (const DataSlotPtr slot = findSlotOf(entry))
@@ -406,7 +411,7 @@ void PlotWidget::readPlots()
   for (const auto& [key, stored] : plots)
     if (const PlotDataPtr entry = hasEachEntryOne ? mPlotData[place++] : nullptr; entry && !findSlotOf(entry))
     {
-      mSettingsOfEnded[entry][""] = partOf(stored, "plot configuration");
+      mSettingsOfEnded[entry][""] = stored;
       ++missing;
     }
     else
@@ -419,9 +424,10 @@ void PlotWidget::readPlots()
 
 void PlotWidget::readPlot(LabeledPlot& plot, const lirka::aux::ConfigurationNode& stored)
 {
-  if (const auto plotClass = stored.get_optional<std::string>(PLOT_CLASS))
+  if (const auto plotClass = stored.get_optional<std::string>(PLOT_CLASS);
+      plotClass && plotClass != plot.getPlotClass())
     plot.open(*plotClass);
-  const auto own = stored.find("plot configuration");
+  const auto own = stored.find(SETTINGS);
   if (plot.getPlot() && own != stored.not_found())
     plot.getPlot()->readConfiguration(own->second);
 }

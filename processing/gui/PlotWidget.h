@@ -52,7 +52,7 @@ private:
   std::vector<ConstDataPtr> getDataOf(const PlotDataPtr& entry) const;
   /// Null when there is none.
   LabeledPlot* findPlotOf(const PlotDataPtr& entry, const ConstDataPtr& data) const;
-  void restoreSettings(const LabeledPlot& plot, const QString& title, const PlotDataPtr& entry);
+  void restoreSettings(LabeledPlot& plot, const QString& title, const PlotDataPtr& entry);
   void end(LabeledPlot* plot);
   void separate(LabeledPlot* plot);
   struct Opening

@@ -433,11 +433,15 @@ TEST_F(PlotWidgetTest, keepsTheSettingsOfEachInputThatIsRewired)
   connectBoth();
   const gui::PlotWidget window(item("sum")->getConnectable(), {boost::make_shared<PlotData>(DataRole::INPUT, "terms")});
   makeSharp(plotsIn(window).at(1));
+  const std::string chosen = "lirka::aux::gui::ImagePlot";
+  const_cast<gui::LabeledPlot*>(plotsIn(window).at(0))->open(chosen);
   for (const char* step : {"other", "source"})
     root()->disconnectSlots(std::string(step) + ".Gauss input", "sum.terms");
   connectBoth();
   EXPECT_TRUE(isSmooth(plotsIn(window).at(0)));
   EXPECT_FALSE(isSmooth(plotsIn(window).at(1)));
+  EXPECT_EQ(chosen, plotsIn(window).at(0)->getPlotClass());
+  EXPECT_NE(chosen, plotsIn(window).at(1)->getPlotClass());
 }
 
 TEST_F(PlotWidgetTest, findsTheConnectorOfAGroupUnderItsNewName)
