@@ -133,8 +133,8 @@ void SerialOrder::cyclicChanged()
 {
   const auto isAtRest = [](const aux::MatDataPtr& nodes) { return cv::countNonZero(nodes->getData() > 0) == 0; };
   changeData([&] {
-    if (mCyclic->getValue() && isAtRest(mOrdinalNodes) && isAtRest(mMemoryNodes))
-      activateFirst();
+    if (isAtRest(mOrdinalNodes) && isAtRest(mMemoryNodes))
+      reset();
   });
 }
 

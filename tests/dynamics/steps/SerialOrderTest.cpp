@@ -1,6 +1,6 @@
 #include "processing/DataRole.h"
 #include "processing/ExternalData.h"
-#include "tests/processing/StepTester.h"
+#include "tests/processing/groups.h"
 
 using namespace lirka;
 using test::equalMatrices;
@@ -64,7 +64,9 @@ TEST(SerialOrder, goesThroughItsPositions)
 TEST(SerialOrder, beginsACycleWithoutAReset) // as in a file that has just been opened
 {
   SerialOrder order;
-  order.set("cyclic", "true");
+  order->readConfiguration(test::parse(R"({"cyclic": "true", "memory resting level": "-3"})"));
+  EXPECT_EQ("0", order.active()) << "also for steps that compute before it";
+  EXPECT_EQ(-3, order.nodes("memory").at<float>(0));
   order.run(2000);
   EXPECT_EQ("0", order.active());
   order.satisfy();
