@@ -62,9 +62,22 @@ void StepPropertyParameter::lookUp()
     return;
   const std::optional<aux::ConfigurationNode> unclaimed = mUnclaimed;
   if (!unclaimed)
+  {
+    storeValueForOtherKind();
     return useStep();
+  }
   if (!takeProperty(*unclaimed)) // The next architecture may have it.
     mUnclaimed = unclaimed;
+}
+
+void StepPropertyParameter::storeValueForOtherKind()
+{
+  const aux::ParameterPtr target = getParameter();
+  if (!mCopy || !target || target->canCopyFrom(mCopy))
+    return;
+  aux::ConfigurationNode node;
+  mCopy->writeToNode(node);
+  mStoredValue = node.front().second;
 }
 
 void StepPropertyParameter::setStep(const ConnectablePtr& step)

@@ -72,6 +72,8 @@ public:
 
 private:
   void useStep();
+  /// Numbers of a linked group are texts while its file is missing, and numbers again once it is back.
+  void storeValueForOtherKind();
   void select(const std::string& path, const std::optional<aux::ConfigurationNode>& value);
   void updateParameterCopy();
   void takeStoredValue();

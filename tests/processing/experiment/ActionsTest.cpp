@@ -312,6 +312,26 @@ TEST_F(ActionsTest, findTheirParameterInTheArchitectureThatIsOpenedAfterThem)
   EXPECT_EQ(4, parameter->getParameterCopy()->asNumber());
 }
 
+TEST_F(ActionsTest, keepTheValueForAParameterThatIsATextWhileTheFileOfItsGroupIsMissing)
+{
+  const auto open = [&](const char* kind) {
+    const proc::GroupPtr root = createGroup();
+    addGroup(root, "part")->addCustomParameter(kind, "strength");
+    experiment->setGroup(root);
+  };
+  open("lirka.aux.DoubleParameter");
+  experiment.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter":
+    {"element path": "part", "parameter path": "strength", "PropertyParameter": "4.5"}})");
+  const auto parameter =
+    experiment->getActionSequences()[0]->getActions()[0]->getParameterAs<StepPropertyParameter>("Step Parameter");
+  for (const char* kind : {"lirka.aux.StringParameter", "lirka.aux.DoubleParameter"})
+  {
+    open(kind);
+    parameter->lookUp();
+  }
+  EXPECT_EQ(4.5, parameter->getParameterCopy()->asNumber());
+}
+
 TEST_F(ActionsTest, tellUsersWhoTypeTheNameOfAListThatItIsNotIncremented)
 {
   addValue(group, "value");
