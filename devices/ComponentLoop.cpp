@@ -111,6 +111,7 @@ void Component::sendLastCommand() const
   for (;; std::this_thread::sleep_for(std::chrono::milliseconds(20)))
     try
     {
+      RunningComponents::getInstance().renew(*this);
       return mStopCommunicationHookSignal();
     }
     catch (const CommunicationException&)

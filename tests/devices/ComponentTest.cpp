@@ -48,6 +48,7 @@ public:
   using Component::registerCommandTransformationHook;
   using Component::registerMeasurementTransformationHook;
   using Component::registerStartCommunicationHook;
+  using Component::registerStopCommunicationHook;
   using Component::setInitialUserSideCommandBuffer;
 
   Values measured(Type type = POSITION) const { return valuesOf(getUserSideMeasurementBuffer(type)); }
@@ -376,14 +377,21 @@ TEST(Component, isReportedOnceWhenItHangsOrIsSlow)
     };
     joints->start();
   }
+  const JointsPtr switchedOff = makeJoints();
+  switchedOff->registerStopCommunicationHook([] {
+    std::this_thread::sleep_for(250ms);
+    LIRKA_THROW(dev::CommunicationException, "no answer");
+  });
+  switchedOff->start();
   busy->start();
   first->start();
   second->start();
   EXPECT_TRUE(waitFor([&] { return isReported("second"); }));
+  switchedOff->stop();
   const std::string process = std::to_string(getpid());
   std::system(("kill -STOP " + process + "; sleep 0.7; kill -CONT " + process).c_str()); // No component hangs then.
   EXPECT_TRUE(waitFor([&, end = slowSteps + 3] { return slowSteps >= end; }));
-  EXPECT_EQ(log.errors().size(), 2u);
+  EXPECT_EQ(log.errors().size(), 3u) << "Two hang, and the one that is switched off has missed its last command.";
   isReleased = true;
 }
 
