@@ -389,6 +389,7 @@ private:
   QMutex mSendingMutex;
   std::atomic<bool> mDestructing{false};
   std::atomic<bool> mSuppressUserSideInteraction{false};
+  std::mutex mUserSideMutex;
   static inline std::atomic<bool> mSuppressAllInteraction{false};
   std::atomic<bool> mHasMeasured{false};
   std::atomic<bool> mIsOutOfReach{false};

@@ -200,6 +200,7 @@ void Component::waitForWholeStep() const
 
 void Component::beginUserSideInteraction()
 {
+  const std::lock_guard<std::mutex> beginning(mUserSideMutex); // Whoever comes meanwhile has to wait as well.
   if (mSuppressUserSideInteraction.exchange(false) && isCommunicating())
     waitForWholeStep();
 }

@@ -395,6 +395,19 @@ TEST(Component, isReportedOnceWhenItHangsOrIsSlow)
   isReleased = true;
 }
 
+TEST(Component, showsZerosToNobodyWhoBeginsToWatchItTogetherWithOthers)
+{
+  const JointsPtr joints = makeJoints();
+  joints->position = 1;
+  joints->setStepSize(unit::Time::from_value(0.05));
+  joints->startCommunication(true);
+  std::thread other([&] { joints->beginUserSideInteraction(); });
+  EXPECT_TRUE(waitFor([&] { return !joints->getSuppressUserSideInteraction(); }));
+  joints->beginUserSideInteraction();
+  EXPECT_EQ(joints->measured(), (Values{1, -1}));
+  other.join();
+}
+
 TEST(Component, sharesItsChannel)
 {
   const auto line = boost::make_shared<Line>();
