@@ -311,9 +311,16 @@ void Experiment::awaitSteps(const std::function<void()>& next)
 
 void Experiment::callWhereLinksFollow(const std::function<void()>& function)
 {
-  const auto isCalled = std::make_shared<std::once_flag>();
-  awaitSteps([=] { std::call_once(*isCalled, function); });
-  std::call_once(*isCalled, function); // here when that thread waits for this one
+  struct Call
+  {
+    std::once_flag isMade;
+    aux::FirstFailure failure; // which does not let it be made again
+  };
+  const auto call = std::make_shared<Call>();
+  const auto callOnce = [=] { std::call_once(call->isMade, [&] { call->failure.attempt(function); }); };
+  awaitSteps(callOnce);
+  callOnce(); // here when that thread waits for this one
+  call->failure.rethrow();
 }
 
 void Experiment::startAllTriggers()

@@ -174,6 +174,26 @@ TEST_F(ExperimentTest, endsWithAnErrorWhenAnActionFails)
   EXPECT_TRUE(waitWithEvents([] { return !aux::Singleton<aux::Recorder>::getInstance()->isRunning(); }));
 }
 
+TEST_F(ExperimentTest, changesNothingAgainAfterAnActionHasFailedWhileUsersStopIt)
+{
+  std::atomic<bool> isActing{false}, isStopping{false};
+  std::atomic<int> changes{0};
+  experiment.sequence(AT_ONCE, [&] {
+    isActing = true;
+    waitFor([&] { return isStopping.load(); });
+    experiment->callWhereLinksFollow([&] {
+      ++changes;
+      throw std::runtime_error("no arm");
+    });
+  });
+  experiment->startExperiment();
+  EXPECT_TRUE(waitWithEvents([&] { return isActing.load(); }));
+  isStopping = true;
+  experiment->stopExperiment();
+  QCoreApplication::processEvents();
+  EXPECT_EQ(1, changes);
+}
+
 TEST_F(ExperimentTest, tellsNobodyThatItsArchitectureTakesLongToReset)
 {
   experiment->setTrialCount(3);
