@@ -190,6 +190,7 @@ void Experiment::beginRun()
   }
   catch (...)
   {
+    mOwnValues.clear(); // Else files would go on holding these in place of what users set next.
     removeLog();
     throw;
   }

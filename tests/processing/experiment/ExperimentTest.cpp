@@ -174,6 +174,24 @@ TEST_F(ExperimentTest, endsWithAnErrorWhenAnActionFails)
   EXPECT_TRUE(waitWithEvents([] { return !aux::Singleton<aux::Recorder>::getInstance()->isRunning(); }));
 }
 
+TEST_F(ExperimentTest, leavesTheValuesInFilesToUsersAfterItCouldNotBegin)
+{
+  struct Failing : Call
+  {
+    Failing() : Call([] {}) {}
+    void preExperiment() override { throw std::runtime_error("no arm"); }
+  };
+  const auto value = addValue(group, "value");
+  experiment.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter":
+    {"element path": "value", "parameter path": "amplitude", "PropertyParameter": "5"}})");
+  experiment->getActionSequences().back()->addAction(boost::make_shared<Failing>());
+  EXPECT_THROW(experiment->startExperiment(), std::runtime_error);
+  value->getParameterAs<aux::DoubleParameter>("amplitude")->setValue(2);
+  aux::ConfigurationNode file;
+  value->writeConfiguration(file);
+  EXPECT_EQ(2, file.get<double>("amplitude"));
+}
+
 TEST_F(ExperimentTest, changesNothingAgainAfterAnActionHasFailedWhileUsersStopIt)
 {
   std::atomic<bool> isActing{false}, isStopping{false};
