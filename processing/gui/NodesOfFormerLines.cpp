@@ -52,8 +52,12 @@ void NodesOfFormerLines::giveTo(const Connection& line)
 std::vector<ConfigurationNode> NodesOfFormerLines::list() const
 {
   std::vector<ConfigurationNode> kept;
-  std::copy_if(mLines.begin(), mLines.end(), std::back_inserter(kept),
-               [&](const ConfigurationNode& line) { return isKept(line); });
+  for (ConfigurationNode line : mLines)
+    if (isKept(line) && !line.get_child("anchors").empty())
+    {
+      line.erase("activated");
+      kept.push_back(line);
+    }
   return kept;
 }
 }

@@ -6,7 +6,8 @@
 
 namespace lirka::proc::gui
 {
-/// The drag nodes of lines that robot steps keep for a former component. They come back with their line.
+/// The drag nodes of lines that robot steps keep for a former component, and whether users have deactivated these. They
+/// come back with their line.
 class NodesOfFormerLines
 {
 public:
@@ -15,7 +16,7 @@ public:
   /// For a line that goes, as edits describe it, or one that a file tells of. Others than those above are left out.
   void keep(const boost::property_tree::ptree& line);
   void giveTo(const Connection& line);
-  /// As files hold them.
+  /// As files hold them, where all lines are activated.
   std::vector<boost::property_tree::ptree> list() const;
 
 private:

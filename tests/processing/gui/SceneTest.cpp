@@ -1025,7 +1025,7 @@ TEST_F(SceneTest, leavesASelectedDragNodeWhereItIsWhenTheGroupBeforeItExpands) /
   }
 }
 
-TEST_F(SceneTest, bringsDragNodesBackWithTheFormerComponentOfARobot)
+TEST_F(SceneTest, bringsLinesBackAsTheyWereWithTheFormerComponentOfARobot)
 {
   const lirka::test::RobotSet::Slots arm{{"part", "'test.Arm': {}"}};
   lirka::test::RobotSet robot(arm);
@@ -1033,6 +1033,7 @@ TEST_F(SceneTest, bringsDragNodesBackWithTheFormerComponentOfARobot)
   root()->getElement("robot")->getParameterAs<lirka::dev::ComponentParameter>("component")->setValue("r.part");
   root()->connectSlots("robot.Joint Angles", "sum.terms");
   input()->getConnections().front()->addConnectionAnchor({150, 40}, true);
+  input()->getConnections().front()->setActivated(false);
   robot.load({{"part", lirka::test::VEHICLE}});
   ASSERT_TRUE(input()->getConnections().empty());
 
@@ -1049,6 +1050,7 @@ TEST_F(SceneTest, bringsDragNodesBackWithTheFormerComponentOfARobot)
     const std::vector<gui::Connection*> lines = gui::listLines(*present);
     ASSERT_EQ(1u, lines.size());
     EXPECT_EQ(1u, lines.front()->getConnectionAnchorPoints().size());
+    EXPECT_EQ(present != scene(), lines.front()->isActivated()) << "No file keeps that.";
   }
 }
 
