@@ -5,6 +5,7 @@
 #include "auxiliaries/Log.h"
 #include "auxiliaries/Path.h"
 #include "auxiliaries/UnreadKeys.h"
+#include "auxiliaries/currentArchitectureFile.h"
 #include "auxiliaries/jsonFile.h"
 #include "auxiliaries/stringFunctions.h"
 #include "devices/RobotManager.h"
@@ -230,6 +231,7 @@ aux::ConfigurationNode ExperimentDialog::getState() const
 void ExperimentDialog::rememberSaved()
 {
   mSavedState = getState();
+  mSavedFolder = aux::getCurrentArchitectureDirectory().absolutePath();
   mExperiment->adoptArchitecture();
 }
 
@@ -245,7 +247,10 @@ bool ExperimentDialog::mayTakeNamesOfOthers(const QString& fileName)
 
 bool ExperimentDialog::checkSave()
 {
-  return getState() == mSavedState
+  aux::ConfigurationNode state = getState();
+  // Users of another architecture have changed no path that begins there now.
+  aux::startPathsAt(state, mSavedFolder, aux::getCurrentArchitectureDirectory().absolutePath());
+  return state == mSavedState
          || askToSave(this, "There are unsaved changes of the experiment. Do you want to close them?",
                       [this] { return save(); });
 }

@@ -69,6 +69,7 @@ private:
   experiment::ExperimentPtr mExperiment;
   // When it was last read, saved or made
   aux::ConfigurationNode mSavedState;
+  QString mSavedFolder;    // of the architecture
   std::string mNameInFile; // That of a colleague stays, since each one who shares the file has it elsewhere.
   KnownContent mKnownContent;
   bool mIsLookUpPostponed = false;

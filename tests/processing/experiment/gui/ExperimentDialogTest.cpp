@@ -1,6 +1,7 @@
 #include "processing/gui/ExperimentDialog.h"
 
 #include "auxiliaries/CommandLineParser.h"
+#include "auxiliaries/currentArchitectureFile.h"
 #include "devices/Robot.h"
 #include "devices/RobotManager.h"
 #include "processing/experiment/ActionParameter.h"
@@ -481,4 +482,12 @@ TEST_F(ExperimentDialogTest, asksOnlyAboutChangesThatNoFileHolds)
             textOf(folder.filePath("trials.json").toStdString()).find("lirka.proc.experiment.ActionSequence"));
   dialog.loadFile(folder.filePath("trials.json"));
   EXPECT_EQ(withoutQuestion, mayClose(QMessageBox::Cancel));
+
+  const QString inStudy = folder.filePath("stored.json");
+  std::ofstream(inStudy.toStdString()) << R"({"ActionSequences": {"lirka.proc.experiment.ActionSequence": {"ActionSet":
+    {"lirka.proc.experiment.action.StoreSerializableData": {"filename": {"path": "weights", "isRelative": "true"}}}}}})";
+  dialog.loadFile(inStudy);
+  const QTemporaryDir other;
+  aux::setCurrentArchitectureFileName(other.filePath("model.json").toStdString());
+  EXPECT_EQ(withoutQuestion, mayClose(QMessageBox::Cancel)) << "Another architecture is open now.";
 }
