@@ -80,6 +80,21 @@ TEST_F(ActionsTest, setAParameterForTheTrialOnly)
   EXPECT_TRUE(sizes->isChanged());
 }
 
+TEST_F(ActionsTest, keepTheFurtherValuesOfAListThatHasBecomeLonger)
+{
+  const auto stimulus = addValue(group, "stimulus");
+  const auto centers = stimulus->getParameterAs<aux::DoubleVectorParameter>("centers");
+  std::vector<double> during;
+  experiment.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter":
+    {"element path": "stimulus", "parameter path": "centers", "PropertyParameter": ["3"]}})");
+  experiment.sequence(AT_ONCE, [&] { during = centers->getValue(); });
+  stimulus->getParameterAs<aux::UIntParameter>("dimensionality")->setValue(2);
+  centers->setValue({7, 9});
+  run();
+  EXPECT_EQ((std::vector<double>{3, 9}), during);
+  EXPECT_EQ((std::vector<double>{7, 9}), centers->getValue());
+}
+
 TEST_F(ActionsTest, raiseAParameterFromTrialToTrialThatIsSetDuringEach)
 {
   const auto strength = addValue(group, "stimulus", 5)->getParameterAs<aux::DoubleParameter>("amplitude");
