@@ -44,13 +44,13 @@ bool areObjectsOfSameTypes(const ConfigurationNode& some, const ConfigurationNod
             });
 }
 
-/// Such as two pairs of limits, or two coordinate frames. Names of classes, which have dots, are no such keys.
+/// Such as two pairs of limits, or two coordinate frames, where changes stand behind the rest. Names of classes, which
+/// have dots, are no such keys.
 bool haveSameKeys(const ConfigurationNode& some, const ConfigurationNode& others)
 {
-  return isObject(some)
-         && std::equal(some.begin(), some.end(), others.begin(), others.end(), [](const auto& one, const auto& other) {
-              return one.first == other.first && one.first.find('.') == std::string::npos;
-            });
+  return isObject(some) && some.size() == others.size() && std::all_of(some.begin(), some.end(), [&](const auto& one) {
+           return others.count(one.first) == 1 && one.first.find('.') == std::string::npos;
+         });
 }
 
 ConfigurationNode differences(const ConfigurationNode& node, const ConfigurationNode& other);

@@ -499,6 +499,11 @@ TEST_F(RobotManagerTest, letsJointsThatUsersHaveChangedFollowTheFileInAllElse)
   boost::dynamic_pointer_cast<Arm>(manager->getRobot("r")->getComponent("arm"))
     ->addInitialConfiguration("home", cv::Mat(2, 1, CV_32F, .25f));
   const std::string architecture = written();
+  find(0)->angleLimits->setLowerLimit(-.5);
+  const auto present = find(0);
+  const dev::RobotPtr robot = manager->getRobot("r");
+  robot->readChangedParameters(robot->listChangedParameters());
+  EXPECT_EQ(find(0), present) << "An arm at work must not get other joints.";
 
   manager->removeRobot("r");
   writeArm(joint(0.25) + ", " + joint(2) + ", " + joint(3));
