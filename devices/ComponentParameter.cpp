@@ -13,6 +13,8 @@ namespace lirka::dev
 namespace
 {
 bool isWellFormed(const std::string& path) { return std::count(path.begin(), path.end(), '.') == 1; }
+
+bool isEmpty(const ComponentSlotPtr& slot) { return slot && slot->getConfigurationName().empty(); }
 }
 
 ComponentParameter::ComponentParameter(aux::Configurable* owner, const std::string& name)
@@ -28,16 +30,12 @@ ComponentParameter::ComponentParameter(aux::Configurable* owner, const std::stri
       }))
 {}
 
-bool ComponentParameter::isSlotEmpty() const
-{
-  const ComponentSlotPtr slot = getSlot();
-  return slot && slot->getConfigurationName().empty();
-}
+bool ComponentParameter::isSlotEmpty() const { return isEmpty(getSlot()); }
 
 ComponentPtr ComponentParameter::getValue() const
 {
   const ComponentSlotPtr slot = getSlot();
-  if (isSlotEmpty())
+  if (isEmpty(slot))
     LIRKA_THROW(NoComponentSelectedException,
                 "The robot's slot \"" + slot->getName()
                   + "\" is empty. Its configuration does not say what is there, or has a fault that the log names.");
