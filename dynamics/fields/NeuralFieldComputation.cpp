@@ -65,7 +65,10 @@ cv::Mat NeuralField::computeOutput(double seconds)
 void NeuralField::updateOutputState()
 {
   if (!mUpdateIcon->getValue() || !proc::gui::useDynamicFieldIcons())
+  {
+    mIsActive = false; // The icon would stay as it is for good.
     return;
+  }
   const cv::Mat& output = mSigmoidalActivation->getData();
   double maximum = 0;
   int location[4] = {};

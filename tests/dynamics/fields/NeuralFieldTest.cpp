@@ -310,6 +310,17 @@ TEST(NeuralField, tellsWhenItsOutputBecomesActive)
   EXPECT_EQ(2, told.size());
 }
 
+TEST(NeuralField, isShownAtRestOnceItsIconDoesNotFollowIt)
+{
+  StepTester field = quietField("0");
+  field.input("input", cv::Mat(1, 1, CV_32F, cv::Scalar(12)));
+  for (int i = 0; i < 20; ++i)
+    field.advance(0.02);
+  EXPECT_TRUE(field.as<NeuralField>()->isActive());
+  field.set("update stepIcon according to output", "false").advance(0.02);
+  EXPECT_FALSE(field.as<NeuralField>()->isActive());
+}
+
 TEST(NeuralField, hasTheIconOfAnActiveOneAlsoWhenEarlierNewsArrivesLate)
 {
   StepTester field = quietField("0");
