@@ -31,11 +31,8 @@ bool keepAt(Group& group, unsigned int role, const std::string& path, const std:
   if (element.empty() || otherElement.empty() || !group.nameExists(element) || !group.nameExists(otherElement))
     return false;
   const auto step = group.getElementAs<steps::RobotStep>(element);
-  const auto other = group.getElementAs<Connectable>(otherElement);
-  const unsigned int otherRole = role == DataRole::INPUT ? DataRole::OUTPUT : DataRole::INPUT;
-  const bool mayHaveSlot =
-    boost::dynamic_pointer_cast<steps::RobotStep>(other) || (other && other->hasSlot(otherRole, otherSlot));
-  return step && mayHaveSlot && step->keepForLater({role, slot, other, otherSlot});
+  const steps::RobotStep::Line line{role, slot, group.getElementAs<Connectable>(otherElement), otherSlot};
+  return step && line.expectsOtherSlot() && step->keepForLater(line);
 }
 }
 

@@ -30,6 +30,10 @@ public:
     std::string slot;
     ConnectableWeakPtr otherElement;
     std::string otherSlot;
+
+    bool hasOtherSlot() const;
+    /// Also while that is to come back with the component of another step. Users may have removed it for good.
+    bool expectsOtherSlot() const;
   };
 
   /// For what a file tells of a slot that another component had: keeps it until there is such a one again. Returns

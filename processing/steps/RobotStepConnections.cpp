@@ -56,6 +56,17 @@ std::vector<boost::shared_ptr<RobotStep>> RobotStep::listAll(const Group& group)
   return steps;
 }
 
+bool RobotStep::Line::hasOtherSlot() const
+{
+  const ConnectablePtr other = otherElement.lock();
+  return other && other->hasSlot(role == DataRole::INPUT ? DataRole::OUTPUT : DataRole::INPUT, otherSlot);
+}
+
+bool RobotStep::Line::expectsOtherSlot() const
+{
+  return hasOtherSlot() || boost::dynamic_pointer_cast<RobotStep>(otherElement.lock());
+}
+
 void RobotStep::removeForNow(unsigned int role, const std::string& name)
 {
   const DataSlotPtr slot = getSlot(role, name);
@@ -100,9 +111,9 @@ std::vector<std::pair<std::string, std::string>> RobotStep::listFormerLines(cons
   std::vector<std::pair<std::string, std::string>> lines;
   const std::string path = group.findPath(this);
   for (const Line& line : mFormerLines)
-    if (const ConnectablePtr other = line.otherElement.lock())
+    if (line.expectsOtherSlot())
     {
-      const std::string otherPath = group.findPath(other);
+      const std::string otherPath = group.findPath(line.otherElement.lock());
       if (path.empty() || otherPath.empty() || (path != otherPath && haveCommonGroup(path, otherPath)))
         continue;
       std::pair ends(path + "." + line.slot, otherPath + "." + line.otherSlot);
@@ -152,11 +163,7 @@ void RobotStep::restoreLines()
       mFormerLines.push_back(line);
 }
 
-bool RobotStep::hasSlotsFor(const Line& line) const
-{
-  const unsigned int otherRole = line.role == DataRole::INPUT ? DataRole::OUTPUT : DataRole::INPUT;
-  return hasSlot(line.role, line.slot) && line.otherElement.lock()->hasSlot(otherRole, line.otherSlot);
-}
+bool RobotStep::hasSlotsFor(const Line& line) const { return hasSlot(line.role, line.slot) && line.hasOtherSlot(); }
 
 bool RobotStep::restore(const Line& line)
 {

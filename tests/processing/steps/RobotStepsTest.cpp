@@ -335,6 +335,22 @@ TEST(RobotSteps, getTheirConnectionsBackFromAFileThatWasSavedWithAnotherComponen
   }
 }
 
+TEST(RobotSteps, forgetLinesToInputsThatUsersHaveRemoved)
+{
+  RobotSet robot{{"part", "'test.Arm': {}"}};
+  const proc::GroupPtr group = createGroup();
+  group->create(STEPS + "Component", "Component");
+  stepOf(group, "Component")->getParameterAs<dev::ComponentParameter>("component")->setValue("r.part");
+  const proc::GroupPtr inner = addGroup(group, "inner");
+  inner->addConnector("angles", true);
+  group->connectSlots("Component.Joint Angles", "inner.angles");
+  robot.load({{"part", VEHICLE}});
+  inner->removeConnector("angles", true);
+  aux::ConfigurationNode file;
+  group->writeConfiguration(file);
+  EXPECT_NO_THROW(createGroup()->readConfiguration(file));
+}
+
 TEST(RobotSteps, computeWhileTheirComponentChanges)
 {
   const RobotSet robot{{"arm", "'test.Arm': {}"}, {"base", VEHICLE}};
