@@ -48,7 +48,9 @@ void LogTimeInterval::print(double value)
 {
   const std::string path = mLogFile->getPath(true);
   if (path.find(".txt") == std::string::npos)
-    return;
+    return logWarning("The time interval of " + aux::toString(value) + " ms is not written to the file \"" + path
+                        + "\": the name of the \"log file\" must contain \".txt\".",
+                      "lirka::dyn::steps::LogTimeInterval::print()");
   std::ostringstream line;
   line.imbue(std::locale::classic());
   line.precision(9);

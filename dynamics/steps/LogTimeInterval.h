@@ -6,7 +6,7 @@
 namespace lirka::dyn::steps
 {
 /// Measures the simulated time from a rise of its first input to one of its second, prints it, and appends it to a text
-/// file. After that it waits for a reset.
+/// file, whose name must contain ".txt". After that it waits for a reset.
 class LogTimeInterval : public Dynamics
 {
 public:

@@ -53,17 +53,17 @@ TEST(LogTimeInterval, appendsTheTimeBetweenTwoRises)
 TEST(LogTimeInterval, reportsAFileThatItCannotWriteAndCatchesUp)
 {
   const QTemporaryDir directory;
-  for (const auto& [name, errors, content] :
-       {std::tuple("missing/times.txt", 1, "reaction\t0\nreaction\t10\n"), std::tuple("times.csv", 0, "")})
+  for (const auto& [name, level, content] :
+       {std::tuple("missing/times.txt", aux::LEVEL_ERROR, "reaction\t0\nreaction\t10\n"),
+        std::tuple("times.csv", aux::LEVEL_WARNING, "")})
   {
     const LogRecorder log;
     const std::string path = directory.filePath(name).toStdString();
     LogTimeInterval logger(path);
     EXPECT_EQ(5, logger.run({{1, 1}}));
-    const std::vector<std::string> messages = log.errors();
-    EXPECT_EQ(errors, std::count_if(messages.begin(), messages.end(), [&](const std::string& message) {
-                return message.find(path) != std::string::npos;
-              }));
+    const std::vector<std::string> messages = log.texts(level);
+    EXPECT_EQ(1, std::count_if(messages.begin(), messages.end(),
+                               [&](const std::string& message) { return message.find(path) != std::string::npos; }));
     QDir(directory.path()).mkdir("missing");
     logger->callReset();
     logger.run({{1, 0}, {0, 1}});
