@@ -221,11 +221,12 @@ TEST(RobotSteps, keepTheirConnectionsWhileTheKindOfComponentStaysTheSame)
   EXPECT_FALSE(place->hasSlot(proc::DataRole::OUTPUT, "Cartesian position"));
 }
 
-TEST(RobotSteps, getTheirConnectionsBackAfterUsersHaveTriedAnotherComponent)
+namespace
 {
-  RobotSet robot{{"arm", "'test.Arm': {}"}};
-  const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
-  const proc::GroupPtr group = createGroup();
+/// With lines to an arm, from it and between its steps
+proc::GroupPtr createGroupWithArm()
+{
+  proc::GroupPtr group = createGroup();
   for (const std::string step : {"ForwardKinematics", "Component"})
   {
     group->create(STEPS + step, step);
@@ -234,6 +235,15 @@ TEST(RobotSteps, getTheirConnectionsBackAfterUsersHaveTriedAnotherComponent)
   addSum(group, "sum");
   group->connectSlots("ForwardKinematics.Cartesian position", "sum.terms");
   group->connectSlots("ForwardKinematics.Cartesian velocity", "Component.Joint Velocities");
+  return group;
+}
+}
+
+TEST(RobotSteps, getTheirConnectionsBackAfterUsersHaveTriedAnotherComponent)
+{
+  RobotSet robot{{"arm", "'test.Arm': {}"}};
+  const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
+  const proc::GroupPtr group = createGroupWithArm();
   group->connectSlots("Component.Joint Angles", "sum.terms");
   recorder->registerData(stepOf(group, "Component")->getOutput("Joint Angles"), unit::Time::from_value(.3), ANGLES);
 
@@ -266,15 +276,7 @@ TEST(RobotSteps, keepTheirConnectionsWhileTheFileIsOpenedWithoutTheRobot)
   aux::ConfigurationNode file;
   {
     const RobotSet robot(slots);
-    const proc::GroupPtr group = createGroup();
-    for (const std::string step : {"ForwardKinematics", "Component"})
-    {
-      group->create(STEPS + step, step);
-      stepOf(group, step)->getParameterAs<dev::ComponentParameter>("component")->setValue("r.arm");
-    }
-    addSum(group, "sum");
-    group->connectSlots("ForwardKinematics.Cartesian position", "sum.terms");
-    group->connectSlots("ForwardKinematics.Cartesian velocity", "Component.Joint Velocities");
+    const proc::GroupPtr group = createGroupWithArm();
     group->writeConfiguration(file);
   }
   for (const bool isWithoutArm : {false, true})
