@@ -123,7 +123,9 @@ int findCode(unsigned int source, unsigned int target)
 }
 
 ColorConversion::ColorConversion()
-  : MatrixFunction({{"input image", typecheck::Matrix().addAcceptedNumberOfChannels(3)}}, "converted image")
+  : MatrixFunction(
+    {{"input image", typecheck::Matrix().addAcceptedNumberOfChannels(3).addAcceptedDimensionalityRange(0, 2)}},
+    "converted image")
 {
   getFirstInput()->addCheck(&typecheck::hintAtUnknownColors);
   mTarget->disable(ColorSpace::AUTO);

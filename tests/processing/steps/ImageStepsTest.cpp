@@ -185,6 +185,13 @@ TEST(ColorConversion, goesOnWhenASourceWithoutAPictureTakesThePlaceOfAnother)
   EXPECT_EQ(std::vector<std::string>(), log.errors());
 }
 
+TEST(ColorConversion, refusesVolumes)
+{
+  StepTester step("lirka.processing.steps.ColorConversion");
+  step.input("input image", cv::Mat({3, 4, 5}, CV_8UC3, cv::Scalar::all(1))).trigger();
+  EXPECT_EQ(proc::Triggerable::STATE_BLOCKED, step->getState());
+}
+
 TEST(ColorConversion, refusesWhatItCannotConvertUntilTheChoiceFits)
 {
   const LogRecorder log;
