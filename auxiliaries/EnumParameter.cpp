@@ -45,12 +45,27 @@ void EnumParameter::copyValueFrom(ConstParameterPtr other)
 
 void EnumParameter::setEnabled(unsigned int id, bool enabled)
 {
-  if (enabled)
-    mDisabledIds.erase(id);
-  else
-    mDisabledIds.insert(id);
+  {
+    const std::lock_guard<std::mutex> guard(mMutex);
+    if (enabled)
+      mDisabledIds.erase(id);
+    else
+      mDisabledIds.insert(id);
+  }
   if (!isEnabled(getValue().id()))
     selectFirstEnabled();
+}
+
+bool EnumParameter::isEnabled(unsigned int id) const
+{
+  const std::lock_guard<std::mutex> guard(mMutex);
+  return mDisabledIds.count(id) == 0;
+}
+
+void EnumParameter::enableAll()
+{
+  const std::lock_guard<std::mutex> guard(mMutex);
+  mDisabledIds.clear();
 }
 
 void EnumParameter::disableAll()

@@ -3,6 +3,7 @@
 #include "auxiliaries/Enum.h"
 #include "auxiliaries/ParameterTemplate.h"
 
+#include <mutex>
 #include <set>
 
 namespace lirka::aux
@@ -43,13 +44,14 @@ public:
   void enable(unsigned int id) { setEnabled(id, true); }
   void disable(unsigned int id) { setEnabled(id, false); }
   void setEnabled(unsigned int id, bool enabled);
-  void enableAll() { mDisabledIds.clear(); }
+  void enableAll();
   void disableAll();
-  bool isEnabled(unsigned int id) const { return mDisabledIds.count(id) == 0; }
+  bool isEnabled(unsigned int id) const;
 
 private:
   void selectFirstEnabled();
 
+  mutable std::mutex mMutex; // Steps restrict their parameters even while they compute.
   std::set<unsigned int> mDisabledIds;
 };
 

@@ -7,6 +7,7 @@
 
 #include <boost/property_tree/ptree.hpp>
 #include <gtest/gtest.h>
+#include <thread>
 
 using namespace lirka::aux;
 
@@ -101,6 +102,22 @@ TEST(EnumParameter, movesOnFromDisabledValues)
   mode->disableAll();
   EXPECT_EQ(+Mode::Still, mode->getValue());
   EXPECT_TRUE(mode->isEnabled(99));
+}
+
+TEST(EnumParameter, isRestrictedByAnyThread)
+{
+  const ModePtr mode = makeMode();
+  const auto restrict = [&] {
+    for (int i = 0; i < 100000; ++i)
+    {
+      mode->enableAll();
+      mode->disable(Mode::Fast);
+    }
+  };
+  std::thread other(restrict);
+  restrict();
+  other.join();
+  EXPECT_FALSE(mode->isEnabled(Mode::Fast));
 }
 
 TEST(EnumParameter, takesNoChoicesOfAnotherKind)
