@@ -15,7 +15,9 @@
 
 using namespace lirka;
 
-#ifndef __SANITIZE_THREAD__ // which ends copies of a process that start threads
+// The one ends copies of a process that start threads. The memory of the other stays locked in a copy if another thread
+// was using it.
+#if !defined(__SANITIZE_THREAD__) && !defined(__SANITIZE_ADDRESS__)
 namespace
 {
 /// Ends the process while its wheel turns and nobody reads any more what it writes.
@@ -54,7 +56,6 @@ TEST(crashHandlingDeathTest, brakesRobotsWhenTheProcessIsAskedToEnd)
   }
 }
 
-#ifndef __SANITIZE_ADDRESS__ // whose memory stays locked in a copy if another thread was using it
 namespace
 {
 /// Longer than any stack, which the compiler does not know.
@@ -91,7 +92,6 @@ TEST(crashHandlingDeathTest, brakesRobotsHoweverItsThreadsCrash)
     EXPECT_TRUE(isBraked(device)) << i;
   }
 }
-#endif
 #endif
 
 TEST(crashHandlingDeathTest, outlivesTheTerminalWhenItWasStartedSo)
