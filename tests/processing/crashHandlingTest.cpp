@@ -15,8 +15,8 @@
 
 using namespace lirka;
 
-// The one ends copies of a process that start threads. The memory of the other stays locked in a copy if another thread
-// was using it.
+// The thread sanitizer ends copies of a process that start threads. Under that for addresses, the memory stays locked in
+// a copy if another thread was using it.
 #if !defined(__SANITIZE_THREAD__) && !defined(__SANITIZE_ADDRESS__)
 namespace
 {
