@@ -1,5 +1,6 @@
 #include "processing/expectSlot.h"
 
+#include "auxiliaries/contains.h"
 #include "auxiliaries/stringFunctions.h"
 #include "processing/DataRole.h"
 #include "processing/Group.h"
@@ -45,6 +46,19 @@ bool keepForLater(const ElementPtr& element, unsigned int role, const std::strin
 {
   const auto step = boost::dynamic_pointer_cast<steps::RobotStep>(element);
   return step && role == DataRole::OUTPUT && step->keepForLater(slot, interval);
+}
+
+bool isKeptForLater(const Group& group, const std::string& source, const std::string& target)
+{
+  const auto isKeptAt = [&](const std::string& path) {
+    std::string element, slot;
+    aux::splitLast(path, ".", element, slot);
+    const auto step = !element.empty() && group.nameExists(element)
+                        ? boost::dynamic_pointer_cast<const steps::RobotStep>(group.getElement(element))
+                        : nullptr;
+    return step && aux::contains(step->listFormerLines(group), std::pair(source, target));
+  };
+  return isKeptAt(source) || isKeptAt(target);
 }
 
 std::vector<std::pair<std::string, std::string>> listFormerLines(const Group& group)

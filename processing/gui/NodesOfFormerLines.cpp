@@ -1,6 +1,5 @@
 #include "processing/gui/NodesOfFormerLines.h"
 
-#include "auxiliaries/contains.h"
 #include "processing/expectSlot.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Scene.h"
@@ -22,10 +21,7 @@ bool haveSameEnds(const ConfigurationNode& left, const ConfigurationNode& right)
 bool NodesOfFormerLines::isKept(const ConfigurationNode& line) const
 {
   const Group* const item = mScene.getGroupItemAt(line.get("group", ""));
-  if (!item)
-    return false;
-  const std::pair ends(line.get("source slot", ""), line.get("target slot", ""));
-  return lirka::aux::contains(listFormerLines(*item->getGroup()), ends);
+  return item && isKeptForLater(*item->getGroup(), line.get("source slot", ""), line.get("target slot", ""));
 }
 
 void NodesOfFormerLines::keep(const ConfigurationNode& line)
