@@ -113,6 +113,8 @@ public:
   /// A name that no group of the architecture uses yet, made from a class or element name.
   std::string getUniqueIdentifier(const std::string& identifier) const;
   bool isRoot() const { return !getGroup(); }
+  /// The outermost group around this one, or itself. Null for none.
+  static GroupPtr rootOf(GroupPtr group);
   std::vector<GroupPath> listElementPaths(const boost::function<bool(ConstElementPtr)>& filter,
                                           const GroupPath& base) const;
   std::vector<GroupPath> listAllElementPaths(const GroupPath& base) const;

@@ -18,6 +18,13 @@
 
 namespace lirka::proc
 {
+GroupPtr Group::rootOf(GroupPtr group)
+{
+  while (group && !group->isRoot())
+    group = group->getGroup();
+  return group;
+}
+
 namespace
 {
 std::vector<ElementPtr> copy(const Group::ElementMap& map, QReadWriteLock& lock)

@@ -99,9 +99,7 @@ private:
 
 bool LoopedTrigger::advanceSimulatedTime(unit::Time time)
 {
-  GroupPtr root = getGroup();
-  while (root && !root->isRoot())
-    root = root->getGroup();
+  const GroupPtr root = Group::rootOf(getGroup());
   if (!root || !root->isTriggerStepperRunning())
     return SharedCycle::getInstance().moveTimeOn(mTimeOfLastStep, time);
   mTimeOfLastStep = aux::globalClock()->getTime();

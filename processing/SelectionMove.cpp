@@ -24,13 +24,6 @@ DataSlotPtr otherEnd(DataConnection& connection, unsigned int role)
 {
   return role == DataRole::OUTPUT ? DataSlotPtr(connection.getTarget()) : connection.getSource();
 }
-
-GroupPtr rootOf(GroupPtr group)
-{
-  while (const GroupPtr parent = group->getGroup())
-    group = parent;
-  return group;
-}
 }
 
 SelectionMove::SelectionMove(const GroupPtr& from, const GroupPtr& to, const std::list<ElementPtr>& elements)
@@ -49,7 +42,7 @@ void SelectionMove::run()
     noteDrives(element, drives);
   moveElements(unlistConnections());
   restoreDrives(drives);
-  if (rootOf(mFrom) == rootOf(mTo))
+  if (Group::rootOf(mFrom) == Group::rootOf(mTo))
     for (const Cut& cut : mCuts)
       leadAnew(cut);
   for (const ExternalDataPtr& input : mChangedInputs)

@@ -21,14 +21,6 @@ std::pair<OwnedDataPtr, ExternalDataPtr> endsOf(RobotStep& step, const RobotStep
   return {boost::dynamic_pointer_cast<OwnedData>(own), other->getInputSlot(line.otherSlot)};
 }
 
-GroupPtr rootOf(Element& element)
-{
-  GroupPtr root = element.getGroup();
-  while (root && !root->isRoot())
-    root = root->getGroup();
-  return root;
-}
-
 /// Below the group from which the paths lead.
 bool haveCommonGroup(const std::string& path, const std::string& otherPath)
 {
@@ -134,7 +126,7 @@ std::map<std::string, unit::Time> RobotStep::getFormerRecordings() const
 
 void RobotStep::restoreSlots()
 {
-  const GroupPtr root = rootOf(*this);
+  const GroupPtr root = Group::rootOf(getGroup());
   if (!root) // Users have deleted the step. Another one may have its name by now.
     return;
   restoreRecordings();
@@ -168,7 +160,7 @@ bool RobotStep::hasSlotsFor(const Line& line) const { return hasSlot(line.role, 
 bool RobotStep::restore(const Line& line)
 {
   const ConnectablePtr other = line.otherElement.lock();
-  if (!other || rootOf(*other) != rootOf(*this)) // Users have deleted it.
+  if (!other || Group::rootOf(other->getGroup()) != Group::rootOf(getGroup())) // Users have deleted it.
     return true;
   if (!hasSlotsFor(line))
     return false;

@@ -31,10 +31,7 @@ template<class Action> void run(const Action& action)
 /// Also for the scene of a nested group
 GroupPtr rootOf(const gui::Scene* scene)
 {
-  GroupPtr root = scene && scene->getRootGroup() ? scene->getRootGroup()->getGroup() : GroupPtr();
-  while (root && !root->isRoot())
-    root = root->getGroup();
-  return root;
+  return scene && scene->getRootGroup() ? Group::rootOf(scene->getRootGroup()->getGroup()) : GroupPtr();
 }
 
 bool isMainWindow(const QObject* object) { return object->inherits("lirka::proc::gui::Ide"); }

@@ -8,13 +8,6 @@ namespace lirka::proc::undoRedo::commands
 {
 namespace
 {
-GroupPtr rootOf(GroupPtr group)
-{
-  while (const GroupPtr outer = group->getGroup())
-    group = outer;
-  return group;
-}
-
 Group::ParameterLinkInfo* findLink(Group& group, const ChangeLink::LinkPtr& link)
 {
   for (Group::ParameterLinkInfo& info : group.getParameterLinks())
@@ -42,7 +35,7 @@ Owned find(const GroupPtr& group, const ChangeLink::End& end)
 
 ChangeLink::ChangeLink(gui::Scene* scene, const GroupPtr& group, const LinkPtr& link, const QString& text)
   : UndoCommand(scene),
-    mRoot(rootOf(group)),
+    mRoot(Group::rootOf(group)),
     mGroupPath(gui::Scene::groupPathOf(group)),
     mLink(link)
 {
