@@ -15,6 +15,7 @@
 #include "processing/computeTogether.h"
 #include "processing/elementNames.h"
 #include "processing/exceptions.h"
+#include "processing/steps/TemporalFunction.h"
 
 #include <QFileInfo>
 
@@ -85,9 +86,9 @@ void Group::settle(Errors& errors)
       aux::Singleton<aux::Log>::getInstance()->warning(error.getMessage(), "lirka::proc::Group::settle()");
     }
   }
-  // Each has seen only what was there when it was connected. Looped ones begin as after a reset.
+  // Each has seen only what was there when it was connected. Those that remember it begin as after a reset.
   letFollowersBegin([](const TriggerablePtr& each) {
-    if (each->isLooped())
+    if (each->isLooped() || boost::dynamic_pointer_cast<steps::TemporalFunction>(each))
       dynamic_cast<Element&>(*each).callReset();
   });
 }

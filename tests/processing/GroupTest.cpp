@@ -374,7 +374,13 @@ TEST_F(Groups, beginAfterLoadingAsAfterAReset) // also steps that compute before
   root->connectSlots("decoupled.output", "change.input");
   root->connectSlots("sum.sum", "decoupled.input");
   connect(addValue(root, "constant"), sum);
+  root->create("lirka.processing.steps.Delay", "delayed"); // It remembers what it has seen, though it has no thread.
+  root->create("lirka.processing.steps.ExponentialSmoothing", "smoothed");
+  root->connectSlots("decoupled.output", "delayed.input");
+  root->connectSlots("delayed.output", "smoothed.input");
   const GroupPtr group = read(write(root));
+  const auto smoothed = stepOf(group, "smoothed")->getOutput("forecast");
+  EXPECT_EQ(1, boost::dynamic_pointer_cast<const aux::MatData>(smoothed)->getData().at<float>(0));
   const auto change = stepOf(group, "change")->getOutput("differentiated result");
   for (int i = 0; i < 3; ++i)
   {
