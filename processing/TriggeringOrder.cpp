@@ -35,8 +35,9 @@ public:
   }
 
   /// What a trigger would reach if these were its listeners.
-  TriggerGraph::Id build(Trigger& trigger, const std::set<TriggerablePtr>& listeners, bool includesLooped)
+  TriggerGraph::Id build(Trigger& trigger, const std::set<TriggerablePtr>& triggerables, bool includesLooped)
   {
+    const std::vector<TriggerablePtr> listeners = sortByPath(triggerables);
     const TriggerGraph::Id root = mGraph.addNode(&trigger);
     for (const TriggerablePtr& listener : listeners)
       if (!listener->isLooped() || includesLooped)
@@ -112,6 +113,18 @@ public:
   }
 
 private:
+  /// Loops begin with the first of them. Where each lies in memory differs from run to run.
+  static std::vector<TriggerablePtr> sortByPath(const std::set<TriggerablePtr>& triggerables)
+  {
+    std::multimap<std::string, TriggerablePtr> byPath;
+    for (const TriggerablePtr& triggerable : triggerables)
+      byPath.emplace(dynamic_cast<const Element&>(*triggerable).getFullPath(), triggerable);
+    std::vector<TriggerablePtr> sorted;
+    for (const auto& entry : byPath)
+      sorted.push_back(entry.second);
+    return sorted;
+  }
+
   static void appendSendersTo(const DataSlot& input, std::vector<TriggerablePtr>& senders)
   {
     for (const DataConnectionPtr& connection : input.copyOfDataConnections())
@@ -176,7 +189,7 @@ private:
   }
 
   /// They listen to nobody who feeds them. Loops begin with them, so there they come before those who do.
-  void addEdgesToLooped(const std::set<TriggerablePtr>& triggerables)
+  void addEdgesToLooped(const std::vector<TriggerablePtr>& triggerables)
   {
     TriggerGraph::Edges edges;
     for (const TriggerablePtr& triggerable : triggerables)

@@ -389,6 +389,22 @@ TEST_F(Groups, beginAfterLoadingAsAfterAReset) // also steps that compute before
   }
 }
 
+TEST_F(Groups, beginLoopsOfSeveralLoopedStepsAlikeWhereverTheseLieInMemory)
+{
+  const auto valueAfterReset = [](const GroupPtr& group, const std::vector<std::string>& names) {
+    for (const std::string& name : names)
+      group->create("lirka.processing.steps.NoopLooped", name);
+    const StepPtr sum = addSum(group, "sum");
+    connect(addValue(group, "constant"), sum);
+    group->connectSlots("sum.sum", "first.input");
+    group->connectSlots("first.output", "second.input");
+    group->connectSlots("second.output", "sum.terms");
+    group->reset();
+    return valueOf(sum);
+  };
+  EXPECT_EQ(valueAfterReset(root, {"first", "second"}), valueAfterReset(createGroup(), {"second", "first"}));
+}
+
 TEST_F(Groups, showWhatFollowsFromLoopedStepsAsSoonAsTheyAreRead)
 {
   const GroupPtr group = read(R"({
