@@ -35,25 +35,29 @@ private:
 
   void propertiesChanged() override
   {
-    for (QComboBox* box : mBoxes)
-      delete box;
-    mBoxes.clear();
     const ProjectionMapping mapping = edit().getCopy();
+    const size_t count = mapping.getOutputDimensionality() > 0 ? mapping.getNumberOfMappings() : 0;
     QStringList outputs{"drop"};
     for (unsigned int i = 0; i < mapping.getOutputDimensionality(); ++i)
       outputs.push_back(QString::number(i));
-    for (unsigned int input = 0; outputs.size() > 1 && input < mapping.getNumberOfMappings(); ++input)
-      addBox(input, outputs);
+    for (; mBoxes.size() > count; mBoxes.pop_back())
+      lirka::proc::aux::gui::removeControl(this, mBoxes.back());
+    while (mBoxes.size() < count)
+      addBox(static_cast<unsigned int>(mBoxes.size()));
+    for (QComboBox* box : mBoxes) // The same ones, since users come here from the number of output dimensions.
+    {
+      box->clear();
+      box->addItems(outputs);
+      box->setEnabled(!getParameter()->isConstant());
+    }
     valueChanged();
     Q_EMIT heightChanged();
   }
 
-  void addBox(unsigned int input, const QStringList& outputs)
+  void addBox(unsigned int input)
   {
     auto* const box = lirka::proc::aux::gui::addControl(this, new QComboBox);
-    box->addItems(outputs);
     box->setToolTip(QString("what becomes of input dimension %1").arg(input));
-    box->setEnabled(!getParameter()->isConstant());
     connect(box, QOverload<int>::of(&QComboBox::activated), this, [this, input](int choice) { choose(input, choice); });
     mBoxes.push_back(box);
   }

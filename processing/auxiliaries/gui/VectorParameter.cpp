@@ -63,7 +63,7 @@ private:
   {
     const size_t size = copyOfValues().size(), before = mControls.size();
     for (size_t i = size; i < before; ++i)
-      delete mControls[i];
+      removeControl(this, mControls[i]);
     mControls.resize(std::min(size, before));
     while (mControls.size() < size)
       addEntry(mControls.size());

@@ -135,6 +135,13 @@ QPushButton* makeRemoveButton(const boost::intrusive_ptr<lirka::aux::ObjectListP
   return button;
 }
 
+void removeControl(const QWidget* editor, QWidget* control)
+{
+  control->disconnect(editor);
+  control->hide(); // which hands on the keyboard
+  control->deleteLater();
+}
+
 void ignoreAccidentalInput(QWidget* control)
 {
   control->installEventFilter(new Filter(control));

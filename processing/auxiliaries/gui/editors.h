@@ -20,6 +20,8 @@ namespace lirka::proc::aux::gui
 {
 /// Gives an editor its control, which ignores accidental input.
 template<class Control> Control* addControl(QWidget* editor, Control* control);
+/// Takes one away again, to which the user may just be moving on from a number that says how many there are.
+void removeControl(const QWidget* editor, QWidget* control);
 
 /// Short names of the classes that a parameter can hold, with their identifiers.
 void offerTypes(QComboBox& box, const lirka::aux::ObjectHoldingParameter& parameter);

@@ -213,6 +213,20 @@ TEST_F(ParameterPaneTest, leavesTheKeyboardWhereItIsWhenObjectsComeAndGo)
   }
 }
 
+TEST_F(ParameterPaneTest, handsTheKeyboardOnWhereItsNextControlGoesWithTheNumberJustWritten)
+{
+  window.show();
+  QApplication::setActiveWindow(&window);
+  auto* const dimensionality = find<QSpinBox>("2");
+  dimensionality->setFocus();
+  dimensionality->selectAll();
+  typeKeys(dimensionality, "0");
+  QKeyEvent tab(QEvent::KeyPress, Qt::Key_Tab, Qt::NoModifier);
+  QApplication::sendEvent(dimensionality, &tab);
+  EXPECT_EQ(0u, field()->getParameterAs<aux::UIntParameter>("dimensionality")->getValue());
+  EXPECT_EQ(find<QDoubleSpinBox>("100.000000"), window.focusWidget()) << "That of the time scale comes next.";
+}
+
 TEST_F(ParameterPaneTest, takesBackAFileAndWhereItsPathBegins)
 {
   scene()->getRootGroup()->getGroup()->create("lirka.processing.VideoSink", "video");

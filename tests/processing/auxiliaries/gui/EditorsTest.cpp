@@ -272,6 +272,20 @@ TEST(Editors, showTheMappingOfAProjectionThatStarts)
   EXPECT_EQ("1", editor->findChild<QComboBox*>()->currentText().toStdString());
 }
 
+TEST(Editors, keepTheChoicesOfAMappingToWhichUsersMoveOn)
+{
+  const boost::intrusive_ptr<proc::ProjectionMappingParameter> mapping(
+    new proc::ProjectionMappingParameter(nullptr, "mapping"));
+  mapping->initialize(1);
+  mapping->setOutputDimensionality(1);
+  QWidget parent;
+  const QWidget* const editor = proc::aux::gui::makeEditorFor(mapping, false, &parent);
+  auto* const box = editor->findChild<QComboBox*>();
+  mapping->setOutputDimensionality(2); // as when users have written it, and click into the box
+  EXPECT_EQ(box, editor->findChild<QComboBox*>());
+  EXPECT_EQ(3, box->count());
+}
+
 TEST(Editors, keepLimitsWithinTheirRanges)
 {
   using Limits = aux::math::LimitsParameter<double>;
