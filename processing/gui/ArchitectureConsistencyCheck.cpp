@@ -50,8 +50,7 @@ ArchitectureConsistencyCheck::ArchitectureConsistencyCheck(View* view)
 void ArchitectureConsistencyCheck::setGroup(const boost::shared_ptr<Group>& group)
 {
   mGroup = group;
-  mIssues.clear();
-  mpIssueTable->setRowCount(0);
+  recheck();
 }
 
 void ArchitectureConsistencyCheck::recheck()

@@ -611,6 +611,8 @@ TEST_F(ToolsTest, checkAndOverviewListWhatIsThere)
   press(check, "recheck");
   EXPECT_EQ("0", rows(issues, 0));
   EXPECT_EQ("The element \"looped\" is not connected to a looped trigger.", rows(issues, 1));
+  check.setGroup(rootItem);
+  EXPECT_EQ("0", rows(issues, 0)) << "It also checks an architecture that is opened beside it.";
 }
 
 TEST_F(ToolsTest, theOverviewCountsNoMissedStepsWhereTheClockWaitsForAll)
