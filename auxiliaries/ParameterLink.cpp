@@ -112,8 +112,8 @@ void ParameterLink::push(const End& from, bool (ParameterLink::*change)(), bool 
   const bool isTaken = (this->*change)();
   if (from.parameter->countStores() != storesBefore)
     (this->*change)(); // The newer value counts, whoever has set it meanwhile.
-  else if (!isTaken)
-    (this->*changeBack)();
+  else if (!isTaken && !(this->*changeBack)()) // Another link has led that end to a third value.
+    (this->*change)();
 }
 
 void ParameterLink::configurationLoaded()

@@ -93,6 +93,20 @@ TEST(ParameterLink, endsWhereValuesDifferAfterEachPush)
   EXPECT_TRUE(std::isnan(other->getValue()));
 }
 
+TEST(ParameterLink, leadsSeveralEndsToAValueThatAllTake)
+{
+  const auto source = make<DoubleParameter>("source", 5.0);
+  const auto whole = make<UIntParameter>("whole", 0u);
+  const auto limited = make<DoubleParameter>("limited", 5.0, 1.0);
+  const ParameterLinkPtr first = makeLink("DirectParameterLink"), second = makeLink("DirectParameterLink");
+  first->setLinkedParameters(source, whole);
+  second->setLinkedParameters(source, limited);
+  source->setValue(0.5);
+  EXPECT_EQ(1, source->getValue());
+  EXPECT_EQ(1, limited->getValue());
+  EXPECT_EQ(1u, whole->getValue());
+}
+
 TEST(ParameterLink, leavesItsFormerEndsAloneWhenItGetsOthers)
 {
   const auto source = make<DoubleParameter>("source", 3.0);
