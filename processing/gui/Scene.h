@@ -126,7 +126,8 @@ public:
   /// Makes what a line between two items stands for; with a connector, a small group between two slots.
   GroupPtr createConnection(GraphicsBase* source, GraphicsBase* target, bool withConnector);
   void deleteSelectedElements(bool skipConfirmation);
-  /// For a rubber band around elements: users do not mean the lines that only pass them, and would delete these, too.
+  /// For a rubber band around elements and notes: users do not mean the lines that only pass them, and would delete
+  /// these, too.
   void deselectLinesBetweenOthers();
   /// With what is hidden between them
   void deleteElements(const QList<QGraphicsItem*>& chosen, bool skipConfirmation);

@@ -108,13 +108,13 @@ makeDeletions(const QList<QGraphicsItem*>& items, const std::vector<const Elemen
 
 void Scene::deselectLinesBetweenOthers()
 {
-  std::set<const QGraphicsItem*> elements;
+  std::set<const QGraphicsItem*> others;
   for (const QGraphicsItem* item : selectedItems())
-    if (dynamic_cast<const Element*>(item))
-      elements.insert(item);
+    if (dynamic_cast<const GraphicsBase*>(item) && !dynamic_cast<const DataSlotItem*>(item)) // also a note
+      others.insert(item);
   for (QGraphicsItem* item : selectedItems())
     if (const auto* const line = dynamic_cast<const Connection*>(item);
-        line && !elements.empty() && !endsAtAny(*line, elements))
+        line && !others.empty() && !endsAtAny(*line, others))
       item->setSelected(false);
 }
 

@@ -571,13 +571,17 @@ TEST_F(SceneTest, keepsLinesThatOnlyPassWhatARubberBandHasDeleted)
   root()->connectSlots("source.Gauss input", "sum." + input()->getName());
   root()->create("lirka.processing.steps.Sum", "beside");
   item("beside")->setPos(100, 200);
-  for (const size_t linesLeft : {1, 0}) // The second band catches nothing but the line.
-  {
+  const auto countLinesAfterDeletion = [&] {
     drag({90, 260}, {150, 20});
     scene()->deleteSelectedElements(true);
-    EXPECT_EQ(nullptr, item("beside"));
-    EXPECT_EQ(linesLeft, root()->getDataConnections().size());
-  }
+    return root()->getDataConnections().size();
+  };
+  EXPECT_EQ(1, countLinesAfterDeletion());
+  EXPECT_EQ(nullptr, item("beside"));
+  scene()->addStickyNote(100, 200, 150, 80, "", 10, Qt::yellow);
+  EXPECT_EQ(1, countLinesAfterDeletion());
+  EXPECT_TRUE(scene()->getStickyNotes().empty());
+  EXPECT_EQ(0, countLinesAfterDeletion()) << "The band has caught nothing else.";
 }
 
 TEST_F(SceneTest, leavesSlotsAtTheirStepThatARubberBandTouched)
