@@ -6,12 +6,16 @@
 #include "processing/DataPath.h"
 #include "processing/DataSlot.h"
 #include "processing/auxiliaries/gui/editors.h"
+#include "processing/gui/Connectable.h"
+#include "processing/gui/Scene.h"
 #include "processing/gui/headline.h"
+#include "processing/undoRedo/commands/ExchangeState.h"
 
 #include <QCheckBox>
 #include <QGridLayout>
 #include <QLabel>
 #include <QSpinBox>
+#include <optional>
 
 namespace lirka::proc::gui
 {
@@ -25,6 +29,42 @@ boost::shared_ptr<lirka::aux::Recorder> recorder()
 }
 
 unit::Time toTime(int milliseconds) { return unit::Time::from_value(milliseconds * 0.001); }
+
+struct Recording
+{
+  bool operator==(const Recording& other) const { return path == other.path && interval == other.interval; }
+
+  std::string path;                   // of the data
+  std::optional<unit::Time> interval; // none when it is not recorded
+};
+
+Recording presentOf(const std::string& path)
+{
+  return {path, recorder()->isRegistered(path) ? std::optional(recorder()->getRecordIntervalTime(path)) : std::nullopt};
+}
+
+void exchange(Scene& scene, const Recording&, const Recording& present)
+{
+  if (presentOf(present.path) == present)
+    return;
+  const DataPath path(present.path);
+  auto* const item = dynamic_cast<Connectable*>(scene.getElementByFullPath(path.getPathToElement().toString()));
+  if (!item)
+    return;
+  recorder()->endRecording(present.path, nullptr);
+  if (present.interval && item->getConnectable()->hasSlot(path.getDataRole(), path.getDataName()))
+    recorder()->registerData(item->getConnectable()->getData(path.getDataRole(), path.getDataName()), *present.interval,
+                             present.path);
+  scene.selectNone();
+  item->setSelected(true); // shows it anew
+}
+
+/// What users have just changed
+void keepForUndo(const Recording& former, undoRedo::commands::ExchangeState<Recording>::Steps steps)
+{
+  undoRedo::commands::changeState(QString::fromStdString("Recording changed: " + former.path), former,
+                                  presentOf(former.path), nullptr, steps);
+}
 
 QSpinBox* makeIntervalBox(const std::string& path)
 {
@@ -93,14 +133,19 @@ void RecorderWidget::addSlot(const DataSlotPtr& slot)
   mRows->addWidget(new QLabel(QString::fromStdString(slot->getName())), row, 0);
   mRows->addWidget(check, row, 1);
   mRows->addWidget(interval, row, 2);
+  using Edit = undoRedo::commands::ExchangeState<Recording>;
   connect(check, &QCheckBox::toggled, this, [=](bool isRecorded) {
+    const Recording former = presentOf(slot->getDataPath().toString());
     registerRecordData(slot, isRecorded, interval->value());
+    keepForUndo(former, Edit::SINGLE);
     interval->setEnabled(isRecorded);
     Q_EMIT stepRegisteredinRecorder();
     Q_EMIT settingsChanged();
   });
   connect(interval, QOverload<int>::of(&QSpinBox::valueChanged), this, [=](int milliseconds) {
-    recorder()->setRecordIntervalTime(slot->getDataPath().toString(), toTime(milliseconds));
+    const Recording former = presentOf(slot->getDataPath().toString());
+    recorder()->setRecordIntervalTime(former.path, toTime(milliseconds));
+    keepForUndo(former, Edit::JOINED);
     Q_EMIT settingsChanged();
   });
 }

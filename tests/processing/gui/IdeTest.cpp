@@ -1474,6 +1474,24 @@ TEST_F(IdeTest, recordsStepsUnderTheirPresentNames)
   recorder->clear();
 }
 
+TEST_F(IdeTest, takesBackWhatUsersChooseToRecord)
+{
+  scene()->getElementByFullPath("decision")->setSelected(true);
+  const auto* const widget = window.findChild<gui::RecorderWidget*>();
+  const auto recorder = lirka::aux::Singleton<lirka::aux::Recorder>::getInstance();
+  widget->findChild<QCheckBox*>()->click();
+  widget->findChild<QSpinBox*>()->setValue(50);
+  gui::Ide::pUndoStack->undo();
+  EXPECT_EQ(200, widget->findChild<QSpinBox*>()->value());
+  EXPECT_DOUBLE_EQ(0.2, recorder->getRegisteredData().begin()->second.value());
+  gui::Ide::pUndoStack->undo();
+  EXPECT_FALSE(widget->findChild<QCheckBox*>()->isChecked());
+  EXPECT_FALSE(recorder->hasDataToRecord());
+  gui::Ide::pUndoStack->redo();
+  EXPECT_TRUE(recorder->hasDataToRecord());
+  recorder->clear();
+}
+
 TEST_F(IdeTest, keepsTheIntervalsOfRecordingsWhileUsersScroll)
 {
   scene()->getElementByFullPath("decision")->setSelected(true);
