@@ -6,6 +6,7 @@
 #include "processing/Step.h"
 #include "processing/auxiliaries/gui/Parameter.h"
 #include "processing/auxiliaries/gui/editors.h"
+#include "processing/undoRedo/UndoStack.h"
 
 #include <QHeaderView>
 #include <QPushButton>
@@ -256,6 +257,8 @@ void Configurable::follow(const lirka::aux::ParameterPtr& parameter, QTreeWidget
   // Direct, since the relay lets many changes by a running step arrive as one.
   connect(shown, &lirka::aux::Parameter::changedFlagChanged, mContext.get(), mRelay->latest(showState),
           Qt::DirectConnection);
+  if (const auto* const edits = undoRedo::UndoStack::current()) // by which links come and go
+    connect(edits, &QUndoStack::indexChanged, mContext.get(), showState);
   const auto announce = mRelay->latest([this] { Q_EMIT settingsChanged(); });
   connect(
     shown, &lirka::aux::Parameter::valueChanged, mContext.get(),

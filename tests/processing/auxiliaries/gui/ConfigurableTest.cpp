@@ -1,6 +1,7 @@
 #include "processing/auxiliaries/gui/Configurable.h"
 
 #include "auxiliaries/CommandLineParser.h"
+#include "auxiliaries/DirectParameterLink.h"
 #include "auxiliaries/FileParameter.h"
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/ObjectListParameter.h"
@@ -13,6 +14,7 @@
 #include "processing/gui/View.h"
 #include "processing/gui/copySelection.h"
 #include "processing/undoRedo/UndoStack.h"
+#include "processing/undoRedo/commands/ChangeLink.h"
 #include "processing/undoRedo/commands/ChangeParameterValue.h"
 #include "tests/LogRecorder.h"
 #include "tests/typeKeys.h"
@@ -264,6 +266,23 @@ TEST_F(ParameterPaneTest, marksWhatUsersHaveChangedUntilTheySaveIt)
   lirka::aux::ConfigurationNode file;
   scene()->getRootGroup()->getGroup()->writeConfiguration(file);
   EXPECT_FALSE(sigmas->isChanged());
+}
+
+TEST_F(ParameterPaneTest, marksParametersAsLongAsTheyAreLinked)
+{
+  using undoRedo::commands::ChangeLink;
+  const GroupPtr group = scene()->getRootGroup()->getGroup();
+  const auto link = boost::make_shared<aux::DirectParameterLink>();
+  group->addParameterLink(nullptr, nullptr, link);
+  undoRedo::push(std::make_unique<ChangeLink>(scene(), group, link, ChangeLink::End{"field", "time scale"},
+                                              ChangeLink::End{"field", "resting level"}));
+  const auto isMarked = [&] {
+    const auto* const tree = window.findChild<lirka::proc::aux::gui::Configurable*>()->findChild<QTreeWidget*>();
+    return tree->findItems("time scale", Qt::MatchExactly | Qt::MatchRecursive).first()->font(0).italic();
+  };
+  EXPECT_TRUE(isMarked());
+  undoRedo::push(std::make_unique<ChangeLink>(scene(), group, link));
+  EXPECT_FALSE(isMarked());
 }
 
 TEST_F(ParameterPaneTest, followsTheParametersThatUsersGiveAGroup)
