@@ -174,6 +174,8 @@ void Scene::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)
   menu.addAction("import group from file ...", [this] { importGroup(false); });
   menu.addAction("link group from file ...", [this] { importGroup(true); });
   menu.addAction("import step from file ...", [this] { importStep(); });
+  for (QAction* import : menu.actions()) // Only its own file tells what a linked group holds.
+    import->setEnabled(!mRootGroup->getGroup()->isDefinedElsewhere());
   menu.addSeparator();
   menu.addAction("add sticky note", [this] { addStickyNote(); })
     ->setEnabled(!mMainScene); // Files keep only those of the whole architecture.

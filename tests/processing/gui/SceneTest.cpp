@@ -3054,6 +3054,26 @@ TEST_F(SceneTest, opensMenusInContainersUnderTheMouse)
   EXPECT_EQ("plot", first) << "It is that of the step in the middle.";
 }
 
+TEST_F(SceneTest, importsNothingIntoTheContainerOfALinkedGroup) // The next save would lose it.
+{
+  const QTemporaryDir folder;
+  const std::string file = (folder.path() + "/model.json").toStdString();
+  root()->create("lirka.processing.Group", "part");
+  root()->writeJson(file);
+  const QPointF middle =
+    openContainer(root()->createLinkedGroup("part", file)->getName())->sceneBoundingRect().center();
+  QApplication::setActiveWindow(&view);
+  view.setFocus();
+  QApplication::processEvents();
+  mouse(QEvent::MouseButtonPress, middle, Qt::RightButton); // which gives it the focus
+  std::string possible;
+  openMenu(middle, [&](const QMenu& menu) {
+    for (const QAction* entry : menu.actions())
+      possible += entry->isEnabled() && !entry->isSeparator() ? entry->text().toStdString() + ", " : "";
+  });
+  EXPECT_EQ("copy coordinates, ", possible);
+}
+
 TEST_F(SceneTest, explainsWhatUsersPointAtInContainers)
 {
   createInnerGroup();
