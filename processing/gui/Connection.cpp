@@ -503,7 +503,7 @@ void Connection::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)
   });
   activation->setEnabled(!isTriggerConnection()); // whose trigger would go on
   menu.addSeparator();
-  menu.addAction("add drag node", [this, event] { addNodeAt(event->scenePos()); });
+  menu.addAction("add drag node", [this, event] { addNodeAt(event->scenePos()); })->setEnabled(!mIsSmart);
   QAction* const remove = menu.addAction("delete");
   remove->setEnabled(isDeleteable());
   if (menu.exec(event->screenPos()) == remove)

@@ -2399,18 +2399,24 @@ TEST_F(SceneTest, offersForTheLinesOfThreadsOnlyWhatHasAnEffect)
   item("looped")->setPos(300, 300);
   gui::Element* const thread = scene()->getElementByFullPath("default thread");
   thread->setPos(300, 100);
-  std::string enabled;
-  const QPointF middle = (thread->getConnectionAnchorInScene() + item("looped")->getConnectionAnchorInScene()) / 2;
-  openMenu(middle, [&](const QMenu& menu) {
-    for (QAction* entry : menu.actions())
-    {
-      enabled += entry->isEnabled() && !entry->isSeparator() ? entry->text().toStdString() + ", " : "";
-      if (entry->text() == "jump to target")
-        entry->trigger();
-    }
-  });
-  EXPECT_EQ("jump to source, jump to target, add drag node, delete, ", enabled);
-  EXPECT_TRUE(item("looped")->isSelected());
+  const gui::Connection* const line = thread->getConnections().front();
+  for (const auto& [isSmart, entries] :
+       {std::pair(false, "jump to source, jump to target, add drag node, delete, "),
+        {true, "jump to source, jump to target, delete, "}}) // which finds its way itself
+  {
+    rootItem->toggleSmartConnectionMode(isSmart);
+    std::string enabled;
+    openMenu(line->mapToScene(line->path().pointAtPercent(0.5)), [&](const QMenu& menu) {
+      for (QAction* entry : menu.actions())
+      {
+        enabled += entry->isEnabled() && !entry->isSeparator() ? entry->text().toStdString() + ", " : "";
+        if (entry->text() == "jump to target")
+          entry->trigger();
+      }
+    });
+    EXPECT_EQ(entries, enabled);
+    EXPECT_TRUE(item("looped")->isSelected());
+  }
 }
 
 TEST_F(SceneTest, deletesNotesWithWhateverElseIsSelected)
