@@ -271,7 +271,12 @@ void Connectable::updateAttachedItems()
   updateDecorationPositions();
 }
 
-void Connectable::sizeChanged() { updateAttachedItems(); }
+void Connectable::sizeChanged()
+{
+  updateAttachedItems();
+  for (Connection* line : getConnections()) // of threads, which end in the middle
+    line->update();
+}
 
 void Connectable::setIconBounds(double x, double y, double size)
 {

@@ -1449,6 +1449,16 @@ TEST_F(SceneTest, showsThreadsWhenAskedButNotThoseOfCollapsedGroups)
   EXPECT_TRUE(thread->isVisible());
 }
 
+TEST_F(SceneTest, leadsTheLineOfAThreadToTheMiddleOfAGroupThatUsersResize)
+{
+  createInnerGroup()->create("lirka.processing.steps.ExponentialSmoothing", "looped");
+  gui::Element* const thread = scene()->getElementByFullPath("default thread");
+  ASSERT_EQ(1, thread->getNumberOfConnections());
+  const gui::Connection& line = *thread->getConnections().front();
+  item("inner")->setSize(600, 300);
+  EXPECT_EQ(line.getTarget()->getConnectionAnchorInScene(), line.mapToScene(line.path().currentPosition()));
+}
+
 TEST_F(SceneTest, undoesNothingWhereWhatAnEditChangedHasGone)
 {
   using undoRedo::commands::ChangeParameterValue;
