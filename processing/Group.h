@@ -219,6 +219,8 @@ public:
   void writeConfigurationXML(aux::ConfigurationNode& node) const override;
   void readData(const aux::ConfigurationNode& node) override;
   void writeData(aux::ConfigurationNode& node) const override;
+  /// For whoever has opened an architecture and then its stored data: all begin with what is there now.
+  void beginAfterReading();
   aux::ConfigurationNode& getLastReadConfiguration() { return mLastReadConfiguration; }
   /// A linked group takes its content from a group in another file.
   bool isLinked() const;

@@ -86,7 +86,12 @@ void Group::settle(Errors& errors)
       aux::Singleton<aux::Log>::getInstance()->warning(error.getMessage(), "lirka::proc::Group::settle()");
     }
   }
-  // Each has seen only what was there when it was connected. Those that remember it begin as after a reset.
+  beginAfterReading();
+}
+
+/// Each has seen only what was there when it was connected. Those that remember it begin as after a reset.
+void Group::beginAfterReading()
+{
   letFollowersBegin([](const TriggerablePtr& each) {
     if (each->isLooped() || boost::dynamic_pointer_cast<steps::TemporalFunction>(each))
       dynamic_cast<Element&>(*each).callReset();

@@ -120,6 +120,7 @@ void Group::readStoredData(const lirka::aux::Path& path) const
   lirka::aux::readJsonFile(dataFileOf(path), data);
   keepDataOfMissingSteps(*mGroup, data);
   mGroup->readData(data);
+  mGroup->beginAfterReading();
 }
 
 void Group::readParts(const lirka::aux::Path& path, const std::vector<std::function<void()>>& parts)

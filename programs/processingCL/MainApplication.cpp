@@ -180,7 +180,10 @@ void MainApplication::loadArchitecture(const std::string& file)
     mArchitecture->readConfiguration(content);
     // The editor stores beside the file what steps have learned.
     if (const aux::Path data(path.toString() + ".data"); data.exists())
+    {
       mArchitecture->readDataFile(data);
+      mArchitecture->beginAfterReading();
+    }
   }
   catch (const std::exception&)
   {

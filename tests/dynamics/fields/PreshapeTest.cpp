@@ -131,15 +131,20 @@ TEST(Preshape, learnsAndForgetsAlsoForTheStepsBehind)
   group->create("lirka.processing.StaticGain", "gain");
   group->connectSlots("trace.activation", "gain.input");
   const proc::StepPtr trace = test::stepOf(group, "trace"), gain = test::stepOf(group, "gain");
-  const auto countPassedOn = [&] {
-    return cv::countNonZero(boost::dynamic_pointer_cast<const aux::MatData>(gain->getOutput("output"))->getData());
+  const auto countIn = [&](const proc::StepPtr& step) {
+    return cv::countNonZero(boost::dynamic_pointer_cast<const aux::MatData>(step->getOutput("output"))->getData());
   };
+  const auto countPassedOn = [&] { return countIn(gain); };
+  group->create("lirka.processing.steps.NoopLooped", "looped");
+  group->connectSlots("gain.output", "looped.input");
   Preshape other;
   other.input("input", cv::Mat(50, 50, CV_32F, cv::Scalar(1))).advance(0.02);
   aux::ConfigurationNode learned;
   other->writeData(learned.put_child("trace", {}));
   group->readData(learned);
   EXPECT_EQ(50 * 50, countPassedOn());
+  group->beginAfterReading();
+  EXPECT_EQ(50 * 50, countIn(test::stepOf(group, "looped"))) << "as after a reset";
   trace->callAction("reset memory");
   EXPECT_EQ(0, countPassedOn());
 }
