@@ -28,7 +28,12 @@ bool Scene::isHandScrolling() const { return mView && mView->dragMode() == QGrap
 
 void Scene::mousePressEvent(QGraphicsSceneMouseEvent* event)
 {
-  if (event->button() != Qt::LeftButton || isHandScrolling())
+  if (event->button() != Qt::LeftButton)
+  {
+    QGraphicsScene::mousePressEvent(event);
+    return event->accept(); // else the view begins a rubber band, whose end the menu takes
+  }
+  if (isHandScrolling())
     return QGraphicsScene::mousePressEvent(event);
   mIsClick = true;
   const Items under = items(event->scenePos());

@@ -584,6 +584,13 @@ TEST_F(SceneTest, keepsLinesThatOnlyPassWhatARubberBandHasDeleted)
   EXPECT_EQ(0, countLinesAfterDeletion()) << "The band has caught nothing else.";
 }
 
+TEST_F(SceneTest, beginsNoRubberBandWithAMenu)
+{
+  mouse(QEvent::MouseButtonPress, {100, 300}, Qt::RightButton); // The menu takes the release.
+  drag(item("source")->sceneBoundingRect().center(), {300, 200});
+  EXPECT_FALSE(item("sum")->isSelected());
+}
+
 TEST_F(SceneTest, leavesSlotsAtTheirStepThatARubberBandTouched)
 {
   root()->create("lirka.processing.sources.GroupSource", "connector"); // as in a container, where it has no owner
