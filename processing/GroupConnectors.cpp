@@ -5,6 +5,7 @@
 #include "processing/OwnedData.h"
 #include "processing/Step.h"
 #include "processing/exceptions.h"
+#include "processing/expectSlot.h"
 #include "processing/sinks/GroupSink.h"
 #include "processing/sources/GroupSource.h"
 
@@ -84,9 +85,10 @@ std::string Group::getFreeConnector(unsigned int role)
   {
     const auto connector = getConnectorMap().find(*name);
     const bool isFree = connector != getConnectorMap().end() && !isConnectorUsed(*name, connector->second);
-    if (isFree && connector->second == (role == DataRole::INPUT))
+    const bool isForOthers = isFree && connector->second != (role == DataRole::INPUT);
+    if (isFree && !isForOthers && !isConnectorKeptForLater(*this, *name))
       return *name;
-    name = isFree ? std::next(name) : mPerhapsFreeConnectors.erase(name);
+    name = isForOthers ? std::next(name) : mPerhapsFreeConnectors.erase(name);
   }
   return "";
 }
@@ -107,7 +109,7 @@ void Group::pruneUnusedConnectors()
 {
   std::map<std::string, bool> unused;
   for (const auto& connector : getConnectorMap())
-    if (!isConnectorUsed(connector.first, connector.second))
+    if (!isConnectorUsed(connector.first, connector.second) && !isConnectorKeptForLater(*this, connector.first))
       unused.insert(connector);
   for (const auto& [name, isInput] : unused)
     removeConnector(name, isInput);

@@ -61,6 +61,14 @@ bool isKeptForLater(const Group& group, const std::string& source, const std::st
   return isKeptAt(source) || isKeptAt(target);
 }
 
+bool isConnectorKeptForLater(Group& group, const std::string& connector)
+{
+  const GroupPtr root = Group::rootOf(group.getGroup());
+  const auto robotSteps = steps::RobotStep::listAll(root ? *root : group);
+  return std::any_of(robotSteps.begin(), robotSteps.end(),
+                     [&](const auto& step) { return step->hasFormerLineThrough(group, connector); });
+}
+
 std::vector<std::pair<std::string, std::string>> listFormerLines(const Group& group)
 {
   std::vector<std::pair<std::string, std::string>> lines;

@@ -22,6 +22,8 @@ bool keepForLater(Group& group, const std::string& source, const std::string& ta
 bool keepForLater(const ElementPtr& element, unsigned int role, const std::string& slot, const unit::Time& interval);
 /// Whether such a connection is kept now.
 bool isKeptForLater(const Group& group, const std::string& source, const std::string& target);
+/// Whether any leads through the group's connector, which is not free then.
+bool isConnectorKeptForLater(Group& group, const std::string& connector);
 /// What is kept like that where no inner group holds both ends, and the recordings of all steps by data path.
 std::vector<std::pair<std::string, std::string>> listFormerLines(const Group& group);
 std::map<std::string, unit::Time> getFormerRecordings(const Group& root);

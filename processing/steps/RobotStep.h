@@ -44,6 +44,7 @@ public:
   /// and the intervals by data path.
   std::vector<std::pair<std::string, std::string>> listFormerLines(const Group& group) const;
   std::map<std::string, unit::Time> getFormerRecordings() const;
+  bool hasFormerLineThrough(const Group& group, const std::string& connector) const;
 
 protected:
   using NamedMatrices = std::vector<std::pair<std::string, cv::Mat>>;

@@ -124,6 +124,15 @@ std::map<std::string, unit::Time> RobotStep::getFormerRecordings() const
   return recordings;
 }
 
+bool RobotStep::hasFormerLineThrough(const Group& group, const std::string& connector) const
+{
+  const ConstElementPtr inside = group.getElement(connector);
+  return std::any_of(mFormerLines.begin(), mFormerLines.end(), [&](const Line& line) {
+    const ConnectablePtr other = line.otherElement.lock();
+    return other && (other == inside || (other.get() == &group && line.otherSlot == connector));
+  });
+}
+
 void RobotStep::restoreSlots()
 {
   const GroupPtr root = Group::rootOf(getGroup());

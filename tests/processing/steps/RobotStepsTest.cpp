@@ -353,6 +353,28 @@ TEST(RobotSteps, forgetLinesToInputsThatUsersHaveRemoved)
   EXPECT_NO_THROW(createGroup()->readConfiguration(file));
 }
 
+TEST(RobotSteps, shareNoConnectorWithLinesOfTheirFormerComponent)
+{
+  const RobotSet::Slots simulator{{"base", VEHICLE}}, device{{"base", "'test.Arm': {}"}};
+  RobotSet robot(simulator);
+  const proc::GroupPtr group = createGroup(), inner = addGroup(group, "inner");
+  for (const auto& [holder, name] : {std::pair(group, "VehicleRotation"), std::pair(inner, "Component")})
+  {
+    holder->create(STEPS + name, name);
+    stepOf(holder, name)->getParameterAs<dev::ComponentParameter>("component")->setValue("r.base");
+  }
+  group->create("lirka.processing.ConstVector", "speed");
+  const proc::StepPtr vehicle = stepOf(inner, "Component");
+  const auto lead = [&](const std::string& step, const std::string& output, const std::string& input) {
+    proc::Group::connectAcrossGroups(stepOf(group, step)->getOutputSlot(output), vehicle->getInputSlot(input));
+  };
+  lead("VehicleRotation", "wheel velocity", "Wheel Velocities");
+  robot.load(device);
+  lead("speed", "vector", "Joint Velocities");
+  robot.load(simulator);
+  EXPECT_EQ(stepOf(group, "VehicleRotation")->getOutput("wheel velocity"), vehicle->getInput("Wheel Velocities"));
+}
+
 TEST(RobotSteps, computeWhileTheirComponentChanges)
 {
   const RobotSet robot{{"arm", "'test.Arm': {}"}, {"base", VEHICLE}};
