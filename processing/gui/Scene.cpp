@@ -480,6 +480,7 @@ void Scene::select(const Items& items)
       item->setSelected(true);
   }
   mView->setFocus(); // Only the mouse brings it by itself, and keys delete what is selected.
+  setFocusItem(nullptr);
   Q_EMIT selectionChanged();
 }
 

@@ -40,7 +40,10 @@ void Scene::mousePressEvent(QGraphicsSceneMouseEvent* event)
   if (mMode == MODE_MOVE_OUTPUT_SLOTS && under.size() < 2)
     mMode = MODE_SELECT;
   if (mMode == MODE_SELECT && beginLine(withoutCovered(under)))
+  {
+    setFocusItem(nullptr); // as the toolkit does for other presses, or keys would go on writing in a note
     return event->accept();
+  }
   QGraphicsScene::mousePressEvent(event);
   prepareMove();
 }

@@ -1523,10 +1523,17 @@ TEST_F(SceneTest, writesInANoteOnlyWhenItIsClickedItself)
   view.setFocus();
   scene()->addStickyNote(150, 50, 300, 200, "check the gain", 12, Qt::cyan);
   const QPointF step = item("sum")->sceneBoundingRect().center(), text(300, 80);
-  drag(text, text);
-  EXPECT_TRUE(scene()->focusItem());
-  drag(step, step);
-  EXPECT_FALSE(scene()->focusItem()) << "Keys would change the note instead of the step.";
+  const std::function<void()> uses[] = {
+    [&] { drag(step, step); },
+    [&] { drag(output()->getConnectionAnchorInScene(), input()->getConnectionAnchorInScene()); },
+    [&] { scene()->select({item("sum")}); }}; // as after pasting
+  for (const auto& useOthers : uses)
+  {
+    drag(text, text);
+    EXPECT_TRUE(scene()->focusItem());
+    useOthers();
+    EXPECT_FALSE(scene()->focusItem()) << "Keys would change the note, and Ctrl+Z what is written there.";
+  }
 }
 
 TEST_F(SceneTest, bringsDeletedElementsBack)
