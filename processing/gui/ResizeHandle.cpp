@@ -1,6 +1,6 @@
 #include "processing/gui/ResizeHandle.h"
 
-#include "processing/gui/Element.h"
+#include "processing/gui/Group.h"
 #include "processing/gui/Scene.h"
 #include "processing/undoRedo/commands/ChangeLook.h"
 
@@ -62,6 +62,8 @@ void ResizeHandle::mouseReleaseEvent(QGraphicsSceneMouseEvent* event)
   const QRectF former = mFormerArea, area = mOwner->getBorder();
   if (!element || area == former)
     return;
+  if (auto* const group = dynamic_cast<Group*>(mOwner); group && group->findBorder() == former)
+    return group->moveBorder(former); // Its contents need that.
   undoRedo::push(std::make_unique<undoRedo::commands::ChangeLook>(*element, "Resized", [=](Element& item, bool isNew) {
     const QRectF &from = isNew ? former : area, &to = isNew ? area : former;
     if (item.getBorder() != to)                       // as after the mouse

@@ -1282,6 +1282,20 @@ TEST_F(SceneTest, keepsContentsInsideWhenAGroupGetsItsFormerBorderElsewhere)
   EXPECT_EQ(QPointF(60, 60), item("inner.step")->pos());
 }
 
+TEST_F(SceneTest, takesNoEditForAGroupThatStaysAsLargeAsItsContentsNeed)
+{
+  createInnerGroup();
+  item("inner")->setPos(0, 300);
+  item("inner.other")->setPos(100, 60);
+  item("inner")->setSelected(true);
+  for (int i = 0; i < 2; ++i)
+  {
+    const QPointF corner = item("inner")->sceneBoundingRect().bottomRight();
+    drag(corner, item("inner.other")->sceneBoundingRect().center());
+  }
+  EXPECT_EQ(1, stack.count()) << "Ctrl+Z would do nothing.";
+}
+
 TEST_F(SceneTest, letsUsersMoveAGroupAfterAMenuAtItsCorner)
 {
   root()->create("lirka.processing.Group", "inner");
