@@ -209,7 +209,7 @@ private:
   std::set<Connection*> listLinesWithSelectedNodes() const;
   /// What a drag moves. Locked groups stay, but not what is selected inside them.
   Items listDragged() const;
-  void prepareMove();
+  void prepareMove(bool isAdding);
   /// Lets the scene around a container go on with what users have dragged out of that.
   void leaveContainer(const QPointF& scenePosition);
   using PressPositions = std::vector<std::pair<GraphicsBase*, QPointF>>;

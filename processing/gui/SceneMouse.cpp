@@ -45,7 +45,6 @@ void Scene::mousePressEvent(QGraphicsSceneMouseEvent* event)
     return event->accept();
   }
   QGraphicsScene::mousePressEvent(event);
-  prepareMove();
 }
 
 // Drawing a line
@@ -233,14 +232,18 @@ std::set<Connection*> Scene::listLinesWithSelectedNodes() const
 Scene::Items Scene::listDragged() const { return getSelectedParents(QGraphicsItem::ItemIsMovable); }
 
 /// By whichever item users hold the selection, the toolkit moves all of it.
-void Scene::prepareMove()
+void Scene::prepareMove(bool isAdding)
 {
   mPressPositions.clear();
   for (QGraphicsItem* item : listDragged()) // Rubber bands also touch slots of what stays.
     if (dynamic_cast<DataSlotItem*>(item) && item != mouseGrabberItem())
       item->setSelected(false);
-  const auto* const grip = dynamic_cast<const GraphicsBase*>(mouseGrabberItem());
-  if (!grip || !grip->isSelected() || !(grip->flags() & QGraphicsItem::ItemIsMovable))
+  auto* const grip = dynamic_cast<GraphicsBase*>(mouseGrabberItem());
+  if (!grip || !(grip->flags() & QGraphicsItem::ItemIsMovable))
+    return;
+  if (isAdding) // which the toolkit does as a click ends, but it moves the item all the same
+    grip->setSelected(true);
+  if (!grip->isSelected())
     return;
   for (QGraphicsItem* item : listDragged())
     if (auto* const base = dynamic_cast<GraphicsBase*>(item);
@@ -255,8 +258,13 @@ void Scene::prepareMove()
 void Scene::mouseMoveEvent(QGraphicsSceneMouseEvent* event)
 {
   const QPoint way = event->screenPos() - event->buttonDownScreenPos(Qt::LeftButton);
-  mIsClick = mIsClick && way.manhattanLength() < QApplication::startDragDistance();
   const QGraphicsItem* const grip = mouseGrabberItem();
+  if (mIsClick && way.manhattanLength() >= QApplication::startDragDistance())
+  {
+    mIsClick = false;
+    if (grip)
+      prepareMove(event->modifiers() & Qt::ControlModifier);
+  }
   if (mMode == MODE_CONNECT)
     moveLine(*event);
   else if (!mIsClick || !grip || !(grip->flags() & QGraphicsItem::ItemIsMovable)) // as texts, in which users select

@@ -49,7 +49,7 @@ protected:
                       type == QEvent::MouseMove   ? Qt::NoButton
                       : buttons & Qt::RightButton ? Qt::RightButton
                                                   : Qt::LeftButton,
-                      buttons, Qt::NoModifier);
+                      buttons, heldKeys);
     QApplication::sendEvent(canvas.viewport(), &event);
   }
   void drag(const QPointF& from, const QPointF& to, gui::View* shown = nullptr)
@@ -80,6 +80,7 @@ protected:
 
   const LogRecorder log;
   undoRedo::UndoStack stack{nullptr};
+  Qt::KeyboardModifiers heldKeys = Qt::NoModifier; // while the mouse is used
   gui::View view;
   const boost::shared_ptr<gui::Group> rootItem =
     boost::make_shared<gui::Group>(nullptr, view.getScene(), 250, 250, GroupPtr());

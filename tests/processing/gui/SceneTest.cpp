@@ -1531,6 +1531,26 @@ TEST_F(SceneTest, takesBackOlderEditsAlsoAfterOneThatFails)
   EXPECT_EQ(0, changes);
 }
 
+TEST_F(SceneTest, dragsTheSelectionByAnotherElementThatUsersTakeWithCtrl)
+{
+  createInnerGroup();
+  item("inner")->setPos(0, 300);
+  item("source")->setSelected(true);
+  heldKeys = Qt::ControlModifier;
+  const QPointF sum = item("sum")->sceneBoundingRect().center();
+  drag(sum, item("inner")->mapToScene(200, 50));
+  EXPECT_TRUE(item("inner.source") && item("inner.sum")) << "where both have been dropped";
+  stack.undo();
+  EXPECT_EQ(QPointF(0, 0), item("source")->pos());
+  EXPECT_EQ(QPointF(200, 100), item("sum")->pos());
+  scene()->selectNone();
+  for (const bool isSelected : {true, false})
+  {
+    drag(sum, sum);
+    EXPECT_EQ(isSelected, item("sum")->isSelected());
+  }
+}
+
 TEST_F(SceneTest, writesInANoteOnlyWhenItIsClickedItself)
 {
   QApplication::setActiveWindow(&view);
