@@ -4,6 +4,7 @@
 #include "auxiliaries/LazySignal.h"
 #include "auxiliaries/LogInterface.h"
 #include "auxiliaries/NamedConfigurable.h"
+#include "auxiliaries/Timer.h"
 #include "devices/Throttle.h"
 #include "devices/pointers.h"
 #include "units/Units.h"
@@ -407,6 +408,7 @@ private:
   // Zero after a step that succeeded
   unit::Time mTimeSinceCommand{};
   unit::Time mTimeSinceMeasurement{};
+  aux::Timer mLastMeasurement; // that succeeded
 
   mutable std::mutex mHooksMutex; // guards the hooks, the controller and the device side's type; never held in calls
   std::map<Type, CommandHook> mCommandHooks;

@@ -266,7 +266,10 @@ void Component::forgetWhatIsOld(const unit::Time& time)
 void Component::runMeasurementHalf()
 {
   runHalf(*mMeasurementData, [this] {
-    stepMeasurementCommunication(mTimeSinceMeasurement);
+    // A line may answer the command before it late, while its device goes on.
+    const aux::Timer now;
+    stepMeasurementCommunication(getChannel() ? mLastMeasurement.elapsed() : mTimeSinceMeasurement);
+    mLastMeasurement = now;
     mTimeSinceMeasurement = {};
   });
 }

@@ -170,6 +170,31 @@ TEST(Component, publishesCopiesOfWhatItsHooksReturn)
   EXPECT_EQ(joints->measured(STRAIN), (Values{1, 2}));
 }
 
+TEST(Component, knowsTheTimeBetweenMeasurementsWhenItsLineAnswersCommandsLate)
+{
+  using Clock = std::chrono::steady_clock;
+  const JointsPtr joints = makeJoints(boost::make_shared<Line>());
+  Clock::time_point last = Clock::now(), beforeLast;
+  joints->fault = [&] { beforeLast = std::exchange(last, Clock::now()); };
+  std::atomic<int> measurements{0};
+  double error = 0;
+  joints->registerMeasurementTransformationHook(POSITION, VELOCITY, [&](const unit::Time& time, const cv::Mat& data) {
+    if (++measurements > 2)
+      error += std::abs(time.value() - std::chrono::duration<double>(last - beforeLast).count());
+    return data;
+  });
+  joints->registerCommandHook(POSITION, [&](const cv::Mat&) {
+    if (measurements % 2 == 0)
+      std::this_thread::sleep_for(20ms);
+  });
+  joints->applyDeviceSideCommandsAs(POSITION);
+  joints->start();
+  joints->setUserSideCommandBuffer(POSITION, column({1, 1}));
+  ASSERT_TRUE(waitFor([&] { return measurements > 30; }));
+  joints->stop();
+  EXPECT_LT(error / measurements, 0.005);
+}
+
 TEST(Component, obeysOneTypeOfCommandAtATime)
 {
   const JointsPtr joints = makeJoints();
