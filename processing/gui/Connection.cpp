@@ -444,7 +444,7 @@ void Connection::changeLook(const QString& text, const Look& former, const Look&
 
 NamedLine::NamedLine(const Connection& line, const Connection::Look& look) : look(look)
 {
-  const lirka::aux::ConfigurationNode ends = describeEnds(line);
+  const lirka::aux::ConfigurationNode ends = describeEnds(line.getStored());
   group = ends.get("group", "");
   source = ends.get("source slot", "");
   target = ends.get("target slot", "");

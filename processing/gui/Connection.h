@@ -77,6 +77,9 @@ public:
   /// The group that both ends lie in; null for the outermost one.
   const QGraphicsItem* groupItem() const;
 
+  /// By whose ends files and edits find the drag nodes
+  virtual const Connection& getStored() const { return *this; }
+
   virtual bool isDeleteable() const;
   void disconnect();
   /// Removes the connection that the line stands for.

@@ -13,6 +13,7 @@
 
 #include <QGraphicsSceneContextMenuEvent>
 #include <QMenu>
+#include <QScopedValueRollback>
 
 namespace lirka::proc::gui
 {
@@ -33,6 +34,7 @@ CouplingCollection::CouplingCollection(Scene* scene) : mpScene(scene)
   LIRKA_ASSERT(this->mpScene);
   setBaseLineWidth(7);
   setSmartMode(mpScene->getRootGroup()->getSmartConnection());
+  connect(mpScene, &Scene::lineChanged, this, &CouplingCollection::shareNodes);
 }
 
 CouplingCollection::~CouplingCollection()
@@ -139,7 +141,40 @@ DataSlotItem* CouplingCollection::findTargetSlot() const
   return mComponents.empty() ? nullptr : findItemOf(getConnection(1)->lockTarget(), *mpScene);
 }
 
-void CouplingCollection::updateSourceAndTargetSlots() { setSourceAndTarget(findSourceSlot(), findTargetSlot()); }
+void CouplingCollection::updateSourceAndTargetSlots()
+{
+  setSourceAndTarget(findSourceSlot(), findTargetSlot());
+  shareNodes(findFirstLine());
+}
+
+// The drag nodes, which files keep for the line into the first element
+
+Connection* CouplingCollection::findFirstLine() const
+{
+  if (const Connectable* const first = getSource() ? itemOf(mComponents.front().lock()) : nullptr)
+    for (Connection* line : getSource()->getConnections())
+      if (line->getTarget() && line->getTarget()->parentItem() == first)
+        return line;
+  return nullptr;
+}
+
+const Connection& CouplingCollection::getStored() const
+{
+  const Connection* const first = findFirstLine();
+  return first ? *first : *this;
+}
+
+void CouplingCollection::shareNodes(const Connection* changed)
+{
+  Connection* const first = findFirstLine();
+  if (!first || mIsSharing || (changed != first && changed != this))
+    return;
+  const QScopedValueRollback<bool> isSharing(mIsSharing, true);
+  if (changed == this)
+    first->setLook({getLook().nodes, first->isActivated()});
+  else
+    setLook({first->getLook().nodes, isActivated()});
+}
 
 // Menu
 

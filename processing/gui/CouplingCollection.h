@@ -32,6 +32,7 @@ public:
   Members getContents() const;
   std::vector<lirka::aux::ConfigurablePtr> getContentsAsConfigurables() const;
   bool canShowContentsInWindow() const { return containsSingleGroup(); }
+  const Connection& getStored() const override;
   bool isDeleteable() const override { return false; }
 
 public Q_SLOTS:
@@ -49,11 +50,15 @@ private:
   DataSlotItem* findSourceSlot() const;
   DataSlotItem* findTargetSlot() const;
   void updateSourceAndTargetSlots();
+  /// The line into the first element, which begins where this one does. Null while there is none.
+  Connection* findFirstLine() const;
+  void shareNodes(const Connection* changed);
   /// Null when the element has left the scene.
   Connectable* itemOf(const ConnectablePtr& member) const;
   void hide(const ConnectablePtr& member);
 
   Scene* const mpScene;
   std::deque<boost::weak_ptr<proc::Connectable>> mComponents;
+  bool mIsSharing = false;
 };
 }

@@ -11,6 +11,7 @@
 #include "processing/gui/Settings.h"
 #include "processing/gui/StickyNote.h"
 #include "processing/gui/View.h"
+#include "processing/gui/describeItems.h"
 #include "processing/gui/layout/places.h"
 #include "processing/gui/showException.h"
 #include "processing/undoRedo/commands/AddElement.h"
@@ -341,10 +342,9 @@ void Scene::snapAllItemsToGrid()
     if (auto* const base = dynamic_cast<GraphicsBase*>(item);
         base && !base->isReadOnly() && !dynamic_cast<DataSlotItem*>(item))
       base->snapToGrid();
-  for (QGraphicsItem* item : items())
-    if (const auto* const connection = dynamic_cast<const Connection*>(item);
-        connection && !connection->getSource()->isReadOnly())
-      for (ConnectionAnchor* anchor : connection->getConnectionAnchorPoints())
+  for (const Connection* line : listLines(*this))
+    if (!line->getSource()->isReadOnly())
+      for (ConnectionAnchor* anchor : line->getConnectionAnchorPoints())
         anchor->snapToGrid();
   undoRedo::commands::changeState("Snapped everything to the grid", former, layout::Arrangement(*this), this);
 }

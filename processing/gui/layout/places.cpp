@@ -31,7 +31,7 @@ void bringNodesAlong(const Element& item, const QPointF& formerPlace)
   for (QGraphicsItem* child : item.childItems())
     if (auto* const slot = dynamic_cast<DataSlotItem*>(child))
       for (Connection* line : slot->getConnections())
-        if (line->groupItem() == item.parentItem())
+        if (line->groupItem() == item.parentItem() && &line->getStored() == line)
           line->shiftNodes((item.pos() - formerPlace) / 2);
 }
 }

@@ -2771,6 +2771,25 @@ TEST_F(HiddenElementsTest, showsAConnectorOnlyAsALine)
   EXPECT_EQ(DataSlot::VALIDITY_VALID, input()->getSlot()->getValidity());
 }
 
+TEST_F(HiddenElementsTest, keepTheDragNodesOfTheirLine)
+{
+  connectAll();
+  ASSERT_TRUE(line());
+  const auto listNodes = [&] {
+    QApplication::processEvents();
+    return line()->getLook().nodes;
+  };
+  line()->edit("", [&] { line()->addConnectionAnchor({80, 300}, true); });
+  const std::vector<QPointF> nodes = listNodes();
+  ASSERT_EQ(1, nodes.size());
+  delete line(); // as when the file is opened again
+  EXPECT_EQ(nodes, listNodes());
+  stack.undo();
+  EXPECT_TRUE(listNodes().empty());
+  stack.redo();
+  EXPECT_EQ(nodes, listNodes());
+}
+
 TEST_F(HiddenElementsTest, showsAConnectorBetweenTheEndsThatHaveMoved)
 {
   undoRedo::push(std::make_unique<undoRedo::commands::CreateDeleteConnection>(output(), input(), true, true));

@@ -501,7 +501,7 @@ public:
   void bend()
   {
     gui::Connection* const line = oneOf(items<gui::Connection>());
-    if (!line || gui::describeEnds(*line).empty())
+    if (!line || gui::describeEnds(line->getStored()).empty())
       return;
     const std::vector<gui::ConnectionAnchor*> nodes = line->getConnectionAnchorPoints();
     line->edit("", [&] {
@@ -682,6 +682,10 @@ public:
         const QRectF area = group->boundingRect().adjusted(-0.001, -0.001, 0.001, 0.001);
         EXPECT_TRUE(area.contains(item->mapRectToParent(item->boundingRect()))) << nameOf(item);
       }
+    for (const auto* line : items<gui::CouplingCollection>())
+    {
+      EXPECT_EQ(line->getStored().getLook().nodes, line->getLook().nodes);
+    }
     for (QGraphicsItem* shown : scene()->items())
       if (const auto* const container = dynamic_cast<const gui::GroupContainerItem*>(shown))
         for (const auto& [name, element] : container->getGroupWidget()->getGroup()->getGroup()->getElements())
