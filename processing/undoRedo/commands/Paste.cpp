@@ -155,7 +155,7 @@ std::vector<QPointF> Paste::listPresent() const
 /// To where users point, or beside what lies there already: of two copies at one place they would see the upper one.
 QPointF Paste::findDistance() const
 {
-  constexpr double OFFSET = 20;
+  constexpr double OFFSET = 20; // more than the grid may take away
   const std::vector<QRectF> copied = listCopied();
   const std::vector<QPointF> present = listPresent();
   QPointF sum;
@@ -164,7 +164,7 @@ QPointF Paste::findDistance() const
   QPointF distance = mPosition - sum / std::max<double>(copied.size(), 1);
   const auto covers = [&](const QRectF& area) {
     return std::any_of(present.begin(), present.end(), [&](const QPointF& place) {
-      return (area.topLeft() + distance - place).manhattanLength() < OFFSET / 2;
+      return (area.topLeft() + distance - place).manhattanLength() < OFFSET;
     });
   };
   while (std::any_of(copied.begin(), copied.end(), covers))

@@ -2159,6 +2159,22 @@ TEST_F(SceneTest, showsEachOfSeveralCopiesThatArePastedAtOnePlace) // as by pres
   EXPECT_EQ(8, places.size());
 }
 
+TEST_F(SceneTest, showsEachOfTwoCopiesThatSnapToTheGrid)
+{
+  scene()->setSnapToGrid(true);
+  item("sum")->setSelected(true);
+  const std::string text = gui::copySelection(*scene());
+  for (const double distance : {0, 3, 6, 9, 12}) // from a point of the grid
+  {
+    const QPointF place(distance, 700 + distance);
+    for (int i = 0; i < 2; ++i)
+      undoRedo::push(std::make_unique<undoRedo::commands::Paste>(text, root(), place, scene()));
+    EXPECT_NE(item("sum 2")->pos(), item("sum 3")->pos()) << distance;
+    stack.undo();
+    stack.undo();
+  }
+}
+
 TEST_F(SceneTest, showsTheConnectorsOfACopyInTheSameOrder) // by which users wire it
 {
   root()->create("lirka.processing.Group", "inner");
