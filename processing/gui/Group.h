@@ -278,7 +278,8 @@ private:
   void geometryLockChanged();
   QRectF boundsOfContents(bool includeHidden) const;
   double findLowestSlot() const;
-  void shiftDragNodes(const QPointF& distance) const;
+  /// Those with drag nodes that lie in the group itself
+  std::vector<Connection*> listBentLines() const;
 
   GroupPtr mGroup;
   mutable std::string mFileName;

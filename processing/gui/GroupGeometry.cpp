@@ -172,33 +172,39 @@ double Group::findLowestSlot() const
   return lowest;
 }
 
-void Group::shiftDragNodes(const QPointF& distance) const
+std::vector<Connection*> Group::listBentLines() const
 {
-  const auto shiftThoseFrom = [&](QGraphicsItem* item) {
+  std::vector<Connection*> lines;
+  const auto addThoseFrom = [&](QGraphicsItem* item) {
     if (auto* const source = dynamic_cast<GraphicsBase*>(item))
-      for (const Connection* line : source->getConnections())
-        if (line->getSource() == source && line->groupItem() == this)
-          for (ConnectionAnchor* node : line->getConnectionAnchorPoints())
-            node->shift(distance);
+      for (Connection* line : source->getConnections())
+        if (line->getSource() == source && line->groupItem() == this && !line->getConnectionAnchorPoints().empty())
+          lines.push_back(line);
   };
   for (QGraphicsItem* child : childItems())
   {
-    shiftThoseFrom(child);                                   // a connector or trigger
+    addThoseFrom(child);                                     // a connector or trigger
     const QList<QGraphicsItem*> parts = child->childItems(); // among them its slots
-    std::for_each(parts.begin(), parts.end(), shiftThoseFrom);
+    std::for_each(parts.begin(), parts.end(), addThoseFrom);
   }
+  return lines;
 }
 
 /// The contents stay where they are in the scene.
 void Group::moveBorder(const QRectF& area)
 {
   const QPointF distance = pos() - area.topLeft();
-  shiftDragNodes(distance);
+  const std::vector<Connection*> lines = listBentLines();
+  for (const Connection* line : lines)
+    for (ConnectionAnchor* node : line->getConnectionAnchorPoints())
+      node->shift(distance);
   setStoredPos(area.topLeft());
   setSize(area.width(), area.height());
   for (QGraphicsItem* child : childItems())
     if (auto* const item = dynamic_cast<GraphicsBase*>(child); item && !dynamic_cast<DataSlotItem*>(item))
       item->setStoredPos(item->pos() + distance);
+  for (const Connection* line : lines) // In containers, the nodes have stayed while the rest followed.
+    Q_EMIT mpScene->lineChanged(line);
   Q_EMIT contentsShifted(distance);
 }
 }

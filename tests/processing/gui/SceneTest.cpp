@@ -3012,7 +3012,12 @@ TEST_F(SceneTest, keepsContentsInPlaceInAContainerWhoseGroupIsResized)
 {
   const GroupPtr inner = createInnerGroup();
   inner->addConnector("result", false);
+  inner->connectSlots("other.sum", "result.input");
   item("inner.other")->setPos(200, 70);
+  const auto nodeIn = [](const gui::Scene& scene) {
+    return scene.findLine("inner", "other.sum", "result.input")->getLook().nodes.at(0);
+  };
+  scene()->findLine("inner", "other.sum", "result.input")->addConnectionAnchor(QPointF(70, 40), true);
   gui::GroupContainerItem* const container = openContainer("inner");
   QApplication::processEvents();
   gui::Group& shown = *container->getGroupWidget()->getGroup();
@@ -3024,6 +3029,8 @@ TEST_F(SceneTest, keepsContentsInPlaceInAContainerWhoseGroupIsResized)
   for (int i = 0; i < 20; ++i) // as the mouse drags a corner
     item("inner")->setBounds(item("inner")->boundingRect().adjusted(-10, -5, 10, 5));
   EXPECT_LE((placeOf() - place).manhattanLength(), 2);
+  EXPECT_EQ(QPointF(70, 40), nodeIn(*scene()));
+  EXPECT_EQ(QPointF(70, 40), nodeIn(*shown.getScene()));
   const ConstDataSlotPtr connector = inner->getElementAs<Connectable>(GroupPath("result"))->getInputSlot("input");
   const auto* const own = dynamic_cast<gui::Group*>(item("inner"));
   EXPECT_EQ(own->getSinkConnectorItem(connector)->pos(), shown.getSinkConnectorItem(connector)->pos());
