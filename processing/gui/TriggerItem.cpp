@@ -21,7 +21,7 @@ TriggerItem::TriggerItem(const TriggerPtr& trigger)
     mTrigger(trigger),
     mLoopedTrigger(boost::dynamic_pointer_cast<LoopedTrigger>(trigger))
 {
-  setZValue(0.5); // below steps, which its lines lead to
+  setZValue(0.95); // above groups, which would hide it, and below steps, which its lines lead to
   setElement(trigger);
   isDocked(false);
   if (mLoopedTrigger)

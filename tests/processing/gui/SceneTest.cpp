@@ -834,15 +834,19 @@ TEST_F(SceneTest, leavesLockedGroupsWhereTheyAreWhenOthersMoveIntoAGroup)
   EXPECT_TRUE(item("locked"));
 }
 
-TEST_F(SceneTest, putsSmallGroupsInFrontOfLargeOnes)
+TEST_F(SceneTest, putsSmallGroupsAndThreadsInFrontOfLargeGroups)
 {
   for (const char* name : {"small", "large"})
     root()->create("lirka.processing.Group", name);
+  root()->create("lirka.processing.LoopedTrigger", "thread");
+  gui::Element* const thread = scene()->getElementByFullPath("thread");
   item("small")->setPos(100, 300);
+  thread->setPos(600, 500);
   item("large")->setPos(0, 250);
   item("large")->setSize(800, 400);
-  EXPECT_EQ(item("small"), scene()->items(item("small")->sceneBoundingRect().center()).first())
-    << "Users would not find it any more.";
+  for (const gui::Element* element : std::initializer_list<gui::Element*>{item("small"), thread})
+    EXPECT_EQ(element, scene()->items(element->sceneBoundingRect().center()).first())
+      << "Users would not find it any more.";
 }
 
 TEST_F(SceneTest, putsGroupsOfOneSizeUponEachOtherByTheirPlaces) // which are the same when a file is opened
