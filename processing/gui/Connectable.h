@@ -115,6 +115,8 @@ public:
   virtual bool canShowTriggerChains() const { return true; }
   /// Fills the item with the colour of its looped trigger while the root group shows these, and with its own otherwise.
   virtual void updateTriggerColorState();
+  /// Whether the trigger drives the elements of the group that no other one drives: they cannot be taken off it.
+  static bool isDefaultThread(const Trigger& trigger, const ConstGroupPtr& group);
   /// One entry for each looped trigger of the group and of those around it. The current one, if given, cannot be
   /// chosen.
   static void buildConnectTriggerMenu(QMenu* menu, const Group* group, const std::function<void(TriggerPtr)>& assign,

@@ -1,5 +1,6 @@
 #include "processing/Group.h"
 #include "processing/LoopedTrigger.h"
+#include "processing/elementNames.h"
 #include "processing/gui/ChainMarker.h"
 #include "processing/gui/Connectable.h"
 #include "processing/gui/DataSlotItem.h"
@@ -101,12 +102,17 @@ void Connectable::hideTriggerChains()
 
 // Choosing a looped trigger
 
+bool Connectable::isDefaultThread(const Trigger& trigger, const ConstGroupPtr& group)
+{
+  return trigger.getName() == DEFAULT_THREAD && trigger.getGroup() == group;
+}
+
 void Connectable::buildConnectTriggerMenu(QMenu* menu, const Group* group,
                                           const std::function<void(TriggerPtr)>& assign,
                                           const std::optional<LoopedTriggerPtr>& current)
 {
   QAction* const none = menu->addAction("no thread", [assign] { assign(TriggerPtr()); });
-  none->setEnabled(!current || *current);
+  none->setEnabled(!current || (*current && !isDefaultThread(**current, group->getGroup())));
   menu->addSeparator();
   std::map<std::string, LoopedTriggerPtr> triggers;
   for (ConstGroupPtr holder = group->getGroup(); holder; holder = holder->getGroup())

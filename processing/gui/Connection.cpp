@@ -531,7 +531,11 @@ bool Connection::isDeleteable() const
     const auto* const owner = dynamic_cast<const Connectable*>(end->parentItem());
     return !owner || !owner->isReadOnly();
   };
-  return isFree(mSource) && isFree(mTarget);
+  const auto* const thread = dynamic_cast<const TriggerItem*>(mSource);
+  const auto* const driven = dynamic_cast<const Element*>(mTarget);
+  const bool comesBack =
+    thread && driven && Connectable::isDefaultThread(*thread->getTrigger(), driven->getElement()->getGroup());
+  return isFree(mSource) && isFree(mTarget) && !comesBack;
 }
 
 void Connection::disconnect()

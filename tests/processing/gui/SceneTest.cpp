@@ -2471,6 +2471,27 @@ TEST_F(SceneTest, assignsAllSelectedStepsToAThreadByOneEdit)
   expectThread("default thread");
 }
 
+TEST_F(SceneTest, takesNothingOffTheDefaultThread) // which would take it back
+{
+  root()->create("lirka.processing.steps.ExponentialSmoothing", "looped");
+  root()->create("lirka.processing.LoopedTrigger", "slow");
+  item("looped")->setPos(300, 300);
+  const auto looped = root()->getElementAs<Step>(GroupPath("looped"));
+  for (const bool isDefault : {true, false})
+  {
+    openMenu(item("looped")->sceneBoundingRect().center(), [&](const QMenu& menu) {
+      for (const QAction* entry : menu.findChildren<QAction*>())
+        if (entry->text() == "no thread")
+        {
+          EXPECT_EQ(!isDefault, entry->isEnabled());
+        }
+    });
+    const gui::Element* const thread = scene()->getGraphicsItemFor(looped->getLoopedTrigger().get());
+    EXPECT_EQ(!isDefault, thread->findLineTo(item("looped"))->isDeleteable());
+    root()->connectTrigger(root()->getElementAs<Trigger>(GroupPath("slow")), looped);
+  }
+}
+
 TEST_F(SceneTest, offersForTheLinesOfThreadsOnlyWhatHasAnEffect)
 {
   root()->create("lirka.processing.steps.ExponentialSmoothing", "looped");
@@ -2478,9 +2499,8 @@ TEST_F(SceneTest, offersForTheLinesOfThreadsOnlyWhatHasAnEffect)
   gui::Element* const thread = scene()->getElementByFullPath("default thread");
   thread->setPos(300, 100);
   const gui::Connection* const line = thread->getConnections().front();
-  for (const auto& [isSmart, entries] :
-       {std::pair(false, "jump to source, jump to target, add drag node, delete, "),
-        {true, "jump to source, jump to target, delete, "}}) // which finds its way itself
+  for (const auto& [isSmart, entries] : {std::pair(false, "jump to source, jump to target, add drag node, "),
+                                         {true, "jump to source, jump to target, "}}) // which finds its way itself
   {
     rootItem->toggleSmartConnectionMode(isSmart);
     std::string enabled;
