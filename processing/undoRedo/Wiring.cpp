@@ -298,12 +298,15 @@ bool Wiring::restoreLines(const GroupPtr& root) const
   return areInPlace;
 }
 
-/// The elements may be new ones, which know nothing of them.
+/// The elements may be new ones, which know nothing of them. Others are former lines only since users have chosen
+/// another component.
 void Wiring::restoreFormerLines(const GroupPtr& root) const
 {
-  for (const Line& line : mFormerLines)
-    if (const auto group = find<Group>(root, line.group))
-      keepForLater(*group, line.source, line.target);
+  for (const std::vector<Line>* lines : {&mFormerLines, &mLines})
+    for (const Line& line : *lines)
+      if (const auto group = find<Group>(root, line.group);
+          group && !group->findDataConnection(line.source, line.target))
+        keepForLater(*group, line.source, line.target);
 }
 
 /// The lines have brought them back, but the last ones to come stand behind the others.

@@ -1037,6 +1037,12 @@ TEST_F(FollowerUndoTest, bringsStepsBackWithWhatTheyKeepForAFormerComponent)
   EXPECT_TRUE(root()->isConnected("robot.Joint Angles", "sum.terms"));
   EXPECT_TRUE(root()->isConnected("robot 2.Joint Angles", "sum 2.terms"));
   EXPECT_TRUE(recorder->isRegistered(recorded));
+
+  scene()->deleteElements({item("sum")}, true);
+  robot.load(base);
+  stack.undo();
+  robot.load(arm);
+  EXPECT_TRUE(root()->isConnected("robot.Joint Angles", "sum.terms"));
   recorder->clear();
 }
 
