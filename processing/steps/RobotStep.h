@@ -79,6 +79,7 @@ private:
   void restoreRecordings();
   void restoreLines();
   bool hasSlotsFor(const Line& line) const;
+  static bool isTakenForNow(const OwnedDataPtr& source, const ExternalData& target);
   /// Returns whether it need not be tried again.
   bool restore(const Line& line);
 

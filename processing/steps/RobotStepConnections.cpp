@@ -166,6 +166,16 @@ void RobotStep::restoreLines()
 
 bool RobotStep::hasSlotsFor(const Line& line) const { return hasSlot(line.role, line.slot) && line.hasOtherSlot(); }
 
+/// By a step that has not turned to the robot's new component yet, as they do one after the other.
+bool RobotStep::isTakenForNow(const OwnedDataPtr& source, const ExternalData& target)
+{
+  const std::vector<DataConnectionPtr>& present = target.getDataConnections();
+  return std::any_of(present.begin(), present.end(), [&](const DataConnectionPtr& connection) {
+    const auto step = boost::dynamic_pointer_cast<const RobotStep>(connection->getSource()->lockParent());
+    return step && connection->getSource() != source && !step->follows(step->findComponent());
+  });
+}
+
 bool RobotStep::restore(const Line& line)
 {
   const ConnectablePtr other = line.otherElement.lock();
@@ -175,7 +185,7 @@ bool RobotStep::restore(const Line& line)
     return false;
   const auto [source, target] = endsOf(*this, line);
   if (isTaken(source, target)) // by what users have drawn since, or by the line of another component
-    return hasComponent();
+    return hasComponent() && !isTakenForNow(source, *target);
   Group::connectAcrossGroups(source, target);
   return true;
 }

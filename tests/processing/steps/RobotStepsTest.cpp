@@ -270,6 +270,29 @@ TEST(RobotSteps, getTheirConnectionsBackAfterUsersHaveTriedAnotherComponent)
   EXPECT_EQ(1u, group->getDataConnections().size()) << "Steps are not led to what users have deleted.";
 }
 
+TEST(RobotSteps, leadToOneInputInTurn)
+{
+  const RobotSet::Slots withArm{{"part", "'test.Arm': {}"}}, withBase{{"part", VEHICLE}};
+  RobotSet robot(withArm);
+  const proc::GroupPtr group = createGroup();
+  for (const std::string step : {"Component", "ForwardKinematics"})
+  {
+    group->create(STEPS + step, step);
+    stepOf(group, step)->getParameterAs<dev::ComponentParameter>("component")->setValue("r.part");
+  }
+  group->create("lirka.processing.StaticGain", "gain");
+  group->connectSlots("ForwardKinematics.Cartesian position", "gain.input");
+  robot.load(withBase);
+  group->connectSlots("Component.Wheel Velocities", "gain.input");
+  for (int i = 0; i < 2; ++i)
+  {
+    robot.load(withArm);
+    EXPECT_TRUE(group->isConnected("ForwardKinematics.Cartesian position", "gain.input"));
+    robot.load(withBase);
+    EXPECT_TRUE(group->isConnected("Component.Wheel Velocities", "gain.input"));
+  }
+}
+
 TEST(RobotSteps, keepTheirConnectionsWhileTheFileIsOpenedWithoutTheRobot)
 {
   const RobotSet::Slots slots{{"arm", "'test.Arm': {}"}};
