@@ -82,6 +82,8 @@ private:
   static bool isTakenForNow(const OwnedDataPtr& source, const ExternalData& target);
   /// Returns whether it need not be tried again.
   bool restore(const Line& line);
+  /// The same for one that may be impossible by now, which the log tells of then.
+  bool restoreOrDrop(const Line& line);
 
   std::map<std::string, aux::MatDataPtr> mOutputs;
   std::vector<Line> mFormerLines;

@@ -1,4 +1,5 @@
 // What robot steps keep of the slots that their present component lacks.
+#include "auxiliaries/Log.h"
 #include "auxiliaries/Recorder.h"
 #include "processing/DataConnection.h"
 #include "processing/DataPath.h"
@@ -157,11 +158,25 @@ void RobotStep::restoreRecordings()
 
 void RobotStep::restoreLines()
 {
-  std::vector<Line> lines;
-  lines.swap(mFormerLines);
-  for (const Line& line : lines)
-    if (!restore(line))
-      mFormerLines.push_back(line);
+  // Each stays in the list until it is back, or another one would take its connectors.
+  for (size_t i = 0; i < mFormerLines.size();)
+    if (restoreOrDrop(mFormerLines[i]))
+      mFormerLines.erase(mFormerLines.begin() + static_cast<std::ptrdiff_t>(i));
+    else
+      ++i;
+}
+
+bool RobotStep::restoreOrDrop(const Line& line)
+try
+{
+  return restore(line);
+}
+catch (const aux::ExceptionBase& error) // such as where users have moved the step into the group that it led to
+{
+  aux::Singleton<aux::Log>::getInstance()->error("A connection of \"" + getFullPath() + "." + line.slot
+                                                   + "\" is lost: " + error.getMessage(),
+                                                 "lirka::proc::steps::RobotStep::restoreOrDrop()");
+  return true;
 }
 
 bool RobotStep::hasSlotsFor(const Line& line) const { return hasSlot(line.role, line.slot) && line.hasOtherSlot(); }

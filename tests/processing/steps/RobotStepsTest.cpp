@@ -376,6 +376,27 @@ TEST(RobotSteps, forgetLinesToInputsThatUsersHaveRemoved)
   EXPECT_NO_THROW(createGroup()->readConfiguration(file));
 }
 
+TEST(RobotSteps, getOtherLinesBackWhenOneCannotBe)
+{
+  const RobotSet::Slots withArm{{"part", "'test.Arm': {}"}}, withBase{{"part", VEHICLE}};
+  RobotSet robot(withBase);
+  const proc::GroupPtr group = createGroup(), control = addGroup(group, "control");
+  group->create(STEPS + "Component", "Component");
+  const proc::StepPtr step = stepOf(group, "Component");
+  step->getParameterAs<dev::ComponentParameter>("component")->setValue("r.part");
+  control->create("lirka.processing.ConstVector", "speed");
+  proc::Group::connectAcrossGroups(stepOf(control, "speed")->getOutputSlot("vector"),
+                                   step->getInputSlot("Wheel Velocities"));
+  addSum(control, "sum");
+  proc::Group::connectAcrossGroups(step->getOutputSlot("Wheel Velocities"),
+                                   stepOf(control, "sum")->getInputSlot("terms"));
+  robot.load(withArm);
+  control->add(std::list{group->getElement("Component")});
+  robot.load(withBase);
+  EXPECT_EQ("", step->getStateAnnotation());
+  EXPECT_TRUE(stepOf(control, "sum")->getInput("terms"));
+}
+
 TEST(RobotSteps, shareNoConnectorWithLinesOfTheirFormerComponent)
 {
   const RobotSet::Slots simulator{{"base", VEHICLE}}, device{{"base", "'test.Arm': {}"}};
@@ -396,6 +417,26 @@ TEST(RobotSteps, shareNoConnectorWithLinesOfTheirFormerComponent)
   lead("speed", "vector", "Joint Velocities");
   robot.load(simulator);
   EXPECT_EQ(stepOf(group, "VehicleRotation")->getOutput("wheel velocity"), vehicle->getInput("Wheel Velocities"));
+}
+
+TEST(RobotSteps, shareNoConnectorWithLinesOfTheirFormerComponentAfterUsersHaveMovedThemIntoAGroup)
+{
+  const RobotSet::Slots withArm{{"part", "'test.Arm': {}"}}, withBase{{"part", VEHICLE}};
+  RobotSet robot(withBase);
+  const proc::GroupPtr group = createGroup(), inner = addGroup(group, "inner");
+  group->create(STEPS + "Component", "Component");
+  stepOf(group, "Component")->getParameterAs<dev::ComponentParameter>("component")->setValue("r.part");
+  addSum(group, "sum");
+  group->connectSlots("Component.Wheel Velocities", "sum.terms");
+  robot.load(withArm);
+  inner->add(std::list{group->getElement("Component")});
+  inner->addConnector("angles", false);
+  inner->connectSlots("Component.Joint Angles", "angles.input");
+  robot.load(withBase);
+  EXPECT_TRUE(stepOf(group, "sum")->getInput("terms"));
+  robot.load(withArm);
+  EXPECT_TRUE(inner->getOutput("angles"));
+  EXPECT_NE(inner->getOutput("angles"), stepOf(group, "sum")->getInput("terms"));
 }
 
 TEST(RobotSteps, computeWhileTheirComponentChanges)
