@@ -8,6 +8,7 @@
 #include <QColorDialog>
 #include <QGraphicsProxyWidget>
 #include <QGraphicsSceneContextMenuEvent>
+#include <QKeyEvent>
 #include <QMenu>
 #include <QPainter>
 #include <QSignalBlocker>
@@ -17,11 +18,25 @@ namespace lirka::proc::gui
 namespace
 {
 constexpr int MARGIN = 10;
+
+/// Lets Ctrl+Z take back other edits while nothing is written that it could take back here.
+class NoteText : public QTextEdit
+{
+protected:
+  bool event(QEvent* event) override
+  {
+    const auto* const key = event->type() == QEvent::ShortcutOverride ? static_cast<const QKeyEvent*>(event) : nullptr;
+    const bool isForOthers = key
+                             && ((key->matches(QKeySequence::Undo) && !document()->isUndoAvailable())
+                                 || (key->matches(QKeySequence::Redo) && !document()->isRedoAvailable()));
+    return !isForOthers && QTextEdit::event(event);
+  }
+};
 }
 
 StickyNote::StickyNote(Scene* scene, const Note& look)
   : GraphicsBase(look.area.width(), look.area.height(), GRAPHICS_GROUP_UNKNOWN, GRAPHICS_GROUP_NONE, BASE_SHAPE_RECT),
-    mText(new QTextEdit),
+    mText(new NoteText),
     mProxy(new QGraphicsProxyWidget(this)),
     mScene(scene),
     mKept(look)
@@ -65,6 +80,8 @@ void StickyNote::setLook(const Note& look)
 
 void StickyNote::keepEdit(const QString& text, bool isTyping)
 {
+  if (!isTyping)
+    mText->document()->clearUndoRedoStacks(); // This edit goes first.
   using Edit = undoRedo::commands::ExchangeState<Notes>;
   const Note former = std::exchange(mKept, getLook());
   undoRedo::commands::changeState<Notes>(text, {former}, {mKept}, mScene, isTyping ? Edit::JOINED : Edit::SINGLE);

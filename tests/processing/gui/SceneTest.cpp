@@ -2380,6 +2380,29 @@ TEST_F(SceneTest, notesTakeAllThatUsersType)
   EXPECT_FALSE(text->toHtml().contains("font-weight:600")) << "which no file would keep";
 }
 
+TEST_F(SceneTest, takesBackOtherEditsWhileNothingIsWrittenInTheNoteWithTheFocus)
+{
+  scene()->addStickyNote(300, 300, 150, 80, "important", 10, Qt::yellow);
+  const auto textTakes = [this](int key) {
+    QKeyEvent event(QEvent::ShortcutOverride, key, Qt::ControlModifier);
+    event.ignore();
+    QApplication::sendEvent(&view, &event);
+    return event.isAccepted();
+  };
+  mouse(QEvent::MouseButtonPress, {340, 340}, Qt::LeftButton);
+  mouse(QEvent::MouseButtonRelease, {340, 340}, Qt::NoButton);
+  EXPECT_FALSE(textTakes(Qt::Key_Z));
+  QKeyEvent letter(QEvent::KeyPress, Qt::Key_A, Qt::NoModifier, "a");
+  QApplication::sendEvent(&view, &letter);
+  EXPECT_TRUE(textTakes(Qt::Key_Z)) << "letter by letter";
+  openMenu({304, 304}, [](const QMenu& menu) {
+    for (QAction* size : menu.findChildren<QAction*>())
+      if (size->text() == "large")
+        size->trigger();
+  });
+  EXPECT_FALSE(textTakes(Qt::Key_Z)) << "The size is to go first.";
+}
+
 TEST_F(SceneTest, offersTheMenuOfANoteAlsoOnItsText)
 {
   scene()->addStickyNote(300, 300, 150, 80, "important", 10, Qt::yellow);
