@@ -298,15 +298,18 @@ bool Wiring::restoreLines(const GroupPtr& root) const
   return areInPlace;
 }
 
-/// The elements may be new ones, which know nothing of them. Others are former lines only since users have chosen
-/// another component.
+/// Users may have chosen another component since: some lines are former ones only now, and some are no more.
 void Wiring::restoreFormerLines(const GroupPtr& root) const
 {
   for (const std::vector<Line>* lines : {&mFormerLines, &mLines})
-    for (const Line& line : *lines)
-      if (const auto group = find<Group>(root, line.group);
-          group && !group->findDataConnection(line.source, line.target))
-        keepForLater(*group, line.source, line.target);
+    for (const auto& [path, source, target, place] : *lines)
+    {
+      const auto group = find<Group>(root, path);
+      if (!group || group->findDataConnection(source, target) || keepForLater(*group, source, target))
+        continue;
+      if (provideSlot(*group, DataRole::OUTPUT, source) && provideSlot(*group, DataRole::INPUT, target))
+        group->connectSlots(source, target);
+    }
 }
 
 /// The lines have brought them back, but the last ones to come stand behind the others.

@@ -1038,9 +1038,13 @@ TEST_F(FollowerUndoTest, bringsStepsBackWithWhatTheyKeepForAFormerComponent)
   EXPECT_TRUE(root()->isConnected("robot 2.Joint Angles", "sum 2.terms"));
   EXPECT_TRUE(recorder->isRegistered(recorded));
 
+  robot.load(base);
+  root()->connectSlots("robot.Wheel Velocities", "sum.terms");
+  robot.load(arm);
   scene()->deleteElements({item("sum")}, true);
   robot.load(base);
   stack.undo();
+  EXPECT_TRUE(root()->isConnected("robot.Wheel Velocities", "sum.terms"));
   robot.load(arm);
   EXPECT_TRUE(root()->isConnected("robot.Joint Angles", "sum.terms"));
   recorder->clear();
