@@ -351,15 +351,15 @@ bool Wiring::restoreListeners(const GroupPtr& root) const
 
 namespace
 {
-/// The group that holds a link; null when it has gone with its group.
-GroupPtr findHolder(const GroupPtr& group, const boost::shared_ptr<lirka::aux::ParameterLink>& link)
+/// In whichever group it lies; null when it has gone with that.
+template<class Test> const Group::ParameterLinkInfo* findLinkIn(const GroupPtr& group, const Test& isMeant)
 {
   for (const Group::ParameterLinkInfo& info : group->getParameterLinks())
-    if (info.link == link)
-      return group;
+    if (isMeant(info))
+      return &info;
   for (const GroupPtr& inner : group->findAll<Group>())
-    if (const GroupPtr holder = findHolder(inner, link))
-      return holder;
+    if (const Group::ParameterLinkInfo* const info = findLinkIn(inner, isMeant))
+      return info;
   return nullptr;
 }
 
@@ -382,16 +382,20 @@ void moveLink(const boost::shared_ptr<lirka::aux::ParameterLink>& link, const Gr
 /// Null when there is none.
 Group::ParameterLinkInfo* Wiring::findLink(const GroupPtr& root, Group& group, const Link& entry)
 {
-  const GroupPtr holder = findHolder(root, entry.link);
-  if (holder && holder.get() != &group)
-    moveLink(entry.link, holder, boost::dynamic_pointer_cast<Group>(group.shared_from_this()));
-  const bool isNewGroup = !holder && entry.formerGroup.lock().get() != &group;
+  const auto* held = findLinkIn(root, [&](const auto& info) { return info.link == entry.link; });
+  const bool isNewGroup = !held && entry.formerGroup.lock().get() != &group;
+  if (!held && !isNewGroup && entry.source.exists && entry.target.exists) // It had gone to a group that was deleted.
+    held = findLinkIn(
+      root, [&](const auto& info) { return describe(info, entry.place).likenessTo(entry) == entry.likenessTo(entry); });
+  const auto link = held ? held->link : entry.link;
+  if (held && held->group.lock().get() != &group)
+    moveLink(link, held->group.lock(), boost::dynamic_pointer_cast<Group>(group.shared_from_this()));
   Group::ParameterLinkInfo* found = nullptr;
   int best = 0;
   size_t place = 0;
   for (Group::ParameterLinkInfo& info : group.getParameterLinks())
   {
-    const int likeness = isNewGroup ? describe(info, place).likenessTo(entry) : info.link == entry.link;
+    const int likeness = isNewGroup ? describe(info, place).likenessTo(entry) : info.link == link;
     if (likeness > best)
       found = &info;
     best = std::max(best, likeness);

@@ -1153,6 +1153,22 @@ TEST_F(FollowerUndoTest, bringsStepsBackWhoseLinksLackAnEnd)
   EXPECT_EQ("amplitude", root()->getParameterLinks().back().getTargetParameterPath());
 }
 
+TEST_F(FollowerUndoTest, bringsALinkBackFromAGroupThatHasComeBackItself)
+{
+  root()->create("lirka.processing.Group", "part");
+  const auto part = root()->getElementAs<Group>(GroupPath("part"));
+  for (const char* name : {"first", "second"})
+    part->create("lirka.processing.sources.GaussInput", name);
+  link(root(), part->getElement(GroupPath("first")), part->getElement(GroupPath("second")), "amplitude");
+  undoRedo::push(std::make_unique<MoveElement>(
+    std::vector<std::pair<gui::GraphicsBase*, QPointF>>{{item("sum"), item("sum")->pos()}}, part, scene()));
+  ASSERT_TRUE(root()->getParameterLinks().empty()) << "It has gone into the group, too.";
+  scene()->deleteElements({item("part")}, true);
+  stack.undo();
+  stack.undo();
+  EXPECT_EQ(1, root()->getParameterLinks().size());
+}
+
 TEST_F(FollowerUndoTest, bringsAValueBackWhoseLinkHasAnotherEquationByNow)
 {
   using Amplitude = lirka::aux::DoubleParameter;
