@@ -191,6 +191,11 @@ void GraphicsBase::positionHasChanged()
   tellPlace();
 }
 
+/// For groups and notes: below steps, whose lines would vanish behind a group that is dragged there, and small ones
+/// before large ones. So none gets lost. Of two alike, that at the lower right lies in front, as copies do. All follows
+/// from what files hold, so that they lie upon each other as before when they are opened again.
+void GraphicsBase::stackBySize() { setZValue(.8 + .1 / (1 + width() * height() * 1e-6) + (x() + y()) * 1e-12); }
+
 void GraphicsBase::tellPlace()
 {
   placeResizeHandles();

@@ -139,7 +139,6 @@ public:
   void placeBetween(const GraphicsBase& source, const GraphicsBase& target);
   void sizeChanged() override;
   void positionHasChanged() override;
-  void updateStacking();
   void setBounds(const QRectF& bounds) override { moveBorder(bounds.translated(pos())); }
   bool canResize() const override { return !isGeometryLocked() && Connectable::canResize(); }
   bool canBeDragged() const override { return !isGeometryLocked() && Connectable::canBeDragged(); }

@@ -46,7 +46,7 @@ void Group::sizeChanged()
   updateTextBounds();
   updateIconBounds();
   updateConnectorPositions();
-  updateStacking();
+  stackBySize();
   if (isCollapsed())
     return;
   mUncollapsedWidth->setValue(width());
@@ -56,13 +56,8 @@ void Group::sizeChanged()
 void Group::positionHasChanged()
 {
   Connectable::positionHasChanged();
-  updateStacking();
+  stackBySize();
 }
-
-/// Below steps, whose lines would vanish behind a group that is dragged there, and small ones before large ones. So
-/// none gets lost. Of two alike, that at the lower right lies in front, as copies do. All follows from what files hold,
-/// so that they lie upon each other as before when they are opened again.
-void Group::updateStacking() { setZValue(.8 + .1 / (1 + width() * height() * 1e-6) + (x() + y()) * 1e-12); }
 
 void Group::groupNameChanged()
 {

@@ -47,7 +47,6 @@ StickyNote::StickyNote(Scene* scene, const Note& look)
   mText->setFocus(); // whenever the note has it, or else the space key would start and stop the simulation
   mProxy->setWidget(mText);
   mProxy->setPos(MARGIN, MARGIN);
-  setZValue(0);
   setFlags(flags() | ItemIsMovable | ItemIsSelectable | ItemIsFocusable);
   setLook(look);
   QObject::connect(mText, &QTextEdit::textChanged, mText, [this] {
@@ -107,6 +106,13 @@ void StickyNote::sizeChanged()
   mText->setFixedSize(static_cast<int>(width()) - 2 * MARGIN, static_cast<int>(height()) - 2 * MARGIN);
   mProxy->setMinimumSize(mText->size()); // Text would like to have more room than small notes have.
   mProxy->resize(mText->size());
+  stackBySize();
+}
+
+void StickyNote::positionHasChanged()
+{
+  GraphicsBase::positionHasChanged();
+  stackBySize();
 }
 
 void StickyNote::setFontSize(int size)

@@ -46,6 +46,7 @@ public:
 
   bool canDuplicate() const override { return false; }
   void sizeChanged() override;
+  void positionHasChanged() override;
 
 protected:
   void paint(QPainter* painter, const QStyleOptionGraphicsItem* option, QWidget* widget) override;

@@ -834,6 +834,18 @@ TEST_F(SceneTest, leavesLockedGroupsWhereTheyAreWhenOthersMoveIntoAGroup)
   EXPECT_TRUE(item("locked"));
 }
 
+TEST_F(SceneTest, putsSmallNotesInFrontOfGroupsAndLargeOnesBehind)
+{
+  root()->create("lirka.processing.Group", "group");
+  item("group")->setPos(0, 250);
+  item("group")->setSize(800, 400);
+  const QPointF place(300, 500);
+  scene()->addStickyNote(-50, 200, 900, 500, "", 10, Qt::yellow);
+  EXPECT_EQ(item("group"), scene()->items(place).first()) << "The note is its background.";
+  const gui::StickyNote* const small = scene()->addStickyNote(250, 450, 150, 80, "", 10, Qt::yellow);
+  EXPECT_EQ(small, scene()->items(place).first()->topLevelItem());
+}
+
 TEST_F(SceneTest, putsSmallGroupsAndThreadsInFrontOfLargeGroups)
 {
   for (const char* name : {"small", "large"})
