@@ -338,17 +338,20 @@ std::function<void()> keepDeactivated(const Scene& scene, bool leadsLinesElsewhe
   const Lines lines = listLines(scene);
   if (std::all_of(lines.begin(), lines.end(), [](const Connection* line) { return line->isActivated(); }))
     return [] {};
-  Passages passages;
+  Passages present;
   for (const Connection* line : lines)
     if (const auto passage = passageOf(*line); passage.second)
-      passages.emplace(passage, line->isActivated());
+      present.emplace(passage, line->isActivated());
+  Passages all = present;
   for (const Connection* line : lines)
     if (const auto [input, data] = passageOf(*line); leadsLinesElsewhere && data && !line->isActivated())
-      addPassagesBehind(input, data, passages);
-  return [&scene, passages] {
-    for (Connection* line : listLines(scene))
-      if (const auto passage = passages.find(passageOf(*line)); passage != passages.end())
-        line->setActivated(passage->second);
+      addPassagesBehind(input, data, all);
+  return [&scene, present, all] {
+    for (const Passages* passages :
+         {&present, &all}) // Behind a line that is deactivated first, nothing passes any more.
+      for (Connection* line : listLines(scene))
+        if (const auto passage = passages->find(passageOf(*line)); passage != passages->end())
+          line->setActivated(passage->second);
   };
 }
 }

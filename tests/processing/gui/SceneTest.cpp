@@ -223,6 +223,35 @@ TEST_F(SceneTest, keepsALineDeactivatedWhoseStepsMoveIntoAGroup) // else it woul
   expectNothingPasses("source after sum");
 }
 
+TEST_F(SceneTest, deactivatesNoLineBehindADeactivatedOneWhoseTargetMovesAndComesBack)
+{
+  const GroupPtr inner = createInnerGroup(); // It is the first that the scene looks at.
+  for (const std::string name : {"outer", "elsewhere"})
+    root()->create("lirka.processing.Group", name);
+  root()->getElementAs<Group>(GroupPath("outer"))->add(std::list<ElementPtr>{inner});
+  item("outer")->setPos(0, 300);
+  item("elsewhere")->setPos(600, 300);
+  const auto target = [this] { return item("outer.inner.other")->getSlotItems(DataRole::INPUT).begin()->second; };
+  undoRedo::push(std::make_unique<undoRedo::commands::CreateDeleteConnection>(output(), target(), true, false));
+  const auto lineTo = [](gui::GraphicsBase& end) {
+    gui::Connection* found = nullptr;
+    for (gui::Connection* line : end.getConnections())
+      found = line->getTarget() == &end ? line : found;
+    return found;
+  };
+  const auto lineIntoInner = [&] {
+    return lineTo(*item("outer.inner")->getSlotItems(DataRole::INPUT).begin()->second);
+  };
+  lineIntoInner()->setActivated(false);
+  gui::GraphicsBase* const moved = item("outer.inner");
+  undoRedo::push(std::make_unique<undoRedo::commands::MoveElement>(
+    std::vector<std::pair<gui::GraphicsBase*, QPointF>>{{moved, moved->pos()}},
+    root()->getElementAs<Group>(GroupPath("elsewhere")), scene()));
+  stack.undo();
+  EXPECT_FALSE(lineIntoInner()->isActivated());
+  EXPECT_TRUE(lineTo(*target())->isActivated());
+}
+
 TEST_F(SceneTest, passesDataByALineDrawnAroundADeactivatedOne)
 {
   root()->create("lirka.processing.Group", "part");
