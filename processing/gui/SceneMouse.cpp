@@ -288,7 +288,7 @@ QStringList Scene::getGroupCoordinates(const QPointF& scenePosition) const
   for (QGraphicsItem* item : items(scenePosition))
     if (const auto* const group = dynamic_cast<const Group*>(item))
       return list(group->getGroup()->getName(), group->mapFromScene(mLastMousePosition));
-  return list("root", scenePosition);
+  return list(mRootGroup ? mRootGroup->getGroup()->getName() : "", scenePosition); // in a container, not the root
 }
 
 void Scene::findDropTarget(const QPointF& scenePosition, const Items& moving)

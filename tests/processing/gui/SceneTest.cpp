@@ -665,6 +665,15 @@ TEST_F(SceneTest, leavesContentsOfAGroupBesideTheGridThatMovesIntoAnother) // as
   EXPECT_EQ(QPointF(30, 30), container->getGroupWidget()->getGroup()->getScene()->getGraphicsItemFor(other)->pos());
 }
 
+TEST_F(SceneTest, tellsInAContainerWhichGroupThePlaceIsIn)
+{
+  createInnerGroup();
+  gui::View* const shown = openContainer("inner")->getGroupWidget()->getGroup()->getScene()->getParentView();
+  mouse(QEvent::MouseMove, {400, 300}, Qt::NoButton, shown);
+  const QList<QLabel*> labels = shown->findChildren<QLabel*>();
+  EXPECT_TRUE(std::any_of(labels.begin(), labels.end(), [](const QLabel* label) { return label->text() == "inner"; }));
+}
+
 TEST_F(SceneTest, takesBackDragsOfASelectionThatHoldsALockedGroupOrAContainer)
 {
   createInnerGroup();
