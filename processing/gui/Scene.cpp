@@ -520,7 +520,8 @@ void Scene::keyPressEvent(QKeyEvent* event)
 {
   event->ignore(); // until an item takes it, such as a note that is being written
   QGraphicsScene::keyPressEvent(event);
-  if (event->isAccepted() || (event->key() != Qt::Key_Delete && event->key() != Qt::Key_Backspace))
+  const bool isDeletion = event->key() == Qt::Key_Delete || event->key() == Qt::Key_Backspace;
+  if (event->isAccepted() || !isDeletion || mLine || mIsDragging) // Users hold with the mouse what would go.
     return;
   deleteSelectedElements(event->modifiers() & Qt::ControlModifier);
   event->accept();

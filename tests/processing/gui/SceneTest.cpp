@@ -1605,6 +1605,21 @@ TEST_F(SceneTest, dragsTheSelectionByAnotherElementThatUsersTakeWithCtrl)
   }
 }
 
+TEST_F(SceneTest, deletesNothingWhileUsersDrag) // It would come back where it was at that moment.
+{
+  const QPointF step = item("sum")->sceneBoundingRect().center(), slot = output()->getConnectionAnchorInScene();
+  for (const QPointF& start : {step, slot})
+  {
+    item("sum")->setSelected(true);
+    mouse(QEvent::MouseButtonPress, start, Qt::LeftButton);
+    mouse(QEvent::MouseMove, start + QPointF(50, 50), Qt::LeftButton);
+    QKeyEvent key(QEvent::KeyPress, Qt::Key_Delete, Qt::NoModifier);
+    QApplication::sendEvent(scene(), &key);
+    mouse(QEvent::MouseButtonRelease, start + QPointF(50, 50), Qt::NoButton);
+    ASSERT_TRUE(item("sum"));
+  }
+}
+
 TEST_F(SceneTest, writesInANoteOnlyWhenItIsClickedItself)
 {
   QApplication::setActiveWindow(&view);
