@@ -24,7 +24,9 @@ void expectSlot(Group& group, const std::string& path, unsigned int role)
 
 namespace
 {
-bool keepAt(Group& group, unsigned int role, const std::string& path, const std::string& otherPath)
+/// Hands a connection to the robot step at one of its ends; false when there is none.
+template<class Keep>
+bool keepAt(Group& group, unsigned int role, const std::string& path, const std::string& otherPath, const Keep& keep)
 {
   std::string element, slot, otherElement, otherSlot;
   aux::splitLast(path, ".", element, slot); // The element may lie in an inner group.
@@ -33,13 +35,39 @@ bool keepAt(Group& group, unsigned int role, const std::string& path, const std:
     return false;
   const auto step = group.getElementAs<steps::RobotStep>(element);
   const steps::RobotStep::Line line{role, slot, group.getElementAs<Connectable>(otherElement), otherSlot};
-  return step && line.expectsOtherSlot() && step->keepForLater(line);
+  return step && line.expectsOtherSlot() && keep(*step, line);
+}
+
+template<class Keep>
+bool keepAtAnEnd(Group& group, const std::string& source, const std::string& target, const Keep& keep)
+{
+  return keepAt(group, DataRole::OUTPUT, source, target, keep) || keepAt(group, DataRole::INPUT, target, source, keep);
 }
 }
 
 bool keepForLater(Group& group, const std::string& source, const std::string& target)
 {
-  return keepAt(group, DataRole::OUTPUT, source, target) || keepAt(group, DataRole::INPUT, target, source);
+  return keepAtAnEnd(group, source, target, [](auto& step, const auto& line) { return step.keepForLater(line); });
+}
+
+void keepInAnyCase(Group& group, const std::string& source, const std::string& target)
+{
+  keepAtAnEnd(group, source, target, [](auto& step, const auto& line) {
+    step.keepInAnyCase(line);
+    return true;
+  });
+}
+
+void connectFormerLines(const Group& root)
+{
+  for (const auto& step : steps::RobotStep::listAll(root))
+    step->restoreLines();
+}
+
+void forgetFormerLines(const Group& root, const std::set<const Element*>& elements)
+{
+  for (const auto& step : steps::RobotStep::listAll(root))
+    step->forgetFormerLines(elements);
 }
 
 bool keepForLater(const ElementPtr& element, unsigned int role, const std::string& slot, const unit::Time& interval)

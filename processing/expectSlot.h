@@ -4,6 +4,7 @@
 #include "units/Units.h"
 
 #include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -20,6 +21,12 @@ void expectSlot(Group& group, const std::string& path, unsigned int role);
 bool keepForLater(Group& group, const std::string& source, const std::string& target);
 /// The same for a recording.
 bool keepForLater(const ElementPtr& element, unsigned int role, const std::string& slot, const unit::Time& interval);
+/// For one that an undone edit brings back: its step may have got the slot since. connectFormerLines() then connects
+/// it.
+void keepInAnyCase(Group& group, const std::string& source, const std::string& target);
+void connectFormerLines(const Group& root);
+/// What is kept for connections of these elements.
+void forgetFormerLines(const Group& root, const std::set<const Element*>& elements);
 /// Whether such a connection is kept now.
 bool isKeptForLater(const Group& group, const std::string& source, const std::string& target);
 /// Whether any leads through the group's connector, which is not free then.

@@ -39,6 +39,11 @@ public:
   /// For what a file tells of a slot that another component had: keeps it until there is such a one again. Returns
   /// false when the step has the slot now.
   bool keepForLater(const Line& line);
+  void keepInAnyCase(const Line& line);
+  /// Connects what is kept like that and has its slots now.
+  void restoreLines();
+  /// Those of these elements, also of the step itself.
+  void forgetFormerLines(const std::set<const Element*>& elements);
   bool keepForLater(const std::string& output, const unit::Time& recordingInterval);
   /// What is kept like that, for files: sources and targets by their paths from the innermost group that holds both,
   /// and the intervals by data path.
@@ -77,7 +82,6 @@ private:
   void turnTo(const dev::ComponentPtr& component);
   void setFollowed(const dev::ComponentPtr& component);
   void restoreRecordings();
-  void restoreLines();
   bool hasSlotsFor(const Line& line) const;
   static bool isTakenForNow(const OwnedDataPtr& source, const ExternalData& target);
   /// Returns whether it need not be tried again.

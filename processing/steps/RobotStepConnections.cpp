@@ -82,13 +82,18 @@ bool RobotStep::keepForLater(const Line& line)
     if (hasComponent() || !isTaken(source, target)) // Without a component, the step has the slots of all that it had.
       return false;
   }
+  keepInAnyCase(line);
+  return true;
+}
+
+void RobotStep::keepInAnyCase(const Line& line)
+{
   const auto isSame = [&](const Line& other) {
     return other.role == line.role && other.slot == line.slot && other.otherSlot == line.otherSlot
            && other.otherElement.lock() == line.otherElement.lock();
   };
   if (std::none_of(mFormerLines.begin(), mFormerLines.end(), isSame))
     mFormerLines.push_back(line);
-  return true;
 }
 
 bool RobotStep::keepForLater(const std::string& output, const unit::Time& recordingInterval)
@@ -97,6 +102,14 @@ bool RobotStep::keepForLater(const std::string& output, const unit::Time& record
     return false;
   mFormerRecordings[output] = recordingInterval;
   return true;
+}
+
+void RobotStep::forgetFormerLines(const std::set<const Element*>& elements)
+{
+  const auto isOfThem = [&](const Line& line) {
+    return elements.count(this) || elements.count(line.otherElement.lock().get());
+  };
+  mFormerLines.erase(std::remove_if(mFormerLines.begin(), mFormerLines.end(), isOfThem), mFormerLines.end());
 }
 
 std::vector<std::pair<std::string, std::string>> RobotStep::listFormerLines(const Group& group) const

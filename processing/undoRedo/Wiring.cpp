@@ -252,6 +252,12 @@ void Wiring::dropOtherLines(const GroupPtr& root) const
     else
       find<Group>(root, present.group)->disconnectSlots(present.source, present.target);
   }
+  Elements elements;
+  std::set<GroupPtr> groups;
+  for (const std::string& path : mElementPaths)
+    if (const auto element = find<Element>(root, path))
+      collect(element, elements, groups);
+  forgetFormerLines(*root, elements);
 }
 
 namespace
@@ -302,14 +308,12 @@ bool Wiring::restoreLines(const GroupPtr& root) const
 void Wiring::restoreFormerLines(const GroupPtr& root) const
 {
   for (const std::vector<Line>* lines : {&mFormerLines, &mLines})
-    for (const auto& [path, source, target, place] : *lines)
-    {
-      const auto group = find<Group>(root, path);
-      if (!group || group->findDataConnection(source, target) || keepForLater(*group, source, target))
-        continue;
-      if (provideSlot(*group, DataRole::OUTPUT, source) && provideSlot(*group, DataRole::INPUT, target))
-        group->connectSlots(source, target);
-    }
+    for (const Line& line : *lines)
+      if (const auto group = find<Group>(root, line.group);
+          group && !group->findDataConnection(line.source, line.target))
+        keepInAnyCase(*group, line.source, line.target);
+  if (root) // else the scene is empty
+    connectFormerLines(*root);
 }
 
 /// The lines have brought them back, but the last ones to come stand behind the others.

@@ -63,7 +63,7 @@ private:
     int likenessTo(const Link& former) const;
   };
 
-  void collect(const ElementPtr& element, Elements& elements, std::set<GroupPtr>& groups);
+  static void collect(const ElementPtr& element, Elements& elements, std::set<GroupPtr>& groups);
   void noteLines(const GroupPtr& group, const std::set<DataConnectionPtr>& chosen);
   void noteFormerLines(const GroupPtr& group);
   void noteListeners(const GroupPtr& group, const Elements& elements, const std::set<const Triggerable*>& chosen);

@@ -1050,6 +1050,31 @@ TEST_F(FollowerUndoTest, bringsStepsBackWithWhatTheyKeepForAFormerComponent)
   recorder->clear();
 }
 
+TEST_F(FollowerUndoTest, takesEditsBackThatWereMadeWithAnotherComponentOfARobot)
+{
+  const lirka::test::RobotSet::Slots arm{{"part", "'test.Arm': {}"}}, base{{"part", lirka::test::VEHICLE}};
+  lirka::test::RobotSet robot(arm);
+  root()->create("lirka.processing.steps.Component", "robot");
+  root()->getElement("robot")->getParameterAs<lirka::dev::ComponentParameter>("component")->setValue("r.part");
+  root()->connectSlots("robot.Joint Angles", "sum.terms");
+  robot.load(base);
+  undoRedo::push(
+    std::make_unique<CreateDeleteConnection>(item("robot")->getSlotItem(DataRole::OUTPUT, "Wheel Velocities"),
+                                             item("sum")->getSlotItem(DataRole::INPUT, "terms"), true, false));
+  robot.load(arm);
+  stack.undo();
+  robot.load(base);
+  EXPECT_FALSE(root()->isConnected("robot.Wheel Velocities", "sum.terms"));
+
+  root()->create("lirka.processing.Group", "inner");
+  const auto inner = root()->getElementAs<Group>(GroupPath("inner"));
+  inner->add(std::list{root()->getElement("robot")});
+  scene()->deleteElements({item("sum")}, true);
+  robot.load(arm);
+  stack.undo();
+  EXPECT_EQ(1u, inner->getElementAs<Connectable>("robot")->getOutputSlot("Joint Angles")->getDataConnections().size());
+}
+
 TEST_F(FollowerUndoTest, bringsNoValueBackThatAnExperimentHasSetForATrial)
 {
   const auto amplitude = root()->getElement("source")->getParameterAs<lirka::aux::DoubleParameter>("amplitude");
