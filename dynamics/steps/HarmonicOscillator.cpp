@@ -174,9 +174,8 @@ void HarmonicOscillator::follow(DoubleVectorParameter& edited, DoubleVectorParam
   {
     const double given = edited.getValue()[i];
     const double converted = convert(given, dampingRatio);
-    if (areClose(converted, follower.getValue()[i])) // A file that is read and saved again stays the same.
-      continue;
-    follower.setValue(i, converted, true);
+    if (!areClose(converted, follower.getValue()[i])) // A file that is read and saved again stays the same.
+      follower.setValue(i, converted, true);
     // A negative value has no counterpart, and a huge one none that is a number: they become what theirs stands for.
     const double possible = convertBack(follower.getValue()[i], dampingRatio);
     if (!areClose(possible, given))

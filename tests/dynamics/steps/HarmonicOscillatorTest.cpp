@@ -131,8 +131,8 @@ TEST(HarmonicOscillator, letsStiffnessAndDampingFollowEachOther)
     const char* edited;
     double value, stiffness, damping;
   } rows[] = {{"1", "K", 9, 9, 6},  {"1", "B", 2, 1, 2},  {"0.3", "K", 0.1, 0.1, 0.6 * std::sqrt(0.1)},
-              {"1", "K", -4, 0, 0}, {"1", "B", -2, 1, 2}, {"0", "K", 9, 9, 4},
-              {"0", "B", 9, 4, 9}};
+              {"1", "K", -4, 0, 0}, {"1", "B", -2, 1, 2}, {"1", "B", -4, 4, 4},
+              {"0", "K", 9, 9, 4},  {"0", "B", 9, 4, 9}};
   for (const auto& row : rows)
   {
     Oscillator oscillator;
