@@ -15,6 +15,7 @@
 #include <QGridLayout>
 #include <QLabel>
 #include <QSpinBox>
+#include <QTimer>
 #include <optional>
 
 namespace lirka::proc::gui
@@ -86,17 +87,29 @@ RecorderWidget::RecorderWidget(QWidget* parent) : QWidget(parent)
 
 void RecorderWidget::setConnectable(const ConnectablePtr& connectable)
 {
+  mRelay.dropConnections();
+  mConnectable = connectable;
+  showData();
+  if (!connectable)
+    return;
+  // Such as when users choose another robot, whose recordings come back after its slots
+  const auto showSoon = mRelay.latest([this] { QTimer::singleShot(0, this, &RecorderWidget::showData); });
+  mRelay.keep(connectable->connectToSlotAddedSignal(showSoon));
+  mRelay.keep(connectable->connectToSlotRemovedSignal(showSoon));
+}
+
+void RecorderWidget::showData()
+{
   delete mPage;
   mPage = nullptr;
-  mConnectable = connectable;
-  if (!connectable)
+  if (!mConnectable)
     return;
   mPage = new QWidget;
   mRows = new QGridLayout(mPage);
   mRows->setColumnStretch(0, 1);
   mRows->setAlignment(Qt::AlignTop);
   QLabel* const name = makeHeadline();
-  name->setText(QString::fromStdString(connectable->getName()));
+  name->setText(QString::fromStdString(mConnectable->getName()));
   mRows->addWidget(name, 0, 0, 1, 3);
   mRows->addWidget(new QLabel("Record interval (Real Time)"), 1, 0, 1, 3, Qt::AlignRight);
   addSlots(DataRole::BUFFER);
@@ -107,7 +120,7 @@ void RecorderWidget::setConnectable(const ConnectablePtr& connectable)
 void RecorderWidget::showEvent(QShowEvent* event)
 {
   QWidget::showEvent(event);
-  setConnectable(mConnectable);
+  showData();
 }
 
 void RecorderWidget::addSlots(unsigned int role)

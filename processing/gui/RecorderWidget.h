@@ -1,5 +1,6 @@
 #pragma once
 
+#include "processing/gui/Relay.h"
 #include "processing/gui/classes.h"
 
 #include <QWidget>
@@ -29,6 +30,7 @@ protected:
   void showEvent(QShowEvent* event) override;
 
 private:
+  void showData();
   void addSlots(unsigned int role);
   void addSlot(const DataSlotPtr& slot);
   /// Nobody else may have changed what the recorder holds under the path.
@@ -37,5 +39,6 @@ private:
   ConnectablePtr mConnectable;
   QWidget* mPage = nullptr; // what is shown of the present element
   QGridLayout* mRows = nullptr;
+  Relay mRelay;
 };
 }

@@ -51,6 +51,7 @@
 #include "processing/undoRedo/commands/ChangeParameterValue.h"
 #include "tests/LogRecorder.h"
 #include "tests/devices/RobotFiles.h"
+#include "tests/processing/RobotSet.h"
 #include "tests/typeKeys.h"
 #include "tests/waitWithEvents.h"
 
@@ -1490,6 +1491,27 @@ TEST_F(IdeTest, takesBackWhatUsersChooseToRecord)
   gui::Ide::pUndoStack->redo();
   EXPECT_TRUE(recorder->hasDataToRecord());
   recorder->clear();
+}
+
+TEST_F(IdeTest, offersWhatTheRobotMeasuresThatIsLoadedNowToBeRecorded)
+{
+  const lirka::test::RobotSet::Slots arm{{"part", "'test.Arm': {}"}}, base{{"part", lirka::test::VEHICLE}};
+  lirka::test::RobotSet robot(arm);
+  const GroupPtr root = scene()->getRootGroup()->getGroup();
+  root->create("lirka.processing.steps.Component", "robot");
+  root->getElement("robot")->getParameterAs<lirka::dev::ComponentParameter>("component")->setValue("r.part");
+  scene()->getElementByFullPath("robot")->setSelected(true);
+  const auto* const widget = window.findChild<gui::RecorderWidget*>();
+  const auto offers = [&](const char* data) {
+    const auto labels = widget->findChildren<QLabel*>();
+    return std::any_of(labels.begin(), labels.end(), [&](const QLabel* label) { return label->text() == data; });
+  };
+  widget->findChild<QCheckBox*>()->click();
+  robot.load(base);
+  EXPECT_TRUE(waitWithEvents([&] { return offers("Wheel Velocities") && !offers("Joint Angles"); }));
+  robot.load(arm);
+  EXPECT_TRUE(waitWithEvents([&] { return offers("Joint Angles") && widget->findChild<QCheckBox*>()->isChecked(); }));
+  lirka::aux::Singleton<lirka::aux::Recorder>::getInstance()->clear();
 }
 
 TEST_F(IdeTest, keepsTheIntervalsOfRecordingsWhileUsersScroll)
