@@ -227,6 +227,14 @@ void Viewer::exchangePicture(const QImage& picture)
     return;
   const QWriteLocker pictureLocker(mGrabberLock.get());
   cv::swap(mPicture, colors);
+  ++mNumberOfPictures;
+}
+
+void Viewer::awaitPicture() const
+{
+  const size_t former = mNumberOfPictures;
+  for (int i = 0; i < 500 && mNumberOfPictures == former && QThread::currentThread() != thread(); ++i)
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
 }
 
 // The window

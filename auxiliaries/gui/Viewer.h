@@ -62,6 +62,8 @@ public:
   cv::Mat& grabImage() override { return mPicture; }
   QReadWriteLock* registerGrabber() override;
   void deregisterGrabber(QReadWriteLock* lock) override;
+  /// Returns once there is another picture, or soon without one: the thread that draws may wait for this one.
+  void awaitPicture() const;
 
 Q_SIGNALS:
   void cameraMoved();
@@ -98,5 +100,6 @@ private:
   std::vector<boost::shared_ptr<gl::ObjectVisualization>> mNewObjects;
   std::unique_ptr<QReadWriteLock> mGrabberLock; // null without a grabber
   cv::Mat mPicture;                             // guarded by the grabber's lock
+  std::atomic<size_t> mNumberOfPictures{0};
 };
 }

@@ -174,6 +174,13 @@ private:
                   std::max(place.y() - growth.height(), std::min(place.y(), nearest.y())));
   }
 
+  /// The last picture may show what a former trial has left in the scene, and would end this one.
+  void onStart() override
+  {
+    if (mViewer)
+      mViewer->awaitPicture();
+  }
+
   void compute(const Arguments&) override
   {
     if (mViewer)

@@ -11,6 +11,7 @@
 #include <QAction>
 #include <QApplication>
 #include <QMainWindow>
+#include <future>
 
 /// Sends a key as the window system does, so that shortcuts work.
 Q_GUI_EXPORT bool qt_sendShortcutOverrideEvent(QObject* target, ulong time, int key, Qt::KeyboardModifiers modifiers,
@@ -96,6 +97,23 @@ TEST_F(VirtualCameraTest, filmsTheSceneWhetherOrNotItsWindowIsOpen)
   EXPECT_FALSE(findViewer().isVisible());
   mBlock->setVisibility(false);
   EXPECT_TRUE(film([&] { return !seesBlock(120, 160); }));
+}
+
+TEST_F(VirtualCameraTest, beginsWithWhatIsInTheSceneWhenItIsStarted)
+{
+  ASSERT_TRUE(film([&] { return seesBlock(256, 256); }));
+  mBlock->setVisibility(false);
+  std::future<bool> seesFormerScene = std::async(std::launch::async, [&] {
+    mCamera->callOnStart();
+    mCamera.trigger();
+    return seesBlock(256, 256);
+  });
+  const auto hasComputed = [&] {
+    return seesFormerScene.wait_for(std::chrono::milliseconds(50)) == std::future_status::ready;
+  };
+  while (!hasComputed()) // while nothing is drawn
+    QCoreApplication::processEvents();
+  EXPECT_FALSE(seesFormerScene.get());
 }
 
 TEST_F(VirtualCameraTest, filmsTheSameFloorWhenPeopleLookAtTheScene)
