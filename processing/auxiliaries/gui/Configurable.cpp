@@ -8,6 +8,7 @@
 #include "processing/auxiliaries/gui/editors.h"
 #include "processing/undoRedo/UndoStack.h"
 
+#include <QAbstractSpinBox>
 #include <QHeaderView>
 #include <QPushButton>
 #include <QScrollBar>
@@ -51,6 +52,14 @@ QColor colorOf(const lirka::aux::Parameter& parameter)
   if (parameter.isLinked())
     return QColor(204, 163, 0);
   return sizes.count(parameter.getName()) ? QColor(0, 0, 128) : QColor();
+}
+
+/// Boxes take the number in them when they are hidden. Here users are still writing it, and what it belongs to may have
+/// ended.
+void dropUnfinishedNumbers(const QTreeWidget& tree)
+{
+  for (QAbstractSpinBox* const box : tree.findChildren<QAbstractSpinBox*>())
+    box->blockSignals(true);
 }
 
 /// The same row after a rebuild.
@@ -142,6 +151,7 @@ void Configurable::rebuild()
   const std::optional<Focus> focus = findFocus(*mTree);
   mContext = std::make_unique<QObject>();
   mRelay = std::make_unique<proc::gui::Relay>();
+  dropUnfinishedNumbers(*mTree);
   mTree->clear();
   for (const lirka::aux::ConfigurablePtr& root : mRoots)
   {

@@ -215,6 +215,21 @@ TEST_F(ParameterPaneTest, leavesTheKeyboardWhereItIsWhenObjectsComeAndGo)
   }
 }
 
+TEST_F(ParameterPaneTest, survivesTheEndOfAnObjectWhoseNumberUsersAreWriting)
+{
+  window.show();
+  const auto kernels = field()->getParameterAs<aux::ObjectListParameter>("lateral kernels");
+  const auto amplitude = kernels->getConfigurableChild(0)->getParameter("amplitude");
+  amplitude->setNumber(7);
+  QApplication::processEvents();
+  auto* const box = find<QDoubleSpinBox>("7.000000");
+  box->selectAll();
+  typeKeys(box, "3");
+  kernels->removeObject(0); // as a script does
+  EXPECT_NO_THROW(QApplication::processEvents());
+  EXPECT_EQ(7, amplitude->asNumber());
+}
+
 TEST_F(ParameterPaneTest, handsTheKeyboardOnWhereItsNextControlGoesWithTheNumberJustWritten)
 {
   window.show();
