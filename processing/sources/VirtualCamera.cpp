@@ -1,4 +1,6 @@
+#include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/Log.h"
+#include "auxiliaries/LoopMode.h"
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/VectorParameter.h"
 #include "auxiliaries/annotation/ColorSpace.h"
@@ -179,6 +181,15 @@ private:
   {
     if (mViewer)
       mViewer->awaitPicture();
+  }
+
+  /// In batch mode, a hundred cycles would see the same picture.
+  void onTrigger(ArgumentsPtr arguments, TriggerPtr trigger) override
+  {
+    const auto clock = aux::globalClock();
+    if (mViewer && clock->isBatchMode() && clock->getLoopMode() == aux::LoopMode::FakeDT)
+      mViewer->awaitPicture();
+    Step::onTrigger(arguments, trigger);
   }
 
   void compute(const Arguments&) override

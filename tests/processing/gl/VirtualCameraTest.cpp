@@ -1,3 +1,5 @@
+#include "auxiliaries/CallOnScopeExit.h"
+#include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/LocalCoordinateFrame.h"
 #include "auxiliaries/annotation/ColorSpace.h"
 #include "auxiliaries/gl/Block.h"
@@ -99,21 +101,29 @@ TEST_F(VirtualCameraTest, filmsTheSceneWhetherOrNotItsWindowIsOpen)
   EXPECT_TRUE(film([&] { return !seesBlock(120, 160); }));
 }
 
-TEST_F(VirtualCameraTest, beginsWithWhatIsInTheSceneWhenItIsStarted)
+TEST_F(VirtualCameraTest, awaitsThePresentSceneInItsFirstCycleAndInAllOfTheBatchMode)
 {
-  ASSERT_TRUE(film([&] { return seesBlock(256, 256); }));
-  mBlock->setVisibility(false);
-  std::future<bool> seesFormerScene = std::async(std::launch::async, [&] {
-    mCamera->callOnStart();
-    mCamera.trigger();
-    return seesBlock(256, 256);
-  });
-  const auto hasComputed = [&] {
-    return seesFormerScene.wait_for(std::chrono::milliseconds(50)) == std::future_status::ready;
-  };
-  while (!hasComputed()) // while nothing is drawn
-    QCoreApplication::processEvents();
-  EXPECT_FALSE(seesFormerScene.get());
+  const auto clock = aux::globalClock();
+  const aux::CallOnScopeExit endBatchMode([&] { clock->setBatchMode(false); });
+  for (const bool isBatchMode : {false, true})
+  {
+    mBlock->setVisibility(true);
+    ASSERT_TRUE(film([&] { return seesBlock(256, 256); }));
+    mBlock->setVisibility(false);
+    clock->setBatchMode(isBatchMode);
+    std::future<bool> seesFormerScene = std::async(std::launch::async, [&] {
+      if (!isBatchMode)
+        mCamera->callOnStart();
+      mCamera.trigger();
+      return seesBlock(256, 256);
+    });
+    const auto hasComputed = [&] {
+      return seesFormerScene.wait_for(std::chrono::milliseconds(50)) == std::future_status::ready;
+    };
+    while (!hasComputed()) // while nothing is drawn
+      QCoreApplication::processEvents();
+    EXPECT_FALSE(seesFormerScene.get()) << isBatchMode;
+  }
 }
 
 TEST_F(VirtualCameraTest, filmsTheSameFloorWhenPeopleLookAtTheScene)
