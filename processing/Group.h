@@ -133,7 +133,9 @@ public:
   void disconnectSlots(ConstOwnedDataPtr source, ConstExternalDataPtr target);
   void disconnectSlots(std::list<DataConnectionPtr> connections);
   void disconnectSlots(const std::string& source, const std::string& target);
-  static bool disconnectAcrossGroups(OwnedDataPtr source, ExternalDataPtr target);
+  /// Removes all ways between the slots but those by connections that are to be kept.
+  static bool disconnectAcrossGroups(OwnedDataPtr source, ExternalDataPtr target,
+                                     const std::function<bool(const DataConnection&)>& isKept = {});
   void disconnectSlot(unsigned int role, ConnectablePtr connectable, const std::string& name);
   void disconnectInputSlot(ConnectablePtr connectable, const std::string& name);
   void disconnectOutputSlot(ConnectablePtr connectable, const std::string& name);

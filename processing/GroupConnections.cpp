@@ -273,19 +273,22 @@ bool Group::areConnected(const Connectable* source, const Connectable* target) c
   return false;
 }
 
-bool Group::disconnectAcrossGroups(OwnedDataPtr source, ExternalDataPtr target)
+bool Group::disconnectAcrossGroups(OwnedDataPtr source, ExternalDataPtr target,
+                                   const std::function<bool(const DataConnection&)>& isKept)
 {
   std::list<DataConnectionPtr> cut;
   bool isCutBehind = false;
   for (const DataConnectionPtr& connection : source->copyOfDataConnections())
   {
+    if (isKept && isKept(*connection))
+      continue;
     if (connection->getTarget() == target)
     {
       cut.push_back(connection);
       continue;
     }
     const OwnedDataPtr behind = connection->getTarget()->getSlotBehind();
-    if (!behind || !disconnectAcrossGroups(behind, target))
+    if (!behind || !disconnectAcrossGroups(behind, target, isKept))
       continue;
     isCutBehind = true;
     if (behind->copyOfDataConnections().empty()) // else the connector serves others too

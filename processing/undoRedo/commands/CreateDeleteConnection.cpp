@@ -143,8 +143,17 @@ void CreateDeleteConnection::disconnect(GraphicsBase* source, GraphicsBase* targ
     return line->disconnectUnderlying();
   auto* const output = dynamic_cast<DataSlotItem*>(source);
   auto* const input = dynamic_cast<DataSlotItem*>(target);
-  if (output && input) // whose line leads through groups
-    proc::Group::disconnectAcrossGroups(boost::dynamic_pointer_cast<OwnedData>(output->getSlot()),
-                                        boost::dynamic_pointer_cast<ExternalData>(input->getSlot()));
+  if (!output || !input)
+    return;
+  const auto& scene = dynamic_cast<const Scene&>(*source->scene());
+  const auto isDeactivated = [&](const DataConnection& connection) { // as on a way that users try to do without
+    const ConstDataSlotPtr from = connection.getSource();
+    const gui::Group* const group = scene.getGroupFor(from->getParentPtr()->getGroup());
+    const gui::Connection* const line = group ? group->findLine(from, connection.getTarget()) : nullptr;
+    return line && !line->isActivated();
+  };
+  // The line leads through groups.
+  proc::Group::disconnectAcrossGroups(boost::dynamic_pointer_cast<OwnedData>(output->getSlot()),
+                                      boost::dynamic_pointer_cast<ExternalData>(input->getSlot()), isDeactivated);
 }
 }

@@ -271,6 +271,28 @@ TEST_F(SceneTest, passesDataByALineDrawnAroundADeactivatedOne)
   EXPECT_TRUE(terms->hasData(output()->getSlot()->getData())) << "again";
 }
 
+TEST_F(SceneTest, leavesADeactivatedLineInPlaceWhenOneAroundItIsTakenBack)
+{
+  GroupPtr group = root();
+  for (const std::string name : {"outer", "middle", "inner"})
+  {
+    const std::string input = group == root() ? "source.Gauss input" : "in.output";
+    group->create("lirka.processing.Group", name);
+    group->getElementAs<Group>(GroupPath(name))->addConnector("in", true);
+    group->connectSlots(input, name + ".in");
+    group = group->getElementAs<Group>(GroupPath(name));
+  }
+  group->create("lirka.processing.steps.Sum", "sum");
+  group->connectSlots("in.output", "sum.terms");
+  output()->getConnections().front()->setActivated(false);
+  gui::DataSlotItem* const target = item("outer.middle.inner.sum")->getSlotItem(DataRole::INPUT, "terms");
+  undoRedo::push(std::make_unique<undoRedo::commands::CreateDeleteConnection>(output(), target, true, false));
+  stack.undo();
+  output()->getConnections().front()->setActivated(true);
+  EXPECT_TRUE(
+    boost::dynamic_pointer_cast<const ExternalData>(target->getSlot())->hasData(output()->getSlot()->getData()));
+}
+
 TEST_F(SceneTest, bringsBackADeactivatedLineAsItWas)
 {
   root()->connectSlots("source.Gauss input", "sum." + input()->getName());
