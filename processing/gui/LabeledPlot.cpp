@@ -169,6 +169,7 @@ bool LabeledPlot::append(const ConstDataPtr& data, const QString& title, const P
   if (!multiPlot || shows(data) || (!plotClass.empty() && plotClass != mPlotClass) || !multiPlot->canAppend(data))
     return false;
   multiPlot->append(data, title.toStdString());
+  entry->setPlotDeclaration(mPlotClass); // for the file, as in openContained()
   mShown.push_back({data, title, entry});
   updateTitle();
   return true;

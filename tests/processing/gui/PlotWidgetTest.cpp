@@ -335,6 +335,27 @@ TEST_F(PlotWidgetTest, opensAsManyPlotsAsUsersHadWhateverTheDataIsMeanwhile)
   }
 }
 
+TEST_F(PlotWidgetTest, opensLinesTogetherAgainOfWhichOneHasJoinedTheChosenKindOfPlot)
+{
+  item("source")->getElement()->getParameterAs<lirka::aux::UIntVectorParameter>("sizes")->setValue(1, 1);
+  root()->create("lirka.processing.SubtractElementwise", "difference");
+  root()->connectSlots("source.Gauss input", "difference.subtrahend");
+  const gui::PlotWidget window(item("difference")->getConnectable(),
+                               {boost::make_shared<PlotData>(DataRole::INPUT, "minuend"),
+                                boost::make_shared<PlotData>(DataRole::INPUT, "subtrahend")});
+  const_cast<gui::LabeledPlot*>(plotsIn(window).at(0))->open("lirka::aux::gui::Qt5MatrixPlot");
+  root()->create("lirka.processing.sources.GaussInput", "other");
+  item("other")->getElement()->getParameterAs<lirka::aux::UIntVectorParameter>("sizes")->setValue(1, 1);
+  root()->connectSlots("other.Gauss input", "difference.minuend");
+  ASSERT_EQ(1, plotsIn(window).size());
+  lirka::aux::ConfigurationNode file;
+  window.writeConfiguration(file);
+  gui::PlotWidget::createAndShowFromConfiguration(file, item("difference"), "");
+  const auto& opened = dynamic_cast<const gui::PlotWidget&>(*item("difference")->getChildWidgets().at(0)->widget());
+  ASSERT_EQ(1, plotsIn(opened).size());
+  EXPECT_EQ("lirka::aux::gui::Qt5MatrixPlot", plotsIn(opened).at(0)->getPlotClass());
+}
+
 TEST_F(PlotWidgetTest, showsLinesTogetherAgainOfWhichSomeWereThereBefore) // while others had still to be sent
 {
   const auto setHeight = [&](const std::string& step, unsigned int height) {
