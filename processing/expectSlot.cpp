@@ -76,6 +76,12 @@ bool keepForLater(const ElementPtr& element, unsigned int role, const std::strin
   return step && role == DataRole::OUTPUT && step->keepForLater(slot, interval);
 }
 
+void forgetFormerRecording(const ElementPtr& element, const std::string& output)
+{
+  if (const auto step = boost::dynamic_pointer_cast<steps::RobotStep>(element))
+    step->forgetFormerRecording(output);
+}
+
 bool isKeptForLater(const Group& group, const std::string& source, const std::string& target)
 {
   const auto isKeptAt = [&](const std::string& path) {

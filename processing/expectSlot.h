@@ -21,6 +21,7 @@ void expectSlot(Group& group, const std::string& path, unsigned int role);
 bool keepForLater(Group& group, const std::string& source, const std::string& target);
 /// The same for a recording.
 bool keepForLater(const ElementPtr& element, unsigned int role, const std::string& slot, const unit::Time& interval);
+void forgetFormerRecording(const ElementPtr& element, const std::string& output);
 /// For one that an undone edit brings back: its step may have got the slot since. connectFormerLines() then connects
 /// it.
 void keepInAnyCase(Group& group, const std::string& source, const std::string& target);

@@ -6,6 +6,7 @@
 #include "processing/DataPath.h"
 #include "processing/DataSlot.h"
 #include "processing/auxiliaries/gui/editors.h"
+#include "processing/expectSlot.h"
 #include "processing/gui/Connectable.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/headline.h"
@@ -46,15 +47,19 @@ Recording presentOf(const std::string& path)
 
 void exchange(Scene& scene, const Recording&, const Recording& present)
 {
-  if (presentOf(present.path) == present)
-    return;
   const DataPath path(present.path);
   auto* const item = dynamic_cast<Connectable*>(scene.getElementByFullPath(path.getPathToElement().toString()));
   if (!item)
     return;
+  const ConnectablePtr connectable = item->getConnectable();
+  if (!present.interval) // Users may have chosen another component of the robot since.
+    forgetFormerRecording(connectable, path.getDataName());
+  if (presentOf(present.path) == present)
+    return;
   recorder()->endRecording(present.path, nullptr);
-  if (present.interval && item->getConnectable()->hasSlot(path.getDataRole(), path.getDataName()))
-    recorder()->registerData(item->getConnectable()->getData(path.getDataRole(), path.getDataName()), *present.interval,
+  if (present.interval && !keepForLater(connectable, path.getDataRole(), path.getDataName(), *present.interval)
+      && connectable->hasSlot(path.getDataRole(), path.getDataName()))
+    recorder()->registerData(connectable->getData(path.getDataRole(), path.getDataName()), *present.interval,
                              present.path);
   scene.selectNone();
   item->setSelected(true); // shows it anew

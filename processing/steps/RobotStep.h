@@ -45,6 +45,7 @@ public:
   /// Those of these elements, also of the step itself.
   void forgetFormerLines(const std::set<const Element*>& elements);
   bool keepForLater(const std::string& output, const unit::Time& recordingInterval);
+  void forgetFormerRecording(const std::string& output) { mFormerRecordings.erase(output); }
   /// What is kept like that, for files: sources and targets by their paths from the innermost group that holds both,
   /// and the intervals by data path.
   std::vector<std::pair<std::string, std::string>> listFormerLines(const Group& group) const;

@@ -1511,6 +1511,13 @@ TEST_F(IdeTest, offersWhatTheRobotMeasuresThatIsLoadedNowToBeRecorded)
   EXPECT_TRUE(waitWithEvents([&] { return offers("Wheel Velocities") && !offers("Joint Angles"); }));
   robot.load(arm);
   EXPECT_TRUE(waitWithEvents([&] { return offers("Joint Angles") && widget->findChild<QCheckBox*>()->isChecked(); }));
+  for (const bool isRecorded : {false, true})
+  {
+    robot.load(base);
+    isRecorded ? gui::Ide::pUndoStack->redo() : gui::Ide::pUndoStack->undo();
+    robot.load(arm);
+    EXPECT_EQ(isRecorded, lirka::aux::Singleton<lirka::aux::Recorder>::getInstance()->hasDataToRecord());
+  }
   lirka::aux::Singleton<lirka::aux::Recorder>::getInstance()->clear();
 }
 
