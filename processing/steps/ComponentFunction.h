@@ -30,8 +30,12 @@ protected:
   void reset() override
   {
     RobotStep::reset();
-    if (const dev::ComponentPtr component = findComponent(); component && beginsWithInputs())
+    const dev::ComponentPtr component = findComponent();
+    if (component && beginsWithInputs())
       showResultsOf(*component);
+    else if (const auto* robot = dynamic_cast<const C*>(component.get()))
+      for (const std::string& name : mOutputNames) // A step that moves the component may compute before this one.
+        show(name, getPlaceholder(*robot));
   }
 
   /// Recordings begin before the first cycle, and a reset may have moved the robot.

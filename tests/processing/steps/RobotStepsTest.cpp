@@ -187,6 +187,21 @@ TEST(RobotSteps, showWhereAResetHasBroughtTheRobotAlsoWhileTheArchitecturePauses
   EXPECT_TRUE(shows("a hand", "Cartesian position", 1, std::sin(0.5)));
 }
 
+TEST(RobotSteps, beginTrialsWithoutTheVelocitiesOfTheLastOne)
+{
+  cv::RNG random;
+  const RobotSet robot{{"arm", randomArm(random, 3)}, {"base", VEHICLE}};
+  StepTester arm = chosen("PseudoInverseKinematics", "r.arm"), vehicle = chosen("VehicleRotation", "r.base");
+  arm.input("Cartesian velocity", column({1, 2, 3}));
+  vehicle.input("rotation velocity", column({1}));
+  for (auto& [step, output] : {std::pair(&arm, "joint velocity"), std::pair(&vehicle, "wheel velocity")})
+  {
+    EXPECT_LT(0, cv::norm(step->advance(0.01).output(output))) << output;
+    (*step)->callReset(); // The step that moves the component may compute first.
+    EXPECT_EQ(0, cv::norm(step->output(output))) << output;
+  }
+}
+
 TEST(RobotSteps, tellWhenTheirSlotIsEmptyAndShowNothingOfItsFormerComponent)
 {
   for (const std::string step : {"Component", "ForwardKinematics"})
