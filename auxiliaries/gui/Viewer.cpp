@@ -127,6 +127,7 @@ void Viewer::initGl(const boost::shared_ptr<gl::ObjectVisualization>& object)
 
 void Viewer::draw()
 {
+  ++mBegunPicture;
   std::vector<boost::shared_ptr<gl::ObjectVisualization>> newObjects;
   {
     const std::lock_guard locker(mMutex);
@@ -227,13 +228,13 @@ void Viewer::exchangePicture(const QImage& picture)
     return;
   const QWriteLocker pictureLocker(mGrabberLock.get());
   cv::swap(mPicture, colors);
-  ++mNumberOfPictures;
+  mFinishedPicture = mBegunPicture.load();
 }
 
 void Viewer::awaitPicture() const
 {
-  const size_t former = mNumberOfPictures;
-  for (int i = 0; i < 500 && mNumberOfPictures == former && QThread::currentThread() != thread(); ++i)
+  const size_t former = mBegunPicture;
+  for (int i = 0; i < 500 && mFinishedPicture <= former && QThread::currentThread() != thread(); ++i)
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
 }
 

@@ -62,7 +62,8 @@ public:
   cv::Mat& grabImage() override { return mPicture; }
   QReadWriteLock* registerGrabber() override;
   void deregisterGrabber(QReadWriteLock* lock) override;
-  /// Returns once there is another picture, or soon without one: the thread that draws may wait for this one.
+  /// Returns once there is a picture that was begun after the call, or soon without one: the thread that draws may wait
+  /// for this one.
   void awaitPicture() const;
 
 Q_SIGNALS:
@@ -100,6 +101,6 @@ private:
   std::vector<boost::shared_ptr<gl::ObjectVisualization>> mNewObjects;
   std::unique_ptr<QReadWriteLock> mGrabberLock; // null without a grabber
   cv::Mat mPicture;                             // guarded by the grabber's lock
-  std::atomic<size_t> mNumberOfPictures{0};
+  std::atomic<size_t> mBegunPicture{0}, mFinishedPicture{0}; // by their numbers
 };
 }

@@ -42,6 +42,19 @@ aux::gui::Viewer& findViewer()
   throw std::runtime_error("There is no viewer.");
 }
 
+/// Is drawn after the others.
+struct EndOfPicture : aux::gl::ObjectVisualization
+{
+  EndOfPicture() : ObjectVisualization(boost::make_shared<aux::LocalCoordinateFrame>(), "", 0, 0, 0) {}
+  void draw() override
+  {
+    if (react)
+      std::exchange(react, nullptr)();
+  }
+
+  std::function<void()> react;
+};
+
 class VirtualCameraTest : public ::testing::Test
 {
 protected:
@@ -105,22 +118,25 @@ TEST_F(VirtualCameraTest, awaitsThePresentSceneInItsFirstCycleAndInAllOfTheBatch
 {
   const auto clock = aux::globalClock();
   const aux::CallOnScopeExit endBatchMode([&] { clock->setBatchMode(false); });
+  const auto end = boost::make_shared<EndOfPicture>();
+  mScene->addObjectVisualization(end);
   for (const bool isBatchMode : {false, true})
   {
     mBlock->setVisibility(true);
     ASSERT_TRUE(film([&] { return seesBlock(256, 256); }));
-    mBlock->setVisibility(false);
     clock->setBatchMode(isBatchMode);
-    std::future<bool> seesFormerScene = std::async(std::launch::async, [&] {
-      if (!isBatchMode)
-        mCamera->callOnStart();
-      mCamera.trigger();
-      return seesBlock(256, 256);
-    });
-    const auto hasComputed = [&] {
-      return seesFormerScene.wait_for(std::chrono::milliseconds(50)) == std::future_status::ready;
+    std::future<bool> seesFormerScene;
+    end->react = [&] { // This picture still shows the block.
+      mBlock->setVisibility(false);
+      seesFormerScene = std::async(std::launch::async, [&] {
+        if (!isBatchMode)
+          mCamera->callOnStart();
+        mCamera.trigger();
+        return seesBlock(256, 256);
+      });
+      seesFormerScene.wait_for(std::chrono::milliseconds(50));
     };
-    while (!hasComputed()) // while nothing is drawn
+    while (!seesFormerScene.valid() || seesFormerScene.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
       QCoreApplication::processEvents();
     EXPECT_FALSE(seesFormerScene.get()) << isBatchMode;
   }
