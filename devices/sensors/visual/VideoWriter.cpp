@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <chrono>
 #include <map>
+#include <opencv2/imgcodecs.hpp>
 #include <opencv2/imgproc.hpp>
 #include <sstream>
 
@@ -64,9 +65,12 @@ bool isTooNarrow(cv::Size size, unsigned int code)
   return code == RecordingFormat::RECORD_MJPG && size.width < NARROWEST;
 }
 
-/// Some containers take Motion JPEG or raw frames, but nobody finds them there again.
+/// Some containers take Motion JPEG or raw frames, but nobody finds them there again. A picture holds a single frame,
+/// unless its name has a place for a number.
 bool wouldBeLost(const std::string& file, unsigned int code)
 {
+  if (cv::haveImageWriter(file))
+    return !QFileInfo(QString::fromStdString(file)).fileName().contains('%');
   static const QStringList mpegStreams{"mpg", "mpeg", "vob", "ts", "mts", "m2ts"};
   const QString container = QFileInfo(QString::fromStdString(file)).suffix().toLower();
   const bool isRaw = code == RecordingFormat::RECORD_RAW;
@@ -104,10 +108,8 @@ bool VideoWriter::open(const std::string& file, unsigned int code, double frameR
   mHasComplained = false;
   if (isTooNarrow(size, code) || wouldBeLost(mFile, code) || !keepFormerFiles(mFile))
     return false;
-  for (const int backEnd : backEndsFor(mFile))
-    if (mWriter.open(mFile, backEnd, static_cast<int>(code), std::min(frameRate, HIGHEST_RATE), size, isColored))
-      return true;
-  return false;
+  const int backEnd = cv::haveImageWriter(mFile) ? cv::CAP_IMAGES : cv::CAP_FFMPEG;
+  return mWriter.open(mFile, backEnd, static_cast<int>(code), std::min(frameRate, HIGHEST_RATE), size, isColored);
 }
 
 bool VideoWriter::isOpened() const

@@ -55,7 +55,8 @@ TEST(VideoWriter, refusesFramesThatAreTooNarrowToBeEncoded)
 TEST(VideoWriter, writesNoFileThatCannotBeRead)
 {
   for (const unsigned int code : {RecordingFormat::RECORD_MJPG, RecordingFormat::RECORD_RAW})
-    for (const char* name : {"video.avi", "video.mp4", "video.mkv", "video.mov", "video.wmv", "video.MPG", "video.ts"})
+    for (const char* name : {"video.avi", "video.mp4", "video.mkv", "video.mov", "video.wmv", "video.MPG", "video.ts",
+                             "video.png", "video.JPG", "video%02d.png"})
     {
       const QTemporaryDir folder;
       const std::string file = folder.filePath(name).toStdString();
@@ -64,7 +65,10 @@ TEST(VideoWriter, writesNoFileThatCannotBeRead)
       for (int i = 0; i < 30; ++i)
         writer.write(cv::Mat(48, 64, CV_8UC3, cv::Scalar::all(100)));
       writer.close();
-      cv::Mat frame;
-      EXPECT_EQ(isWritten, openVideo(file).read(frame)) << name << " " << code;
+      cv::VideoCapture video = openVideo(file);
+      int frames = 0;
+      for (cv::Mat frame; video.read(frame);)
+        ++frames;
+      EXPECT_EQ(isWritten ? 30 : 0, frames) << name << " " << code;
     }
 }
