@@ -8,6 +8,7 @@
 #include <QFileInfo>
 #include <algorithm>
 #include <chrono>
+#include <filesystem>
 #include <map>
 #include <opencv2/imgcodecs.hpp>
 #include <opencv2/imgproc.hpp>
@@ -77,6 +78,14 @@ bool wouldBeLost(const std::string& file, unsigned int code)
   return (isRaw && container == "mov")
          || ((isRaw || code == RecordingFormat::RECORD_MJPG) && mpegStreams.contains(container));
 }
+
+/// OpenCV does not tell. Disks that are as good as full may refuse a frame.
+bool isDiskFull(const std::string& file)
+{
+  constexpr uintmax_t LEAST_ROOM = 1 << 20;
+  std::error_code error; // with which there seems to be much room
+  return std::filesystem::space(std::filesystem::path(file).parent_path(), error).available < LEAST_ROOM;
+}
 }
 
 VideoWriter::VideoWriter() { Instances<VideoWriter>::add(this); }
@@ -123,13 +132,17 @@ void VideoWriter::write(const cv::Mat& frame)
   const std::lock_guard<std::timed_mutex> guard(mMutex);
   if (!mWriter.isOpened())
     return;
-  if (frame.size() == mSize)
-    return mWriter.write(withColors(frame, mIsColored));
-  if (mHasComplained)
+  const bool fits = frame.size() == mSize;
+  if (fits)
+    mWriter.write(withColors(frame, mIsColored));
+  if (mHasComplained || (fits && !isDiskFull(mFile)))
     return;
   mHasComplained = true;
   std::ostringstream text;
-  text << "\"" << mFile << "\" holds frames of " << mSize << " and leaves out those of " << frame.size() << ".";
+  if (fits)
+    text << "The disk is full. \"" << mFile << "\" will lack frames, or cannot be read at all.";
+  else
+    text << "\"" << mFile << "\" holds frames of " << mSize << " and leaves out those of " << frame.size() << ".";
   aux::Singleton<aux::Log>::getInstance()->error(text.str(), "lirka::dev::sensors::visual::VideoWriter::write()");
 }
 }

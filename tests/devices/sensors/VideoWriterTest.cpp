@@ -5,8 +5,23 @@
 
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
+#include <sys/statvfs.h>
 
 using namespace lirka::dev::sensors::visual;
+
+namespace
+{
+bool isDiskFull = false;
+}
+
+/// Takes the place of the system's function, which tells how much room there is.
+int statvfs(const char*, struct statvfs* result) noexcept
+{
+  *result = {};
+  result->f_frsize = 4096;
+  result->f_bavail = isDiskFull ? 0 : 1000000;
+  return 0;
+}
 
 TEST(VideoWriter, sharesItsFileWithNoOther)
 {
@@ -71,4 +86,19 @@ TEST(VideoWriter, writesNoFileThatCannotBeRead)
         ++frames;
       EXPECT_EQ(isWritten ? 30 : 0, frames) << name << " " << code;
     }
+}
+
+TEST(VideoWriter, saysOnceThatTheDiskIsFull)
+{
+  const LogRecorder log;
+  const QTemporaryDir folder;
+  VideoWriter writer;
+  ASSERT_TRUE(
+    writer.open(folder.filePath("video.avi").toStdString(), RecordingFormat::RECORD_MJPG, 25, {64, 48}, true));
+  for (const bool isFull : {false, true, true})
+  {
+    isDiskFull = isFull;
+    writer.write(cv::Mat(48, 64, CV_8UC3, cv::Scalar::all(100)));
+    EXPECT_EQ(log.errors().size(), isFull);
+  }
 }
