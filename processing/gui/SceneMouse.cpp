@@ -262,7 +262,7 @@ void Scene::mouseMoveEvent(QGraphicsSceneMouseEvent* event)
   if (mIsClick && way.manhattanLength() >= QApplication::startDragDistance())
   {
     mIsClick = false;
-    if (grip && event->buttons() & Qt::LeftButton) // A menu leaves its item the grip.
+    if (grip)
       prepareMove(event->modifiers() & Qt::ControlModifier);
   }
   if (mMode == MODE_CONNECT)

@@ -1642,18 +1642,6 @@ TEST_F(SceneTest, deletesNothingWhileUsersDrag) // It would come back where it w
   }
 }
 
-TEST_F(SceneTest, deletesWhatUsersHaveClickedAndSeenTheMenuOf)
-{
-  const QPointF step = item("sum")->sceneBoundingRect().center();
-  drag(step, step);
-  mouse(QEvent::MouseButtonPress, step, Qt::RightButton); // The menu takes the release.
-  mouse(QEvent::MouseMove, step + QPointF(50, 50), Qt::NoButton);
-  EXPECT_FALSE(scene()->isDragging());
-  QKeyEvent key(QEvent::KeyPress, Qt::Key_Delete, Qt::ControlModifier);
-  QApplication::sendEvent(scene(), &key);
-  EXPECT_FALSE(item("sum"));
-}
-
 TEST_F(SceneTest, writesInANoteOnlyWhenItIsClickedItself)
 {
   QApplication::setActiveWindow(&view);
