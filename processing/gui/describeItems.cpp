@@ -219,11 +219,20 @@ namespace
 /// What inputs get by lines, and whether these are activated
 using Passages = std::map<std::pair<ConstDataSlotPtr, lirka::aux::ConstDataPtr>, bool>;
 
-Passages::key_type passageOf(const Connection& line)
+using SlotPair = std::pair<ConstDataSlotPtr, ConstDataSlotPtr>;
+
+/// Null for the line of a thread
+SlotPair slotsOf(const Connection& line)
 {
   const auto* const source = dynamic_cast<const DataSlotItem*>(line.getSource());
   const auto* const target = dynamic_cast<const DataSlotItem*>(line.getTarget());
-  return source && target ? Passages::key_type(target->getSlot(), source->getSlot()->getData()) : Passages::key_type();
+  return source && target ? SlotPair(source->getSlot(), target->getSlot()) : SlotPair();
+}
+
+Passages::key_type passageOf(const Connection& line)
+{
+  const auto [source, target] = slotsOf(line);
+  return source ? Passages::key_type(target, source->getData()) : Passages::key_type();
 }
 
 /// Inputs behind the border of a group may get the data by a line of their own later.
@@ -338,20 +347,27 @@ std::function<void()> keepDeactivated(const Scene& scene, bool leadsLinesElsewhe
   const Lines lines = listLines(scene);
   if (std::all_of(lines.begin(), lines.end(), [](const Connection* line) { return line->isActivated(); }))
     return [] {};
-  Passages present;
+  std::map<SlotPair, bool> present;
+  Passages passages;
   for (const Connection* line : lines)
+  {
+    present.emplace(slotsOf(*line), line->isActivated());
     if (const auto passage = passageOf(*line); passage.second)
-      present.emplace(passage, line->isActivated());
-  Passages all = present;
+      passages.emplace(passage, line->isActivated());
+  }
   for (const Connection* line : lines)
     if (const auto [input, data] = passageOf(*line); leadsLinesElsewhere && data && !line->isActivated())
-      addPassagesBehind(input, data, all);
-  return [&scene, present, all] {
-    for (const Passages* passages :
-         {&present, &all}) // Behind a line that is deactivated first, nothing passes any more.
-      for (Connection* line : listLines(scene))
-        if (const auto passage = passages->find(passageOf(*line)); passage != passages->end())
-          line->setActivated(passage->second);
+      addPassagesBehind(input, data, passages);
+  return [&scene, present, passages] {
+    Lines added;
+    for (Connection* line : listLines(scene))
+      if (const auto former = present.find(slotsOf(*line)); former != present.end())
+        line->setActivated(former->second);
+      else
+        added.push_back(line);
+    for (Connection* line : added) // Behind those that are deactivated first, nothing passes any more.
+      if (const auto passage = passages.find(passageOf(*line)); passage != passages.end())
+        line->setActivated(passage->second);
   };
 }
 }

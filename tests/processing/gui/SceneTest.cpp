@@ -252,6 +252,21 @@ TEST_F(SceneTest, deactivatesNoLineBehindADeactivatedOneWhoseTargetMovesAndComes
   EXPECT_TRUE(lineTo(*target())->isActivated());
 }
 
+TEST_F(SceneTest, deactivatesNoLineBehindADeactivatedOneWhoseSourceMoves)
+{
+  root()->create("lirka.processing.Group", "outer"); // It is the first that the scene looks at.
+  const auto outer = root()->getElementAs<Group>(GroupPath("outer"));
+  outer->add(std::list<ElementPtr>{createInnerGroup()});
+  gui::DataSlotItem* const source = item("outer.inner.other")->getSlotItem(DataRole::OUTPUT, "sum");
+  undoRedo::push(std::make_unique<undoRedo::commands::CreateDeleteConnection>(source, input(), true, false));
+  source->getConnections().front()->setActivated(false);
+  gui::GraphicsBase* const moved = item("outer.inner.other");
+  undoRedo::push(std::make_unique<undoRedo::commands::MoveElement>(
+    std::vector<std::pair<gui::GraphicsBase*, QPointF>>{{moved, moved->pos()}}, outer, scene()));
+  EXPECT_FALSE(item("outer.other")->getSlotItem(DataRole::OUTPUT, "sum")->getConnections().front()->isActivated());
+  EXPECT_TRUE(input()->getConnections().front()->isActivated());
+}
+
 TEST_F(SceneTest, passesDataByALineDrawnAroundADeactivatedOne)
 {
   root()->create("lirka.processing.Group", "part");
