@@ -165,7 +165,11 @@ void Group::renameSlotInPlotGroups(const std::string& elementPath, unsigned int 
             entry.put("name", to);
 }
 
-Viewer* Group::openSceneViewer() { return openSceneViewer(QRect(QCursor::pos(), QSize(400, 300))); }
+Viewer* Group::openSceneViewer()
+{
+  mpScene->emitSceneChanged(); // The file keeps the window.
+  return openSceneViewer(QRect(QCursor::pos(), QSize(400, 300)));
+}
 
 Viewer* Group::openSceneViewer(const QRect& geometry)
 {

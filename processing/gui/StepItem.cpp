@@ -197,10 +197,8 @@ void StepItem::fillActionsMenu(QMenu* menu)
   menu->addSeparator();
   menu->addAction("open actions dock", this, &StepItem::openActionsDock);
   if (isRobotComponent(*mStep))
-    menu->addAction("open camera view on simulator", this, [scene = getArchitectureScene()->getMainScene()] {
-      scene->getRootGroup()->openSceneViewer();
-      scene->emitSceneChanged(); // The file keeps the window.
-    });
+    menu->addAction("open camera view on simulator", this,
+                    [scene = getArchitectureScene()->getMainScene()] { scene->getRootGroup()->openSceneViewer(); });
   fillKinematicChainMenu(menu, *this);
 }
 

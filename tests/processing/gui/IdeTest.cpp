@@ -1339,7 +1339,9 @@ TEST_F(IdeTest, opensWindowsWhereUsersSeeThem)
 TEST_F(IdeTest, opensCamerasOfFilesWhereUsersSeeThem)
 {
   const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
+  ASSERT_FALSE(window.isWindowModified());
   trigger("Add a camera of the scene visualisation...");
+  EXPECT_TRUE(window.isWindowModified()) << "else users lose it without a question";
   window.getGroup()->getChildWidgets().front()->move(screen.right() + 900, 100); // on a second screen
   ASSERT_TRUE(window.save());
   window.loadFile(file);
