@@ -87,6 +87,8 @@ catch (const PropertyNotSetException& exception)
 
 void Properties::propertyModeChanged(unsigned int id, unsigned int mode)
 {
+  if (mode != PropertyMode::MANUAL) // The user's value has ended that.
+    mCapture->setAutomatic(id);
   const double present = getPropertyFromCamera(id);
   if (mode != PropertyMode::MANUAL || present != NOT_SUPPORTED) // else the user's value would be lost
     getPropertyObject(id)->setValue(present);

@@ -117,6 +117,8 @@ TEST_F(CameraGrabberTest, givesTheCameraWhatUsersSetAndShowsTheRest)
   EXPECT_EQ(value("brightness")->getValue(), 100);
   EXPECT_TRUE(value("brightness")->isConstant());
   EXPECT_FALSE(value("exposure shutter")->isConstant());
+  grabber->setPropertyMode(0, Property::PROP_EXPOSURE, PropertyMode::BACKEND_DEFAULT);
+  EXPECT_EQ(camera->properties[cv::CAP_PROP_AUTO_EXPOSURE], 3) << "Pictures would stay dark, even in other programs.";
 
   grabber->setPropertyMode(0, Property::PROP_BRIGHTNESS, PropertyMode::MANUAL);
   EXPECT_EQ(grabber->getProperty(Property::PROP_BRIGHTNESS), 100);
