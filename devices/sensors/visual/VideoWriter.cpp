@@ -84,7 +84,8 @@ bool isDiskFull(const std::string& file)
 {
   constexpr uintmax_t LEAST_ROOM = 1 << 20;
   std::error_code error; // with which there seems to be much room
-  return std::filesystem::space(std::filesystem::path(file).parent_path(), error).available < LEAST_ROOM;
+  const auto disk = std::filesystem::space(std::filesystem::path(file).parent_path(), error);
+  return disk.available < LEAST_ROOM && disk.capacity > 0; // Some disks on networks tell nothing.
 }
 }
 

@@ -19,6 +19,7 @@ int statvfs(const char*, struct statvfs* result) noexcept
 {
   *result = {};
   result->f_frsize = 4096;
+  result->f_blocks = 2000000;
   result->f_bavail = isDiskFull ? 0 : 1000000;
   return 0;
 }
