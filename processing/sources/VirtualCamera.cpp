@@ -179,8 +179,13 @@ private:
   /// The last picture may show what a former trial has left in the scene, and would end this one.
   void onStart() override
   {
-    if (mViewer)
-      mViewer->awaitPicture();
+    if (!mViewer)
+      return;
+    mViewer->awaitPicture();
+    if (aux::lockedValue(mPairCount) == 0)
+      return;
+    reset();                 // finds the places in this picture
+    mViewer->awaitPicture(); // which comes after that
   }
 
   /// In batch mode, a hundred cycles would see the same picture.

@@ -208,6 +208,19 @@ TEST_F(VirtualCameraTest, findsThePlacesUnderPixels)
   EXPECT_FALSE(mCamera->hasSlot(proc::DataRole::OUTPUT, "trafo1"));
 }
 
+TEST_F(VirtualCameraTest, beginsWithThePlacesThatAreUnderPixelsWhenItIsStarted)
+{
+  parameter<aux::UIntParameter>(PAIRS)->setValue(1);
+  mCamera.input("trafo1 in", cv::Mat(cv::Vec2f(178, 128)));
+  const auto distance = [&] { return cv::norm(mCamera.output("trafo1")); };
+  ASSERT_TRUE(film([&] { return std::abs(distance() - .4) < .03; })) << "on top of the block";
+  mBlock->setVisibility(false);
+  const std::future<void> start = std::async(std::launch::async, [&] { mCamera->callOnStart(); });
+  while (start.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
+    QCoreApplication::processEvents();
+  EXPECT_NEAR(.48, distance(), .03) << "on the floor";
+}
+
 class VirtualCameraEditorTest : public ::testing::Test
 {
 protected:
