@@ -146,7 +146,7 @@ void Viewer::timerEvent(QTimerEvent*)
     return;
   if (isOnScreen())
     update();
-  if (!isOnScreen() || (!canGrabFromScreen() && hasGrabber()))
+  if (!canGrabFromScreen() && hasGrabber())
     drawHidden();
   announceCamera();
 }
@@ -176,8 +176,7 @@ void Viewer::drawHidden()
   resizeGL(width(), height()); // The picture on the screen may have had more pixels.
   mHiddenPicture->bind();
   paintGL();
-  if (hasGrabber())
-    exchangePicture(mHiddenPicture->toImage());
+  exchangePicture(mHiddenPicture->toImage());
   QOpenGLFramebufferObject::bindDefault();
 }
 

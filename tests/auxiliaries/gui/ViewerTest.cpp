@@ -12,6 +12,7 @@
 #include <QKeyEvent>
 #include <QLibrary>
 #include <QOpenGLContext>
+#include <QTimer>
 #include <QWindow>
 #include <gtest/gtest.h>
 
@@ -87,7 +88,7 @@ void takeOffTheScreen(const QWidget& window)
   reinterpret_cast<int (*)(void*)>(x11.resolve("XCloseDisplay"))(display);
 }
 
-/// Notes who prepares it.
+/// Notes who prepares it, and how often it is drawn.
 class Prepared : public gl::ObjectVisualization
 {
 public:
@@ -98,9 +99,9 @@ public:
     if (QOpenGLContext::currentContext() && QThread::currentThread() == qApp->thread())
       ++count;
   }
-  void draw() override {}
+  void draw() override { ++pictures; }
 
-  int count = 0;
+  int count = 0, pictures = 0;
 };
 }
 
@@ -172,6 +173,27 @@ TEST(ViewerTest, preparesObjectsOnceForEachViewer)
   second.startRedrawing();
   EXPECT_TRUE(waitWithEvents([&] { return foreign->count == 2; }));
   EXPECT_EQ(2, early->count);
+}
+
+TEST(ViewerTest, restsWhileNobodySeesItsPicture)
+{
+  const auto scene = boost::make_shared<gl::Scene>();
+  const auto object = boost::make_shared<Prepared>();
+  scene->addObjectVisualization(object);
+  Viewer viewer(scene, false);
+  viewer.show();
+  viewer.startRedrawing();
+  EXPECT_TRUE(waitWithEvents([&] { return object->pictures > 1; }));
+  viewer.hide();
+  object->pictures = 0;
+  int ticks = 0;
+  QTimer timer;
+  QObject::connect(&timer, &QTimer::timeout, [&] { ++ticks; });
+  timer.start(25);
+  EXPECT_TRUE(waitWithEvents([&] { return ticks > 5; }));
+  EXPECT_EQ(0, object->pictures);
+  viewer.show();
+  EXPECT_TRUE(waitWithEvents([&] { return object->pictures > 1; }));
 }
 
 TEST(ViewerTest, escapeLeavesOtherWindowsOpenAndKeepsTheCamera)
