@@ -184,6 +184,7 @@ void Component::followComponent(const dev::ComponentPtr& component)
     const std::lock_guard computing(getComputeMutex()); // which may be sending it one
     former->clearUserSideCommand();
     mReunion = 0;
+    mHasInitialConfiguration = false;
   }
   if (!component) // The slots stay, and with them their connections.
     return;

@@ -446,4 +446,8 @@ TEST_F(ComponentTest, bringsASimulatedArmIntoItsInitialPosture)
   EXPECT_TRUE(isAt(1.5f));
   step.set("component", "r.base");
   EXPECT_TRUE(step->getParameter("init/reset to current config")->isConstant());
+  arm->setJointAngles(column({0.5f}));
+  EXPECT_TRUE(isAt(0.5f));
+  step.set("component", "r.arm").set("init/reset to current config", "true").advance(0.01);
+  EXPECT_TRUE(isAt(1.5f)) << "It is another arm for the step.";
 }
