@@ -217,11 +217,15 @@ void Scene::dropSelectionUnlessClicked(const QPointF& scenePosition)
 void Scene::multiItemContextMenuEvent(QGraphicsSceneContextMenuEvent* event)
 {
   std::vector<ConnectablePtr> looped;
+  std::set<LoopedTriggerPtr> threads;
   for (QGraphicsItem* item : selectedItems())
     if (auto* const connectable = dynamic_cast<Connectable*>(item))
       if (const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(connectable->getConnectable());
           triggerable && triggerable->isLooped())
+      {
         looped.push_back(connectable->getConnectable());
+        threads.insert(triggerable->getLoopedTrigger());
+      }
   const auto assign = [this, looped](const TriggerPtr& trigger) {
     undoRedo::push(std::make_unique<undoRedo::commands::AssignTrigger>(looped, trigger, this));
   };
@@ -230,7 +234,8 @@ void Scene::multiItemContextMenuEvent(QGraphicsSceneContextMenuEvent* event)
   QMenu* const triggers = menu.addMenu("assign to trigger");
   triggers->setEnabled(!looped.empty());
   if (!looped.empty())
-    Connectable::buildConnectTriggerMenu(triggers, mRootGroup.get(), assign, std::nullopt);
+    Connectable::buildConnectTriggerMenu(triggers, mRootGroup.get(), assign,
+                                         threads.size() == 1 ? std::optional(*threads.begin()) : std::nullopt);
   menu.exec(event->screenPos());
   event->accept();
 }

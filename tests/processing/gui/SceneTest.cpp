@@ -2598,19 +2598,25 @@ TEST_F(SceneTest, assignsAllSelectedStepsToAThreadByOneEdit)
 
 TEST_F(SceneTest, takesNothingOffTheDefaultThread) // which would take it back
 {
-  root()->create("lirka.processing.steps.ExponentialSmoothing", "looped");
   root()->create("lirka.processing.LoopedTrigger", "slow");
+  for (const char* name : {"looped", "other"})
+    root()->create("lirka.processing.steps.ExponentialSmoothing", name);
   item("looped")->setPos(300, 300);
   const auto looped = root()->getElementAs<Step>(GroupPath("looped"));
   for (const bool isDefault : {true, false})
   {
-    openMenu(item("looped")->sceneBoundingRect().center(), [&](const QMenu& menu) {
-      for (const QAction* entry : menu.findChildren<QAction*>())
-        if (entry->text() == "no thread")
-        {
-          EXPECT_EQ(!isDefault, entry->isEnabled());
-        }
-    });
+    for (const bool areSeveral : {false, true})
+    {
+      for (const char* name : {"looped", "other"})
+        item(name)->setSelected(areSeveral);
+      openMenu(item("looped")->sceneBoundingRect().center(), [&](const QMenu& menu) {
+        for (const QAction* entry : menu.findChildren<QAction*>())
+          if (entry->text() == "no thread")
+          {
+            EXPECT_EQ(!isDefault, entry->isEnabled());
+          }
+      });
+    }
     const gui::Element* const thread = scene()->getGraphicsItemFor(looped->getLoopedTrigger().get());
     EXPECT_EQ(!isDefault, thread->findLineTo(item("looped"))->isDeleteable());
     root()->connectTrigger(root()->getElementAs<Trigger>(GroupPath("slow")), looped);
