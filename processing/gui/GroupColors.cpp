@@ -53,6 +53,8 @@ void Group::toggleTriggerColors(bool show)
 {
   mShowTriggerColors = show;
   updateAllElementsTriggerColorState();
+  if (mpScene)
+    Q_EMIT mpScene->displayChanged();
 }
 
 void Group::clearTriggerColorCache()
@@ -62,7 +64,7 @@ void Group::clearTriggerColorCache()
     return;
   root->mTriggerColors.clear();
   if (root->showsTriggerColors())
-    root->updateAllElementsTriggerColorState();
+    root->toggleTriggerColors(true); // Others may have changed theirs.
   Q_EMIT root->triggerColorsChanged();
 }
 

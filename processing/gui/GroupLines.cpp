@@ -181,6 +181,7 @@ void Group::applySmartMode()
   for (QGraphicsItem* item : mpScene->items())
     if (auto* const connection = dynamic_cast<Connection*>(item))
       connection->setSmartMode(getSmartConnection());
+  Q_EMIT mpScene->displayChanged();
   mpScene->emitSceneChanged();
 }
 }

@@ -43,7 +43,6 @@ GroupWidget::GroupWidget(Group* group, QWidget* parent) : GroupWidget(parent)
 {
   mView->setMainWindow(group->getScene()->getMainWindow());
   mView->getScene()->setMainScene(group->getScene());
-  mView->getScene()->setTriggerDisplayMode(group->getScene()->getTriggerDisplayMode());
   mGroup->setSize(group->getUncollapsedWidth(), group->getUncollapsedHeight()); // which places the connectors
   mGroup->setGroup(group->getGroup());
   mGroup->addElementsToGroup();
@@ -51,7 +50,7 @@ GroupWidget::GroupWidget(Group* group, QWidget* parent) : GroupWidget(parent)
   group->writeConfiguration(look);
   look.erase("ui generic"); // The group's own item may be collapsed.
   mGroup->readConfiguration(look);
-  mGroup->toggleSmartConnectionMode(group->getScene()->getRootGroup()->getSmartConnection());
+  followDisplay(*group->getScene());
   mGroup->restoreConnections();
   for (QGraphicsItem* item : mView->getScene()->items())
     if (auto* const line = dynamic_cast<Connection*>(item))
@@ -99,8 +98,20 @@ void GroupWidget::passOn(Scene* architecture)
   connect(scene, &Scene::sceneChanged, architecture, &Scene::sceneChanged);
   connect(scene, &Scene::elementSelected, architecture, &Scene::elementSelected);
   connect(scene, &Scene::collectionSelected, architecture, &Scene::collectionSelected);
+  connect(architecture, &Scene::displayChanged, this, [this, architecture] { followDisplay(*architecture); });
   follow(scene, architecture);
   follow(architecture, scene);
+}
+
+void GroupWidget::followDisplay(const Scene& architecture)
+{
+  if (!architecture.getGroupFor(mGroup->getGroup())) // It is being deleted, with its threads.
+    return;
+  const Group& root = *architecture.getRootGroup();
+  mView->getScene()->setSnapToGrid(architecture.getSnapToGrid());
+  mView->getScene()->setTriggerDisplayMode(architecture.getTriggerDisplayMode());
+  mGroup->toggleTriggerColors(root.showsTriggerColors());
+  mGroup->toggleSmartConnectionMode(root.getSmartConnection());
 }
 
 namespace

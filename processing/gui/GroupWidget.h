@@ -29,6 +29,7 @@ protected:
 
 private:
   void passOn(Scene* architecture);
+  void followDisplay(const Scene& architecture);
   /// Lets the items of one scene lie as those of the other do.
   void follow(const Scene* leading, const Scene* following);
 

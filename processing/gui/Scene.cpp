@@ -71,6 +71,7 @@ void Scene::setTriggerDisplayMode(TRIGGER_CONNECTION_MODE mode)
 {
   mTriggerDisplayMode = mode;
   handleTriggerModeChange();
+  Q_EMIT displayChanged();
 }
 
 void Scene::handleTriggerModeChange()
@@ -84,6 +85,7 @@ void Scene::setSnapToGrid(bool snap)
 {
   mSnapsToGrid = snap;
   resetBackgroundColor();
+  Q_EMIT displayChanged();
 }
 
 void Scene::resetBackgroundColor() { setBackgroundBrush(plainBackground()); }

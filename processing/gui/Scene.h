@@ -147,6 +147,8 @@ Q_SIGNALS:
   void itemPlaced(const GraphicsBase* item);
   /// It has other drag nodes, or passes nothing any more, or something again.
   void lineChanged(const Connection* line);
+  /// Whether it shows the grid, threads or their colours, or which way its lines take
+  void displayChanged();
   /// Null when none or several are selected.
   void elementSelected(Element* element);
   /// Follows the signal above.

@@ -3090,6 +3090,36 @@ TEST_F(SceneTest, showsLinesInAContainerAsInTheArchitecture)
   EXPECT_FALSE(lineIn(*scene())->isActivated()) << "It passes nothing.";
 }
 
+TEST_F(SceneTest, showsInAContainerWhatTheViewIsToShow)
+{
+  const GroupPtr inner = createInnerGroup();
+  inner->add(boost::make_shared<LoopedTrigger>(), "fast");
+  inner->create("lirka.processing.steps.ExponentialSmoothing", "looped");
+  inner->connectTrigger(inner->getElementAs<Trigger>(GroupPath("fast")),
+                        inner->getElementAs<Step>(GroupPath("looped")));
+  view.hideTriggerConnections();
+  gui::Scene* const shown = openContainer("inner")->getGroupWidget()->getGroup()->getScene();
+  const auto colorIn = [](const gui::Scene& part) {
+    return dynamic_cast<gui::Connectable&>(*part.getElementByFullPath("inner.looped")).getFillColor();
+  };
+  for (const bool isOn : {true, false})
+  {
+    isOn ? view.showTriggerConnections() : view.hideTriggerConnections();
+    rootItem->toggleTriggerColors(isOn);
+    rootItem->toggleSmartConnectionMode(isOn);
+    scene()->setSnapToGrid(isOn);
+    EXPECT_EQ(isOn, shown->getElementByFullPath("inner.fast")->isVisible());
+    EXPECT_EQ(isOn, colorIn(*shown) != Qt::white);
+    EXPECT_EQ(isOn, shown->getRootGroup()->getSmartConnection());
+    EXPECT_EQ(isOn, shown->getSnapToGrid());
+  }
+  rootItem->toggleTriggerColors(true);
+  root()->add(boost::make_shared<LoopedTrigger>(), "a new thread"); // takes over the first colour
+  EXPECT_EQ(colorIn(*scene()), colorIn(*shown));
+  scene()->deleteElements({item("inner"), scene()->getElementByFullPath("a new thread")}, true);
+  QApplication::processEvents();
+}
+
 TEST_F(SceneTest, showsLinesInGroupsThatComeIntoAContainer)
 {
   root()->create("lirka.processing.Group", "outer");
