@@ -19,19 +19,27 @@ namespace
 {
 constexpr int MARGIN = 10;
 
-/// Lets Ctrl+Z take back other edits while nothing is written that it could take back here.
+/// Leaves Ctrl+Z and Ctrl+Y to those of all edits, which also know what stood on a note that has gone.
 class NoteText : public QTextEdit
 {
 protected:
   bool event(QEvent* event) override
   {
     const auto* const key = event->type() == QEvent::ShortcutOverride ? static_cast<const QKeyEvent*>(event) : nullptr;
-    const bool isForOthers = key
-                             && ((key->matches(QKeySequence::Undo) && !document()->isUndoAvailable())
-                                 || (key->matches(QKeySequence::Redo) && !document()->isRedoAvailable()));
+    const bool isForOthers = key && (key->matches(QKeySequence::Undo) || key->matches(QKeySequence::Redo));
     return !isForOthers && QTextEdit::event(event);
   }
 };
+
+/// With the cursor before the same letters as until now
+void replaceText(QTextEdit& text, const QString& replacement)
+{
+  QTextCursor cursor = text.textCursor();
+  const int behind = text.toPlainText().size() - cursor.position();
+  text.setPlainText(replacement);
+  cursor.setPosition(std::max(0, replacement.size() - behind));
+  text.setTextCursor(cursor);
+}
 }
 
 StickyNote::StickyNote(Scene* scene, const Note& look)
@@ -69,7 +77,10 @@ void StickyNote::setLook(const Note& look)
 {
   const QSignalBlocker blocker(mText); // What it tells are edits of users.
   if (getText() != look.text)
-    mText->setPlainText(QString::fromStdString(look.text));
+  {
+    replaceText(*mText, QString::fromStdString(look.text));
+    mWrittenSteps = 0;
+  }
   setStoredPos(look.area.topLeft());
   setSize(look.area.width(), look.area.height());
   setFontSize(look.fontSize);
@@ -79,11 +90,15 @@ void StickyNote::setLook(const Note& look)
 
 void StickyNote::keepEdit(const QString& text, bool isTyping)
 {
-  if (!isTyping)
-    mText->document()->clearUndoRedoStacks(); // This edit goes first.
   using Edit = undoRedo::commands::ExchangeState<Notes>;
+  Edit::Steps steps = Edit::SINGLE;
+  if (isTyping)
+  {
+    const int written = mText->document()->availableUndoSteps(); // It knows which letters belong together.
+    steps = written == std::exchange(mWrittenSteps, written) ? Edit::JOINED : Edit::FIRST;
+  }
   const Note former = std::exchange(mKept, getLook());
-  undoRedo::commands::changeState<Notes>(text, {former}, {mKept}, mScene, isTyping ? Edit::JOINED : Edit::SINGLE);
+  undoRedo::commands::changeState<Notes>(text, {former}, {mKept}, mScene, steps);
 }
 
 void exchange(Scene& scene, const Notes& former, const Notes& present)

@@ -67,6 +67,7 @@ private:
   const QPointer<Scene> mScene;
   bool mIsResizing = false;
   Note mKept; // after the last edit
+  int mWrittenSteps = 0;
 };
 
 /// Those that an edit concerns

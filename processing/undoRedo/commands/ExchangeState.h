@@ -18,7 +18,8 @@ public:
   enum Steps
   {
     SINGLE,
-    JOINED // with the next of this kind: users want no step for each letter
+    JOINED, // with the next of this kind: users want no step for each letter
+    FIRST   // joined with the next, but not with the former one
   };
 
   ExchangeState(const QString& text, const State& former, const State& present, gui::Scene* scene, Steps steps = SINGLE)
@@ -33,7 +34,7 @@ public:
   bool mergeWith(const QUndoCommand* other) override
   {
     const auto* const newer = dynamic_cast<const ExchangeState*>(other);
-    if (!newer || mSteps != JOINED || newer->text() != text() || !(newer->mFormer == mPresent)
+    if (!newer || mSteps == SINGLE || newer->mSteps == FIRST || newer->text() != text() || !(newer->mFormer == mPresent)
         || !lirka::aux::Singleton<gui::Settings>::getInstance()->getUndoRedoAutoMacro())
       return false;
     mPresent = newer->mPresent;

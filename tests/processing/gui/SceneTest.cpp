@@ -2482,27 +2482,43 @@ TEST_F(SceneTest, notesTakeAllThatUsersType)
   EXPECT_FALSE(text->toHtml().contains("font-weight:600")) << "which no file would keep";
 }
 
-TEST_F(SceneTest, takesBackOtherEditsWhileNothingIsWrittenInTheNoteWithTheFocus)
+TEST_F(SceneTest, takesBackWhatIsWrittenOnNotesAmongOtherEdits)
 {
-  scene()->addStickyNote(300, 300, 150, 80, "important", 10, Qt::yellow);
-  const auto textTakes = [this](int key) {
-    QKeyEvent event(QEvent::ShortcutOverride, key, Qt::ControlModifier);
-    event.ignore();
-    QApplication::sendEvent(&view, &event);
-    return event.isAccepted();
+  mouse(QEvent::MouseMove, {300, 300}, Qt::NoButton);
+  scene()->addStickyNote();
+  const auto write = [this](const std::vector<int>& keys) {
+    for (const int key : keys)
+    {
+      QKeyEvent event(QEvent::KeyPress, key, Qt::NoModifier, key < 128 ? QString(QChar(key)).toLower() : "");
+      QApplication::sendEvent(&view, &event);
+    }
+  };
+  const auto text = [this] {
+    return scene()->getStickyNotes().empty() ? "no note" : scene()->getStickyNotes().front()->getText();
   };
   mouse(QEvent::MouseButtonPress, {340, 340}, Qt::LeftButton);
   mouse(QEvent::MouseButtonRelease, {340, 340}, Qt::NoButton);
-  EXPECT_FALSE(textTakes(Qt::Key_Z));
-  QKeyEvent letter(QEvent::KeyPress, Qt::Key_A, Qt::NoModifier, "a");
-  QApplication::sendEvent(&view, &letter);
-  EXPECT_TRUE(textTakes(Qt::Key_Z)) << "letter by letter";
-  openMenu({304, 304}, [](const QMenu& menu) {
-    for (QAction* size : menu.findChildren<QAction*>())
-      if (size->text() == "large")
-        size->trigger();
-  });
-  EXPECT_FALSE(textTakes(Qt::Key_Z)) << "The size is to go first.";
+  write({Qt::Key_D, Qt::Key_O, Qt::Key_Home, Qt::Key_T, Qt::Key_O});
+  QKeyEvent shortcut(QEvent::ShortcutOverride, Qt::Key_Z, Qt::ControlModifier);
+  shortcut.ignore();
+  QApplication::sendEvent(&view, &shortcut);
+  EXPECT_FALSE(shortcut.isAccepted()) << "The text would forget it with the note.";
+
+  EXPECT_EQ("todo", text());
+  stack.undo();
+  write({Qt::Key_U, Qt::Key_N});
+
+  const std::vector<std::string> states = {"undo", "do", "", "no note"};
+  for (const std::string& state : states)
+  {
+    EXPECT_EQ(state, text());
+    stack.undo();
+  }
+  for (auto state = states.rbegin(); state != states.rend(); ++state)
+  {
+    EXPECT_EQ(*state, text());
+    stack.redo();
+  }
 }
 
 TEST_F(SceneTest, offersTheMenuOfANoteAlsoOnItsText)
