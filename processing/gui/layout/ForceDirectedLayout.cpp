@@ -103,7 +103,7 @@ void ForceDirectedLayout::arrangeConnected()
       item->setPos(places[i]);
       items.push_back(item);
     }
-  moveGroupsApart(items);
+  moveApart(items);
   moveBelow(findOthers(*mpGroup, items), items);
 }
 }

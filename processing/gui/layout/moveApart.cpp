@@ -1,10 +1,9 @@
 #include "processing/gui/layout/moveApart.h"
 
 #include "processing/gui/DataSlotItem.h"
-#include "processing/gui/Group.h"
+#include "processing/gui/Element.h"
 
 #include <algorithm>
-#include <functional>
 #include <numeric>
 
 namespace lirka::proc::gui::layout
@@ -52,10 +51,8 @@ bool moveApart(QRectF& first, QRectF& second)
   return true;
 }
 
-using ClaimsRoom = std::function<bool(size_t)>;
-
 /// Returns whether any met another.
-bool moveAllApart(std::vector<QRectF>& areas, std::vector<size_t>& fromLeft, const ClaimsRoom& claimsRoom)
+bool moveAllApart(std::vector<QRectF>& areas, std::vector<size_t>& fromLeft)
 {
   bool hasMoved = false;
   std::sort(fromLeft.begin(), fromLeft.end(), [&](size_t i, size_t j) { return areas[i].left() < areas[j].left(); });
@@ -64,30 +61,29 @@ bool moveAllApart(std::vector<QRectF>& areas, std::vector<size_t>& fromLeft, con
     {
       if (areas[*second].left() >= areas[*first].right()) // Those behind it lie still further away.
         break;
-      if (claimsRoom(*first) || claimsRoom(*second))
-        hasMoved |= moveApart(areas[*first], areas[*second]);
+      hasMoved |= moveApart(areas[*first], areas[*second]);
     }
   return hasMoved;
 }
 
 /// Returns whether none meets another any more.
-bool settle(std::vector<QRectF>& areas, const ClaimsRoom& claimsRoom)
+bool settle(std::vector<QRectF>& areas)
 {
   constexpr int MOST_ROUNDS = 200;
   std::vector<size_t> fromLeft(areas.size());
   std::iota(fromLeft.begin(), fromLeft.end(), 0);
   for (int round = 0; round < MOST_ROUNDS; ++round)
-    if (!moveAllApart(areas, fromLeft, claimsRoom))
+    if (!moveAllApart(areas, fromLeft))
       return true;
   return false;
 }
 
 /// In a crowd, those in the middle would push each other to and fro: it begins again with more room.
-std::vector<QRectF> findRoom(const std::vector<QRectF>& former, const ClaimsRoom& claimsRoom)
+std::vector<QRectF> findRoom(const std::vector<QRectF>& former)
 {
   constexpr double MORE_ROOM = 1.25, MOST_ROOM = 50;
   std::vector<QRectF> areas = former;
-  for (double room = MORE_ROOM; !settle(areas, claimsRoom) && room < MOST_ROOM; room *= MORE_ROOM)
+  for (double room = MORE_ROOM; !settle(areas) && room < MOST_ROOM; room *= MORE_ROOM)
   {
     areas = former;
     for (QRectF& area : areas)
@@ -95,27 +91,17 @@ std::vector<QRectF> findRoom(const std::vector<QRectF>& former, const ClaimsRoom
   }
   return areas;
 }
-
-void moveApart(const std::vector<Element*>& items, const std::function<bool(const Element*)>& claimsRoom)
-{
-  std::vector<QRectF> former = areasWithSlots(items);
-  for (QRectF& area : former)
-    area.adjust(-GAP / 2, -GAP / 2, GAP / 2, GAP / 2);
-  const std::vector<QRectF> areas = findRoom(former, [&](size_t i) { return claimsRoom(items[i]); });
-  for (size_t i = 0; i < items.size(); ++i)
-    if (areas[i] != former[i])
-      items[i]->setPos(items[i]->pos() + areas[i].topLeft() - former[i].topLeft());
-}
 }
 
 void moveApart(const std::vector<Element*>& items)
 {
-  moveApart(items, [](const Element*) { return true; });
-}
-
-void moveGroupsApart(const std::vector<Element*>& items)
-{
-  moveApart(items, [](const Element* item) { return dynamic_cast<const Group*>(item) != nullptr; });
+  std::vector<QRectF> former = areasWithSlots(items);
+  for (QRectF& area : former)
+    area.adjust(-GAP / 2, -GAP / 2, GAP / 2, GAP / 2);
+  const std::vector<QRectF> areas = findRoom(former);
+  for (size_t i = 0; i < items.size(); ++i)
+    if (areas[i] != former[i])
+      items[i]->setPos(items[i]->pos() + areas[i].topLeft() - former[i].topLeft());
 }
 
 void moveBelow(const std::vector<Element*>& others, const std::vector<Element*>& items)

@@ -833,6 +833,27 @@ TEST_F(SceneTest, arrangesStepsBesideThoseWithoutLines)
     EXPECT_FALSE(item(name)->sceneBoundingRect().intersects(item("apart")->sceneBoundingRect())) << name;
 }
 
+TEST_F(SceneTest, hidesNoStepBehindAnotherThatMakesRoomForAGroup)
+{
+  const std::string names = "abcdefghijkmn";
+  for (const char name : names)
+    root()->create("lirka.processing.steps.Sum", {name});
+  root()->create("lirka.processing.Group", "l");
+  item("l")->setSize(400, 150);
+  for (const char* const connector : {"c", "j", "k"})
+    root()->getElementAs<Group>("l")->addConnector(connector, true);
+  for (const std::string line : {"fd", "db", "bc", "hg", "gi", "ic", "cl", "ae", "eh", "mj", "nk", "jl", "kl"})
+    root()->connectSlots(line.substr(0, 1) + ".sum",
+                         line.substr(1) + (line[1] == 'l' ? "." + line.substr(0, 1) : ".terms"));
+  gui::AutoPositionStepsDialog dialog;
+  dialog.setGroup(rootItem);
+  dialog.findChild<QCheckBox*>()->setChecked(true);
+  const auto area = [this](char name) { return item({name})->sceneBoundingRect(); };
+  for (const char first : names)
+    for (char second = 'a'; second < first; ++second)
+      EXPECT_FALSE(area(first).intersects(area(second))) << first << second;
+}
+
 TEST_F(SceneTest, staysWhereItIsWhenTheSceneGrows)
 {
   QApplication::processEvents();
