@@ -73,6 +73,8 @@ void Component::onStart()
     return;
   component->clearUserSideCommand();
   component->beginUserSideInteraction();
+  if (!mHasInitialConfiguration && applyCurrentInitialConfiguration())
+    component->waitForWholeStep();
   // A reset may have moved it, and recordings begin before the first computation.
   changeData([&] { showMeasurementsOf(*component); });
   const auto log = aux::Singleton<aux::Log>::getInstance();

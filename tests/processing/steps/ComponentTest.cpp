@@ -431,8 +431,9 @@ TEST_F(ComponentTest, bringsASimulatedArmIntoItsInitialPosture)
   const auto isAt = [&](float angle) { return waitFor([&] { return arm->getJointAngle(0) == angle; }); };
   arm->addInitialConfiguration("raised", column({1.5f}));
   arm->setCurrentInitialConfiguration("raised");
-  step.set("component", "r.arm").set("init/reset to current config", "true").advance(0.01);
-  EXPECT_TRUE(isAt(1.5f));
+  step.set("component", "r.arm").set("init/reset to current config", "true")->callOnStart();
+  EXPECT_TRUE(equalMatrices(column({1.5f}), step.output("Joint Angles"))) << "The first trial begins with this.";
+  step->callOnStop();
   arm->setJointAngles(column({0.5f}));
   EXPECT_TRUE(isAt(0.5f));
   step.advance(0.01); // only the first time
