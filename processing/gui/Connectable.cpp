@@ -395,6 +395,11 @@ void Connectable::setCollection(CouplingCollection* collection)
   updateVisibility();
 }
 
+QGraphicsItem* Connectable::findVisible()
+{
+  return mCollection && mCollection->isVisible() ? mCollection : Element::findVisible();
+}
+
 void Connectable::updateVisibility()
 {
   const auto* const group = dynamic_cast<const Group*>(parentItem());

@@ -86,6 +86,7 @@ public:
   /// The line that hides the item, or null.
   CouplingCollection* getCollection() const { return mCollection; }
   void setCollection(CouplingCollection* collection);
+  QGraphicsItem* findVisible() override;
   void updateVisibility();
   void setReadOnly(bool readOnly) override;
   bool canDuplicate() const override { return !isReadOnly(); }

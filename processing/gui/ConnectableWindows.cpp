@@ -148,7 +148,7 @@ void Connectable::jumpToSource()
   if (!scene)
     return;
   scene->selectNone();
-  Element* const item = findVisible();
+  QGraphicsItem* const item = findVisible();
   item->setSelected(true);
   scene->getParentView()->centerOn(item);
 }

@@ -14,7 +14,7 @@ void Element::deleteElement()
   element->getGroup()->remove(element, false);
 }
 
-Element* Element::findVisible()
+QGraphicsItem* Element::findVisible()
 {
   auto* const group = isVisible() ? nullptr : dynamic_cast<Element*>(parentItem());
   return group ? group->findVisible() : this;

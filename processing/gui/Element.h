@@ -15,8 +15,8 @@ public:
   void setElement(const ElementPtr& element) { mElement = element; }
   /// Removes the element from the architecture, and thereby this item.
   virtual void deleteElement();
-  /// The item, or the collapsed group that hides it: where to look for the element.
-  Element* findVisible();
+  /// The item, or the collapsed group or line that hides it: where to look for the element.
+  virtual QGraphicsItem* findVisible();
 
 protected:
   /// Only if the settings ask for it, since it takes long to paint.

@@ -90,11 +90,14 @@ void FindDialog::highlight(const std::string& path)
   Element* const found = path.empty() ? nullptr : scene->getElementByFullPath(path);
   if (!found)
     return;
-  Element* const item = found->findVisible();
-  mHighlighted = item->getElement();
+  QGraphicsItem* const item = found->findVisible();
   item->setSelected(true);
-  item->setHighlightMode(GraphicsBase::HIGHLIGHT_SEARCH_RESULT);
   mView->centerOn(item);
+  if (auto* const shown = dynamic_cast<Element*>(item))
+  {
+    mHighlighted = shown->getElement();
+    shown->setHighlightMode(GraphicsBase::HIGHLIGHT_SEARCH_RESULT);
+  }
 }
 
 /// Results appear in the middle of the view, where dialogs would usually open.

@@ -18,6 +18,7 @@
 #include "processing/gui/ConnectionAnchor.h"
 #include "processing/gui/CouplingCollection.h"
 #include "processing/gui/ElementTab.h"
+#include "processing/gui/FindDialog.h"
 #include "processing/gui/GroupContainerItem.h"
 #include "processing/gui/GroupWidget.h"
 #include "processing/gui/MissingStepItem.h"
@@ -47,6 +48,7 @@
 #include <QGraphicsSceneDragDropEvent>
 #include <QGraphicsTextItem>
 #include <QLabel>
+#include <QLineEdit>
 #include <QMenu>
 #include <QMimeData>
 #include <QPainter>
@@ -2911,6 +2913,16 @@ TEST_F(HiddenElementsTest, shareOneLine)
   stack.undo();
   QApplication::processEvents();
   EXPECT_TRUE(line()) << "No menu would hide them again.";
+}
+
+TEST_F(HiddenElementsTest, areFoundInTheirLine)
+{
+  connectAll();
+  gui::FindDialog dialog(nullptr, &view);
+  dialog.findChild<QLineEdit*>()->setText("first");
+  dialog.findChild<QPushButton*>()->click();
+  ASSERT_TRUE(line());
+  EXPECT_TRUE(line()->isSelected());
 }
 
 TEST_F(HiddenElementsTest, changeNothingByBeingHidden)
