@@ -80,14 +80,16 @@ struct Focus
 {
   QString path;
   int control;
+  bool isSelected; ///< What users type replaces its text.
 };
 
 std::optional<Focus> findFocus(QTreeWidget& tree)
 {
+  QWidget* const focused = tree.window()->focusWidget();
   for (QTreeWidgetItemIterator row(&tree); *row; ++row)
     if (const QWidget* const editor = tree.itemWidget(*row, 1))
-      if (const int control = editor->findChildren<QWidget*>().indexOf(tree.window()->focusWidget()); control >= 0)
-        return Focus{pathOf(**row), control};
+      if (const int control = editor->findChildren<QWidget*>().indexOf(focused); control >= 0)
+        return Focus{pathOf(**row), control, !focused->inputMethodQuery(Qt::ImCurrentSelection).toString().isEmpty()};
   return std::nullopt;
 }
 
@@ -96,7 +98,7 @@ void restore(const Focus& focus, QTreeWidget& tree)
   for (QTreeWidgetItemIterator row(&tree); *row; ++row)
     if (const QWidget* const editor = tree.itemWidget(*row, 1); editor && pathOf(**row) == focus.path)
       if (QWidget* const control = editor->findChildren<QWidget*>().value(focus.control))
-        return control->setFocus();
+        return control->setFocus(focus.isSelected ? Qt::TabFocusReason : Qt::OtherFocusReason);
 }
 }
 

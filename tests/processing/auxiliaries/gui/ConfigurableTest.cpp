@@ -244,6 +244,22 @@ TEST_F(ParameterPaneTest, handsTheKeyboardOnWhereItsNextControlGoesWithTheNumber
   EXPECT_EQ(find<QDoubleSpinBox>("100.000000"), window.focusWidget()) << "That of the time scale comes next.";
 }
 
+TEST_F(ParameterPaneTest, replacesTheNumberToWhichUsersMoveOnAlsoWhenTheFormerOneExchangesItsControl)
+{
+  window.show();
+  QApplication::setActiveWindow(&window);
+  auto* const dimensionality = find<QSpinBox>("2");
+  dimensionality->setFocus();
+  dimensionality->selectAll();
+  typeKeys(dimensionality, "3");
+  QKeyEvent tab(QEvent::KeyPress, Qt::Key_Tab, Qt::NoModifier);
+  QApplication::sendEvent(dimensionality, &tab);
+  QApplication::processEvents();
+  typeKeys(window.focusWidget(), "40\r");
+  EXPECT_EQ(std::vector<unsigned int>({40, 50, 50}),
+            field()->getParameterAs<aux::VectorParameter<unsigned int>>("sizes")->getValue());
+}
+
 TEST_F(ParameterPaneTest, takesBackAFileAndWhereItsPathBegins)
 {
   scene()->getRootGroup()->getGroup()->create("lirka.processing.VideoSink", "video");
