@@ -54,6 +54,11 @@ private:
   void parameterChanged() override
   {
     offerTypes(*mBox, edit());
+    if (const size_t count = edit().size(); count > 0) // Who adds one after the other wants more of the same class.
+    {
+      const std::string last = edit().getTypeOfObject(edit().getConfigurableChild(count - 1));
+      mBox->setCurrentIndex(std::max(0, mBox->findData(QString::fromStdString(last))));
+    }
     mAdd->setEnabled(mBox->count() > 0);
   }
 

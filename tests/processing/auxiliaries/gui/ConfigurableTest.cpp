@@ -21,6 +21,7 @@
 
 #include <QApplication>
 #include <QCheckBox>
+#include <QComboBox>
 #include <QDoubleSpinBox>
 #include <QFileDialog>
 #include <QLineEdit>
@@ -212,6 +213,24 @@ TEST_F(ParameterPaneTest, leavesTheKeyboardWhereItIsWhenObjectsComeAndGo)
     QApplication::processEvents();
     QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     EXPECT_EQ(count, kernels->size());
+  }
+}
+
+TEST_F(ParameterPaneTest, addsMoreObjectsOfTheClassThatUsersHaveChosen)
+{
+  const auto kernels = field()->getParameterAs<aux::ObjectListParameter>("lateral kernels");
+  for (const size_t index : {1, 2})
+  {
+    for (auto* const button : window.findChild<lirka::proc::aux::gui::Configurable*>()->findChildren<QPushButton*>())
+      if (button->text() == "+")
+      {
+        if (index == 1)
+          button->parent()->findChild<QComboBox*>()->setCurrentText("Gauss");
+        button->click();
+      }
+    QApplication::processEvents();
+    QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    EXPECT_EQ("lirka.aux.kernel.Gauss", kernels->getTypeOfObject(kernels->getConfigurableChild(index)));
   }
 }
 
