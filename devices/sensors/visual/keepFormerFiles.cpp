@@ -28,24 +28,32 @@ QString withNumber(const QFileInfo& file, int number)
   return file.dir().filePath(file.completeBaseName() + "_" + QString::number(number) + suffix);
 }
 
-bool rename(const QFileInfo& file)
+/// Returns the new name; nothing when the file keeps its own.
+QString rename(const QFileInfo& file)
 {
   int number = 1;
   while (QFileInfo::exists(withNumber(file, number)))
     ++number;
   const QString newName = withNumber(file, number);
-  if (!QFile::rename(file.filePath(), newName))
-    return false;
-  aux::Singleton<aux::Log>::getInstance()->message(
-    ("The former \"" + file.filePath() + "\" is \"" + newName + "\" now.").toStdString(),
-    "lirka::dev::sensors::visual::keepFormerFiles()");
-  return true;
+  return QFile::rename(file.filePath(), newName) ? newName : QString();
 }
 }
 
 bool keepFormerFiles(const std::string& path)
 {
   const QFileInfoList files = filesNamed(QFileInfo(QString::fromStdString(path)));
-  return std::all_of(files.begin(), files.end(), rename);
+  QString newName;
+  for (const QFileInfo& file : files)
+    if ((newName = rename(file)).isEmpty())
+      return false;
+  if (files.empty())
+    return true;
+  // One message for all: a series may have thousands of pictures.
+  const QString others =
+    files.size() > 1 ? " " + QString::number(files.size() - 1) + " others have such names, too." : "";
+  aux::Singleton<aux::Log>::getInstance()->message(
+    ("The former \"" + files.back().filePath() + "\" is \"" + newName + "\" now." + others).toStdString(),
+    "lirka::dev::sensors::visual::keepFormerFiles()");
+  return true;
 }
 }

@@ -28,5 +28,6 @@ TEST(keepFormerFiles, givesEachANumberThatIsFree)
       std::ofstream(folder.filePath(name).toStdString()) << "content";
     EXPECT_TRUE(lirka::dev::sensors::visual::keepFormerFiles(folder.filePath(written).toStdString()));
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files, QDir::Name), kept);
+    EXPECT_LE(log.texts(lirka::aux::LEVEL_MESSAGE).size(), 1u);
   }
 }
