@@ -43,9 +43,17 @@ Macro::Macro(const QString& text) : mStack(stackUnlessEditing())
     mStack->beginMacro(text);
 }
 
+/// The toolkit would keep it when none of its edits has changed anything.
 Macro::~Macro()
 {
-  if (mStack)
-    mStack->endMacro();
+  if (!mStack)
+    return;
+  const int former = mStack->index();
+  mStack->endMacro();
+  const QUndoCommand* const macro = mStack->command(former);
+  if (mStack->index() == former || macro->childCount() > 0) // The first is so within another one.
+    return;
+  const_cast<QUndoCommand*>(macro)->setObsolete(true);
+  mStack->undo(); // which drops it
 }
 }

@@ -1053,6 +1053,7 @@ TEST_F(IdeTest, keepsCommentsOnStepsThatGetTheConfigurationOfOthers)
   trigger("Paste step configuration");
   EXPECT_EQ(5, step("strong input")->getParameter("amplitude")->asNumber());
   EXPECT_EQ("wins", step("strong input")->getCommentString());
+  trigger("Paste step configuration"); // which changes nothing now, and so is no edit
   trigger("Undo");
   EXPECT_EQ(former, step("strong input")->getParameter("amplitude")->asNumber());
 }
