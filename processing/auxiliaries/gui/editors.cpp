@@ -63,6 +63,13 @@ bool isPressElsewhere(const QEvent& event, const QWidget& control)
   return !control.rect().contains(control.mapFromGlobal(place));
 }
 
+/// Tool tips close, too, while users are writing.
+bool isEndOfWindow(const QEvent& event, const QObject& object)
+{
+  const auto* const widget = event.type() == QEvent::Close ? qobject_cast<const QWidget*>(&object) : nullptr;
+  return widget && widget->windowType() != Qt::ToolTip;
+}
+
 /// Takes numbers that are written to their end. The 2 of a 25 would let a running field forget its peak, and half a
 /// number of inputs would cut the lines to all others.
 ///
@@ -84,7 +91,7 @@ private:
       qApp->installEventFilter(this);
     else if (object == &mBox && event->type() == QEvent::FocusOut)
       qApp->removeEventFilter(this);
-    else if (event->type() == QEvent::Shortcut || event->type() == QEvent::Close || isPressElsewhere(*event, mBox))
+    else if (event->type() == QEvent::Shortcut || isEndOfWindow(*event, *object) || isPressElsewhere(*event, mBox))
       mBox.interpretText();
     return false;
   }

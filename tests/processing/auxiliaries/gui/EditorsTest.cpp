@@ -327,6 +327,19 @@ void closeWindowOf(QWidget& box)
 }
 }
 
+TEST(Editors, takeNoHalfOfANumberWhenAToolTipCloses)
+{
+  const aux::ParameterPtr number(new aux::DoubleParameter(nullptr, "number", 3));
+  QWidget parent, toolTip(nullptr, Qt::ToolTip);
+  proc::aux::gui::makeEditorFor(number, false, &parent);
+  auto* const box = parent.findChild<QDoubleSpinBox*>();
+  enter(*box);
+  box->selectAll();
+  typeKeys(box, "2");
+  toolTip.close();
+  EXPECT_EQ(3, number->asNumber());
+}
+
 TEST(Editors, letUsersWriteNumbersToTheEnd)
 {
   using Limits = aux::math::LimitsParameter<double>;
