@@ -70,10 +70,11 @@ bool isTooNarrow(cv::Size size, unsigned int code)
 /// unless its name has a place for a number.
 bool wouldBeLost(const std::string& file, unsigned int code)
 {
-  if (cv::haveImageWriter(file))
-    return !QFileInfo(QString::fromStdString(file)).fileName().contains('%');
+  const QFileInfo name(QString::fromStdString(file));
+  if (cv::haveImageWriter(file)) // which tells nobody when it cannot write
+    return !name.fileName().contains('%') || !QFileInfo(name.path()).isWritable();
   static const QStringList mpegStreams{"mpg", "mpeg", "vob", "ts", "mts", "m2ts"};
-  const QString container = QFileInfo(QString::fromStdString(file)).suffix().toLower();
+  const QString container = name.suffix().toLower();
   const bool isRaw = code == RecordingFormat::RECORD_RAW;
   return (isRaw && container == "mov")
          || ((isRaw || code == RecordingFormat::RECORD_MJPG) && mpegStreams.contains(container));

@@ -72,7 +72,7 @@ TEST(VideoWriter, writesNoFileThatCannotBeRead)
 {
   for (const unsigned int code : {RecordingFormat::RECORD_MJPG, RecordingFormat::RECORD_RAW})
     for (const char* name : {"video.avi", "video.mp4", "video.mkv", "video.mov", "video.wmv", "video.MPG", "video.ts",
-                             "video.png", "video.JPG", "video%02d.png"})
+                             "video.png", "video.JPG", "video%02d.png", "missing/%02d.png"})
     {
       const QTemporaryDir folder;
       const std::string file = folder.filePath(name).toStdString();
