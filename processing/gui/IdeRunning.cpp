@@ -253,7 +253,5 @@ void Ide::recorderDataAddedOrRemoved()
   const bool hasData = recorder()->hasDataToRecord() && !mIsExperimentRunning;
   mpActionRecord->setEnabled(hasData || mpActionRecord->isChecked());
   mpActionSnapshot->setEnabled(hasData);
-  for (Connectable* item : mpProcessingDrawer->getScene()->getConnectableItems())
-    item->setRecorded(boost::static_pointer_cast<proc::Connectable>(item->getElement())->isRecorded());
 }
 }

@@ -2,6 +2,7 @@
 
 #include "auxiliaries/CallOnScopeExit.h"
 #include "auxiliaries/Log.h"
+#include "auxiliaries/Recorder.h"
 #include "auxiliaries/stringFunctions.h"
 #include "processing/DataConnection.h"
 #include "processing/ExternalData.h"
@@ -25,6 +26,7 @@
 
 #include <QGraphicsSceneDragDropEvent>
 #include <QKeyEvent>
+#include <QTimer>
 #include <QToolTip>
 
 namespace lirka::proc::gui
@@ -38,6 +40,12 @@ Scene::Scene(View* view, QObject* parent, QMainWindow* mainWindow)
   connect(this, &QGraphicsScene::selectionChanged, this, &Scene::itemSelected);
   connect(this, &Scene::usersSelectedIn, this, &Scene::deselectFor);
   resetBackgroundColor();
+  auto* const recordings = new QTimer(this); // gathers changes, since a file registers its data one by one
+  recordings->setSingleShot(true);
+  connect(lirka::aux::Singleton<lirka::aux::Recorder>::getInstance().get(), &lirka::aux::Recorder::recordedDataChanged,
+          recordings, QOverload<>::of(&QTimer::start));
+  connect(recordings, &QTimer::timeout, this, &Scene::markRecorded);
+  recordings->start();
   // By default the toolkit cuts a large scene into tens of thousands of areas, and enters a long line in each that it
   // crosses, again whenever it moves.
   setBspTreeDepth(7);
@@ -273,6 +281,12 @@ std::vector<Connectable*> Scene::getConnectableItems() const
     if (auto* const connectable = dynamic_cast<Connectable*>(item))
       items.push_back(connectable);
   return items;
+}
+
+void Scene::markRecorded()
+{
+  for (Connectable* item : getConnectableItems())
+    item->setRecorded(item->getConnectable()->isRecorded());
 }
 
 bool Scene::event(QEvent* event)

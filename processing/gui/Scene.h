@@ -187,6 +187,7 @@ private:
   QString toolTipAt(const QPointF& scenePosition) const;
   void enter(const proc::Element* element, Element* item);
   void leave(const proc::Element* element);
+  void markRecorded();
   void deselectFor(const Scene* other);
   std::set<CouplingCollection*> listCollections() const;
   void endBrokenCollections();

@@ -3169,6 +3169,28 @@ TEST_F(SceneTest, showsInAContainerWhatTheViewIsToShow)
   QApplication::processEvents();
 }
 
+TEST_F(SceneTest, marksRecordedStepsAlsoInAContainer)
+{
+  const auto sum = createInnerGroup()->getElementAs<Step>(GroupPath("other"));
+  const gui::Scene* const shown = openContainer("inner")->getGroupWidget()->getGroup()->getScene();
+  const auto recorder = lirka::aux::Singleton<lirka::aux::Recorder>::getInstance();
+  const DataSlotPtr slot = sum->getSlot(DataRole::OUTPUT, "sum");
+  const auto isMarked = [](const gui::Scene& part) {
+    QApplication::processEvents();
+    const auto parts = part.getElementByFullPath("inner.other")->childItems();
+    return std::any_of(parts.begin(), parts.end(),
+                       [](const QGraphicsItem* child) { return child->toolTip().contains("recorder"); });
+  };
+  for (const bool isRecorded : {true, false})
+  {
+    isRecorded
+      ? recorder->registerData(slot->getData(), lirka::unit::Time::from_value(.1), slot->getDataPath().toString())
+      : recorder->unregisterData(slot->getData());
+    EXPECT_EQ(isRecorded, isMarked(*scene()));
+    EXPECT_EQ(isRecorded, isMarked(*shown));
+  }
+}
+
 TEST_F(SceneTest, showsLinesInGroupsThatComeIntoAContainer)
 {
   root()->create("lirka.processing.Group", "outer");
