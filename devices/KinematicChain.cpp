@@ -176,7 +176,7 @@ void KinematicChain::readConfiguration(const aux::ConfigurationNode& node)
   initializeFromJointList();
   readInitialConfigurations();
   getRootCoordinateFrame()->setName(getName());
-  checkAngleLimits();
+  checkJoints();
   checkFrames();
   failure.rethrow();
 }
@@ -387,16 +387,22 @@ void KinematicChain::cap(cv::Mat& command, const Quantity& quantity)
   }
 }
 
-void KinematicChain::checkAngleLimits() const
+void KinematicChain::checkJoints() const
 {
   for (unsigned int i = 0; i < getNumberOfJoints(); ++i)
   {
-    const auto& parameter = *getJoint(i)->angleLimits;
+    const JointPtr joint = getJoint(i);
+    const std::string name = prettifyName() + ", joint " + std::to_string(i) + ": ";
+    const std::vector<double> position = aux::lockedValue(joint->position);
+    if (position.size() != 3 || aux::lockedValue(joint->axis).size() != 3
+        || cv::norm(position, cv::NORM_INF) > joint->position->getUpperLimit())
+      warn(name + "\"position\" and \"axis\" need three numbers each, the position in metres.");
+    const auto& parameter = *joint->angleLimits;
     const Limits limits = aux::lockedValue(&parameter);
     if (limits.lower > limits.upper || limits.lower < parameter.getRangeOfLowerLimit().lower
         || limits.upper > parameter.getRangeOfUpperLimit().upper)
-      warn(prettifyName() + ", joint " + std::to_string(i) + ": the angle limits " + aux::toString(limits.lower)
-           + " and " + aux::toString(limits.upper) + " cannot be meant. They are in radians, the lower one first.");
+      warn(name + "the angle limits " + aux::toString(limits.lower) + " and " + aux::toString(limits.upper)
+           + " cannot be meant. They are in radians, the lower one first.");
   }
 }
 

@@ -175,8 +175,9 @@ private:
   void installTypes();
   void registerTransformations();
   void initializeFromJointList();
-  /// Limits in degrees would limit nothing, and those the wrong way round would hold a joint at one of them.
-  void checkAngleLimits() const;
+  /// Limits in degrees would limit nothing, and those the wrong way round would hold a joint at one of them. With
+  /// millimetres from a data sheet, or without one of its numbers, a joint would be elsewhere.
+  void checkJoints() const;
   void checkFrames() const;
   void watchPlaceOf(const Joint& joint);
   void watchPlaceOf(aux::LocalCoordinateFrame& frame);

@@ -388,6 +388,24 @@ TEST(KinematicChain, tellsOfLimitsThatCannotBeMeant)
                                    "uninitialized robotic component, joint 0: the angle limits 1 and -1" + end}));
 }
 
+TEST(KinematicChain, tellsOfJointsThatCannotBeWhereTheirFileSays)
+{
+  const auto chain = boost::make_shared<Chain>();
+  aux::ConfigurationNode node;
+  chain->writeConfiguration(node);
+  aux::ConfigurationNode& position = node.get_child("joints").front().second.get_child("position");
+  const LogRecorder log;
+  chain->readConfiguration(node);
+  EXPECT_EQ(log.warnings(), Names{});
+  position.front().second.put_value(120); // millimetres
+  chain->readConfiguration(node);
+  position.pop_front();
+  chain->readConfiguration(node);
+  const std::string warning = "uninitialized robotic component, joint 0: \"position\" and \"axis\" need three numbers "
+                              "each, the position in metres.";
+  EXPECT_EQ(log.warnings(), (Names{warning, warning}));
+}
+
 TEST(KinematicChain, tellsOfFramesThatMirrorIt) // in which a real arm would turn the other way
 {
   const auto chain = boost::make_shared<Chain>();
