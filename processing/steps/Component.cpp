@@ -72,9 +72,9 @@ void Component::onStart()
   if (!component)
     return;
   component->clearUserSideCommand();
-  component->beginUserSideInteraction();
   if (!mHasInitialConfiguration && applyCurrentInitialConfiguration())
     component->waitForWholeStep();
+  component->beginUserSideInteraction(); // which need not wait again then
   // A reset may have moved it, and recordings begin before the first computation.
   changeData([&] { showMeasurementsOf(*component); });
   const auto log = aux::Singleton<aux::Log>::getInstance();
