@@ -3,6 +3,8 @@
 #include "auxiliaries/Log.h"
 #include "auxiliaries/gui/Settings.h"
 
+#include <QClipboard>
+#include <QGuiApplication>
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QScrollBar>
@@ -44,13 +46,36 @@ public:
   Pane() : QTableWidget(0, 2) {}
 
 private:
-  /// Users copy a message to ask somebody about it, where the menu would copy steps.
+  /// Users copy messages to ask somebody about them, where the menu would select and copy steps.
   bool event(QEvent* event) override
   {
-    if (event->type() != QEvent::ShortcutOverride || !static_cast<QKeyEvent*>(event)->matches(QKeySequence::Copy))
+    const auto* const key = event->type() == QEvent::ShortcutOverride ? static_cast<QKeyEvent*>(event) : nullptr;
+    if (!key || !(key->matches(QKeySequence::Copy) || key->matches(QKeySequence::SelectAll)))
       return QTableWidget::event(event);
     event->accept();
     return true;
+  }
+
+  /// The table itself would copy a single one.
+  void keyPressEvent(QKeyEvent* event) override
+  {
+    if (!event->matches(QKeySequence::Copy))
+      return QTableWidget::keyPressEvent(event);
+    QStringList lines;
+    for (int row = 0; row < rowCount(); ++row)
+      if (const QString line = selectedTextIn(row); !line.isEmpty())
+        lines << line;
+    if (!lines.isEmpty())
+      QGuiApplication::clipboard()->setText(lines.join('\n'));
+  }
+
+  QString selectedTextIn(int row) const
+  {
+    QStringList texts;
+    for (int column = 0; column < columnCount(); ++column)
+      if (item(row, column)->isSelected())
+        texts << item(row, column)->text();
+    return texts.join('\t').trimmed(); // Many messages have no title.
   }
 };
 

@@ -141,17 +141,24 @@ TEST_F(LogTest, showsWhereLongPathsEnd)
   EXPECT_NE(first, draw("field"));
 }
 
-TEST_F(LogTest, letsUsersCopyAMessage)
+TEST_F(LogTest, letsUsersCopyMessages)
 {
-  log.error("a fault", "source");
+  const auto press = [this](Qt::Key key) {
+    QKeyEvent shortcut(QEvent::ShortcutOverride, key, Qt::ControlModifier);
+    shortcut.ignore();
+    QApplication::sendEvent(&pane(ALL), &shortcut);
+    EXPECT_TRUE(shortcut.isAccepted()) << "The menu does this with steps.";
+    QKeyEvent event(QEvent::KeyPress, key, Qt::ControlModifier);
+    QApplication::sendEvent(&pane(ALL), &event);
+  };
+  log.error("a fault", "source", "field");
+  log.error("another one", "source");
   pane(ALL).setCurrentCell(0, 1);
-  QKeyEvent shortcut(QEvent::ShortcutOverride, Qt::Key_C, Qt::ControlModifier);
-  shortcut.ignore();
-  QApplication::sendEvent(&pane(ALL), &shortcut);
-  EXPECT_TRUE(shortcut.isAccepted()) << "The menu copies something else.";
-  QKeyEvent copy(QEvent::KeyPress, Qt::Key_C, Qt::ControlModifier);
-  QApplication::sendEvent(&pane(ALL), &copy);
+  press(Qt::Key_C);
   EXPECT_EQ("a fault", QGuiApplication::clipboard()->text());
+  press(Qt::Key_A);
+  press(Qt::Key_C);
+  EXPECT_EQ("field\ta fault\nanother one", QGuiApplication::clipboard()->text());
 }
 
 TEST_F(LogTest, deletesMessagesOnRequest)
