@@ -1,6 +1,7 @@
 #include "auxiliaries/gui/PluginManagerDialog.h"
 
 #include "auxiliaries/Exceptions.h"
+#include "auxiliaries/FirstFailure.h"
 #include "auxiliaries/Path.h"
 #include "auxiliaries/PluginProxy.h"
 #include "auxiliaries/Settings.h"
@@ -34,6 +35,15 @@ QLabel* createLabel(const std::string& text)
 bool isDeclared(const std::string& name)
 {
   return PluginProxy::canFindPlugin(name) && PluginProxy::getPlugin(name)->isDeclared();
+}
+
+/// One that is missing does not keep the others out.
+template<class Use> void forEachPlugin(const std::vector<std::string>& names, const Use& use)
+{
+  FirstFailure failure;
+  for (const std::string& name : names)
+    failure.attempt([&] { use(PluginProxy::getPlugin(name)); });
+  failure.rethrow();
 }
 }
 
@@ -175,18 +185,18 @@ void PluginManagerDialog::toggleSelectedPluginsButtons()
 
 void PluginManagerDialog::loadSelectedPlugins()
 {
-  for (const std::string& name : getSelectedPlugins())
-    if (const PluginProxyPtr plugin = PluginProxy::getPlugin(name); !plugin->isDeclared())
+  forEachPlugin(getSelectedPlugins(), [](const PluginProxyPtr& plugin) {
+    if (!plugin->isDeclared())
       plugin->declare();
     else // Who has just built it anew would go on with the former one.
       QToolTip::showText(QCursor::pos(),
                          "It is loaded already. A new build is loaded once you start the program again.");
+  });
 }
 
 void PluginManagerDialog::openInfoDialog()
 {
-  for (const std::string& name : getSelectedPlugins())
-    PluginInfoDialog(this, PluginProxy::getPlugin(name)).exec();
+  forEachPlugin(getSelectedPlugins(), [this](const PluginProxyPtr& plugin) { PluginInfoDialog(this, plugin).exec(); });
 }
 
 void PluginManagerDialog::removeSelectedPlugins()

@@ -85,6 +85,21 @@ TEST_F(PluginManagerDialogTest, loadsPluginsAndChoosesThoseOfEveryStart)
   EXPECT_EQ(0, table->rowCount());
 }
 
+TEST_F(PluginManagerDialogTest, loadsTheOthersWhenOneIsMissing)
+{
+  const QTemporaryDir folder;
+  add("absent", folder);
+  add("present", folder);
+  QFile::remove(folder.filePath("libabsent.so"));
+  open();
+  table->selectAll();
+  EXPECT_THROW(button("mpLoadSelectedPluginsBtn").click(), PluginException);
+  // No more, since other tests may have declared its classes.
+  EXPECT_TRUE(PluginProxy::getPlugin("present")->getDeclaration());
+  settings().removePlugin("absent");
+  settings().removePlugin("present");
+}
+
 TEST_F(PluginManagerDialogTest, followsTheSearchPaths)
 {
   const QTemporaryDir folder;
