@@ -37,8 +37,10 @@ void offerNames(QComboBox& box, const std::vector<std::string>& names, const std
 {
   const QSignalBlocker blocker(box);
   box.clear();
+  QStringList items;
   for (const std::string& name : names)
-    box.addItem(QString::fromStdString(name));
+    items.append(QString::fromStdString(name));
+  box.addItems(items); // at once, since each change of a list searches through the timers of all others
   box.completer()->setCaseSensitivity(caseSensitivityFor(box));
   box.setCurrentIndex(box.findText(QString::fromStdString(chosen), Qt::MatchExactly | Qt::MatchCaseSensitive));
   box.setEditText(QString::fromStdString(chosen));
