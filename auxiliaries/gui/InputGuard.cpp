@@ -5,6 +5,7 @@
 #include <QFileSystemModel>
 #include <QLineEdit>
 #include <QPointer>
+#include <QScrollBar>
 #include <QSlider>
 #include <QWheelEvent>
 
@@ -30,6 +31,7 @@ private:
     case QEvent::KeyPress: mClicked = nullptr; return redoText(object, static_cast<QKeyEvent&>(*event));
     case QEvent::ShortcutOverride: return redoText(object, static_cast<QKeyEvent&>(*event));
     case QEvent::Wheel: return scrollPast(object, *event);
+    case QEvent::FocusIn: scrollTo(qobject_cast<QWidget*>(object), static_cast<QFocusEvent&>(*event)); return false;
     case QEvent::FocusOut: endFocusOfDisabled(object); return false;
     default: return false;
     }
@@ -79,6 +81,21 @@ private:
   {
     if (auto* const box = qobject_cast<QAbstractSpinBox*>(object->parent()))
       QMetaObject::invokeMethod(box, &QAbstractSpinBox::selectAll, Qt::QueuedConnection);
+  }
+
+  /// Users see what they reach with the Tab key in the rows of a list, where the toolkit scrolls only to the rows.
+  static void scrollTo(const QWidget* control, const QFocusEvent& event)
+  {
+    const bool isReached = event.reason() == Qt::TabFocusReason || event.reason() == Qt::BacktabFocusReason;
+    for (QWidget* parent = control && isReached ? control->parentWidget() : nullptr; parent;
+         parent = parent->parentWidget())
+      if (const auto* const view = qobject_cast<const QAbstractItemView*>(parent->parentWidget());
+          view && view->viewport() == parent && view->verticalScrollMode() == QAbstractItemView::ScrollPerPixel)
+      {
+        const int top = control->mapTo(parent, QPoint()).y(), below = top + control->height() - parent->height();
+        QScrollBar* const bar = view->verticalScrollBar();
+        return bar->setValue(bar->value() + std::min(top, std::max(below, 0)));
+      }
   }
 
   /// Where nothing has the keyboard, what users type next is lost at most: it would change the control behind the one

@@ -8,6 +8,7 @@
 #include <QPlainTextEdit>
 #include <QSlider>
 #include <QSpinBox>
+#include <QTreeWidget>
 #include <QWheelEvent>
 #include <gtest/gtest.h>
 
@@ -92,6 +93,26 @@ TEST_F(InputGuardTest, writesNothingIntoTheControlBehindADisabledOne)
     ASSERT_EQ(control, QApplication::focusWidget());
     control->setEnabled(false);
     EXPECT_EQ(nullptr, QApplication::focusWidget()) << control->metaObject()->className();
+  }
+}
+
+TEST_F(InputGuardTest, showsTheNumbersInAListThatUsersReachByTheKeyboard)
+{
+  QTreeWidget list;
+  list.setVerticalScrollMode(QAbstractItemView::ScrollPerPixel);
+  std::vector<QWidget*> numbers;
+  for (int i = 0; i < 50; ++i)
+  {
+    numbers.push_back(new QSpinBox);
+    list.setItemWidget(new QTreeWidgetItem(&list), 0, numbers.back());
+  }
+  list.show();
+  for (const auto& [reached, reason] :
+       {std::pair(numbers.back(), Qt::TabFocusReason), std::pair(numbers.front(), Qt::BacktabFocusReason)})
+  {
+    QFocusEvent coming(QEvent::FocusIn, reason);
+    QApplication::sendEvent(reached, &coming);
+    EXPECT_TRUE(list.viewport()->rect().contains(reached->geometry()));
   }
 }
 
