@@ -421,11 +421,11 @@ void Recorder::takeSnapshot()
     if (!mIsRecording)
       replaced = giveOwnFiles();
   }
+  const std::string directory = Singleton<Settings>::getInstance()->getRecorderOutputDirectory() + "/"
+                                + getRecorderProjectName() + "/Snapshots/snapshot_" + getTimeStamp();
   FirstFailure failure; // The others have values to keep.
   for (const auto& [name, spectator] : getSpectators())
   {
-    const std::string directory = Singleton<Settings>::getInstance()->getRecorderOutputDirectory() + "/"
-                                  + getRecorderProjectName() + "/Snapshots/snapshot_" + getTimeStamp();
     createDirectories(directory);
     failure.attempt([&, &spectator = spectator] { spectator->makeSnapshot(directory); });
   }

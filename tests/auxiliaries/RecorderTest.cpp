@@ -303,14 +303,24 @@ TEST_F(RecorderTest, keepsTheFormatOfARunAndGivesEachEntryAFileInsideTheFolder)
             filesIn(workspace + "/Unnamed/names"));
   EXPECT_EQ("Mat,CV_32F,1,2,compact", lines(workspace + "/Unnamed/names/.._x.data").at(0));
 
-  std::set<std::string> snapshots; // in one folder, or in two when the second has just changed
-  for (const Path& folder : Path(workspace + "/Unnamed/Snapshots").listSubdirectories())
-    for (const std::string& name : filesIn(folder.toString()))
-    {
-      snapshots.insert(name);
-      EXPECT_EQ((std::vector<std::string>{"Mat,CV_32F,1,2", "0 s,0.5,2"}), lines(folder.toString() + "/" + name));
-    }
-  EXPECT_EQ((std::set<std::string>{".._x.csv", "left_arm.csv", "left_arm_2.csv", "left_arm_3.csv"}), snapshots);
+  const std::string snapshot = Path(workspace + "/Unnamed/Snapshots").listSubdirectories().at(0).toString();
+  EXPECT_EQ((std::vector<std::string>{".._x.csv", "left_arm.csv", "left_arm_2.csv", "left_arm_3.csv"}),
+            filesIn(snapshot));
+  EXPECT_EQ((std::vector<std::string>{"Mat,CV_32F,1,2", "0 s,0.5,2"}), lines(snapshot + "/left_arm_2.csv"));
+}
+
+TEST_F(RecorderTest, keepsASnapshotInOneFolderThoughItTakesLong)
+{
+  for (const char* name : {"a", "b"})
+    recorder->registerData(data, SHORT, name);
+  std::future<void> snapshot;
+  {
+    const QWriteLocker busy(&data->getLock());
+    snapshot = std::async(std::launch::async, [&] { recorder->takeSnapshot(); });
+    std::this_thread::sleep_for(std::chrono::milliseconds(1100));
+  }
+  snapshot.get();
+  EXPECT_EQ(1u, Path(workspace + "/Unnamed/Snapshots").listSubdirectories().size());
 }
 
 TEST_F(RecorderTest, startsNothingWhenOneEntryCannotBeRecorded)
