@@ -100,6 +100,20 @@ void restore(const Focus& focus, QTreeWidget& tree)
       if (QWidget* const control = editor->findChildren<QWidget*>().value(focus.control))
         return control->setFocus(focus.isSelected ? Qt::TabFocusReason : Qt::OtherFocusReason);
 }
+
+/// By itself the Tab key would go from the other parameters up into the advanced ones, in the order of the object.
+void leadKeyboardFromRowToRow(QTreeWidget& tree)
+{
+  QWidget* last = nullptr;
+  for (QTreeWidgetItemIterator row(&tree); *row; ++row)
+    if (QWidget* const editor = tree.itemWidget(*row, 1))
+      for (QWidget* const control : QList<QWidget*>{editor} + editor->findChildren<QWidget*>())
+        if (control->focusPolicy() != Qt::NoFocus && !control->focusProxy())
+        {
+          QWidget::setTabOrder(last, control);
+          last = control;
+        }
+}
 }
 
 Configurable::Configurable(QWidget* parent) : QWidget(parent), mTree(new QTreeWidget)
@@ -170,6 +184,7 @@ void Configurable::rebuild()
     if (opened.count(pathOf(**row)))
       (*row)->setExpanded(true);
   makeRoomForNames();
+  leadKeyboardFromRowToRow(*mTree);
   if (focus)
     restore(*focus, *mTree);
   mTree->verticalScrollBar()->setValue(scroll);

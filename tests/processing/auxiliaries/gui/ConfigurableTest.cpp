@@ -279,6 +279,20 @@ TEST_F(ParameterPaneTest, replacesTheNumberToWhichUsersMoveOnAlsoWhenTheFormerOn
             field()->getParameterAs<aux::VectorParameter<unsigned int>>("sizes")->getValue());
 }
 
+TEST_F(ParameterPaneTest, leadsTheKeyboardFromRowToRow)
+{
+  auto* const tree = window.findChild<lirka::proc::aux::gui::Configurable*>()->findChild<QTreeWidget*>();
+  std::vector<QWidget*> numbers, reached;
+  for (QTreeWidgetItemIterator row(tree); *row; ++row)
+    if (const QWidget* const editor = tree->itemWidget(*row, 1))
+      for (QDoubleSpinBox* const box : editor->findChildren<QDoubleSpinBox*>())
+        numbers.push_back(box);
+  for (QWidget* next = tree->nextInFocusChain(); next != tree; next = next->nextInFocusChain())
+    if (qobject_cast<QDoubleSpinBox*>(next) && tree->isAncestorOf(next))
+      reached.push_back(next);
+  EXPECT_EQ(numbers, reached);
+}
+
 TEST_F(ParameterPaneTest, takesBackAFileAndWhereItsPathBegins)
 {
   scene()->getRootGroup()->getGroup()->create("lirka.processing.VideoSink", "video");
