@@ -472,9 +472,12 @@ void Connection::edit(const QString& text, const std::function<void()>& change)
 
 void Connection::mouseDoubleClickEvent(QGraphicsSceneMouseEvent* event)
 {
-  if (event->button() == Qt::LeftButton)
+  if (event->button() == Qt::LeftButton && canBend())
     addNodeAt(event->scenePos());
 }
+
+/// Smart lines find their way themselves, and the file of a linked group tells that of lines in it.
+bool Connection::canBend() const { return !mIsSmart && !mSource->isReadOnly(); }
 
 void Connection::addNodeAt(const QPointF& scenePosition)
 {
@@ -503,7 +506,7 @@ void Connection::contextMenuEvent(QGraphicsSceneContextMenuEvent* event)
   });
   activation->setEnabled(!isTriggerConnection()); // whose trigger would go on
   menu.addSeparator();
-  menu.addAction("add drag node", [this, event] { addNodeAt(event->scenePos()); })->setEnabled(!mIsSmart);
+  menu.addAction("add drag node", [this, event] { addNodeAt(event->scenePos()); })->setEnabled(canBend());
   QAction* const remove = menu.addAction("delete");
   remove->setEnabled(isDeleteable());
   if (menu.exec(event->screenPos()) == remove)

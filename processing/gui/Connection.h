@@ -108,6 +108,7 @@ private:
   void updateTargetData();
   void tellLook() const;
   ConnectionAnchor* insertAnchor(size_t place, const QPointF& center);
+  bool canBend() const;
   void addNodeAt(const QPointF& scenePosition);
   void jumpTo(GraphicsBase* end) const;
 

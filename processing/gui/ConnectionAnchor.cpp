@@ -16,7 +16,8 @@ ConnectionAnchor::ConnectionAnchor(double x, double y, double radius, Connection
   : QGraphicsEllipseItem(x - radius, y - radius, 2 * radius, 2 * radius, connection),
     mConnection(connection)
 {
-  setFlags(ItemIsMovable | ItemIsSelectable | ItemIsFocusable);
+  if (!connection->getSource()->isReadOnly())
+    setFlags(ItemIsMovable | ItemIsSelectable | ItemIsFocusable);
 }
 
 void ConnectionAnchor::move(const QPointF& position)

@@ -1949,6 +1949,29 @@ TEST_F(SceneTest, showsAnImportedGroupAsItsFileDoes)
   EXPECT_EQ(QPointF(70, 60), item(linked->getName() + ".nested")->pos());
 }
 
+TEST_F(SceneTest, bendsNoLinesInALinkedGroup) // whose file would straighten them again
+{
+  const QTemporaryDir folder;
+  const std::string file = (folder.path() + "/model.json").toStdString();
+  const GroupPtr inner = createInnerGroup();
+  inner->create("lirka.processing.sources.GaussInput", "cue");
+  inner->connectSlots("cue.Gauss input", "other.terms");
+  item("inner.other")->setPos(250, 40);
+  scene()->findLine("inner", "cue.Gauss input", "other.terms")->addConnectionAnchor({100, 50}, true);
+  rootItem->writeJson(file);
+  scene()->place(root()->createLinkedGroup("inner", file), QPointF(0, 200));
+  const gui::Connection& line = *scene()->findLine("inner 2", "cue.Gauss input", "other.terms");
+  const gui::Connection::Look former = line.getLook();
+  const QPointF place = line.mapToScene(line.path().pointAtPercent(.8));
+  mouse(QEvent::MouseButtonDblClick, place, Qt::LeftButton);
+  mouse(QEvent::MouseButtonRelease, place, Qt::NoButton);
+  ASSERT_FALSE(line.getConnectionAnchorPoints().empty());
+  const QPointF node = line.getConnectionAnchorPoints().front()->sceneBoundingRect().center();
+  drag(node, node + QPointF(20, 20));
+  EXPECT_EQ(former, line.getLook());
+  EXPECT_EQ(0, stack.count());
+}
+
 TEST_F(SceneTest, showsALinkedGroupAsItsFileDoesNow)
 {
   const QTemporaryDir folder;
