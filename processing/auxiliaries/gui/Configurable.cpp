@@ -107,8 +107,9 @@ void leadKeyboardFromRowToRow(QTreeWidget& tree)
   QWidget* last = nullptr;
   for (QTreeWidgetItemIterator row(&tree); *row; ++row)
     if (QWidget* const editor = tree.itemWidget(*row, 1))
-      for (QWidget* const control : QList<QWidget*>{editor} + editor->findChildren<QWidget*>())
-        if (control->focusPolicy() != Qt::NoFocus && !control->focusProxy())
+      for (QWidget* const control :
+           QList<QWidget*>{editor} + editor->findChildren<QWidget*>(QString(), Qt::FindDirectChildrenOnly))
+        if (control->focusPolicy() != Qt::NoFocus)
         {
           QWidget::setTabOrder(last, control);
           last = control;
