@@ -43,9 +43,26 @@ QTableWidgetItem* createItem(const QIcon& icon, const QString& text)
 class Pane : public QTableWidget
 {
 public:
-  Pane() : QTableWidget(0, 2) {}
+  Pane() : QTableWidget(0, 2)
+  {
+    setVerticalScrollMode(ScrollPerPixel); // Else long messages could not be read to their end.
+    connect(verticalScrollBar(), &QScrollBar::rangeChanged, this, &Pane::followNewMessages);
+    // The range may stay the same when an old message makes room for a new one.
+    connect(model(), &QAbstractItemModel::rowsRemoved, this, &Pane::followNewMessages);
+  }
 
 private:
+  /// Unless users have scrolled up to read something. A message that is taller than the pane shows how it begins.
+  void followNewMessages()
+  {
+    const QScrollBar& bar = *verticalScrollBar();
+    const bool isFollowing = bar.value() == mEnd || bar.value() == mFollowed;
+    mEnd = bar.maximum();
+    if (isFollowing)
+      scrollTo(model()->index(rowCount() - 1, 0));
+    mFollowed = isFollowing ? bar.value() : mEnd;
+  }
+
   /// Users copy messages to ask somebody about them, where the menu would select and copy steps.
   bool event(QEvent* event) override
   {
@@ -77,17 +94,10 @@ private:
         texts << item(row, column)->text();
     return texts.join('\t').trimmed(); // Many messages have no title.
   }
-};
 
-/// Unless users have scrolled up to read something.
-void followNewMessages(QScrollBar* bar)
-{
-  QObject::connect(bar, &QScrollBar::rangeChanged, [bar, last = 0](int, int maximum) mutable {
-    if (bar->value() == last)
-      bar->setValue(maximum);
-    last = maximum;
-  });
-}
+  int mEnd = 0;
+  int mFollowed = 0;
+};
 }
 
 class Log::LogInterface : public aux::LogInterface
@@ -149,7 +159,6 @@ void Log::addPane(const QString& title, const QIcon& icon)
   pane->verticalHeader()->hide();
   connect(pane->horizontalHeader(), &QHeaderView::sectionResized, pane, &QTableView::resizeRowsToContents,
           Qt::QueuedConnection);
-  followNewMessages(pane->verticalScrollBar());
   addTab(pane, icon, title);
 }
 

@@ -118,6 +118,27 @@ TEST_F(LogTest, followsNewMessagesUnlessUsersReadOldOnes)
   EXPECT_EQ(2, bar.value());
 }
 
+TEST_F(LogTest, letsUsersReadAMessageThatIsTallerThanTheWidget)
+{
+  const auto show = [this](const std::string& text) {
+    log.error(text, "source");
+    QCoreApplication::processEvents();
+    return pane(ALL).visualItemRect(pane(ALL).item(pane(ALL).rowCount() - 1, 1));
+  };
+  const auto maximum = Singleton<gui::Settings>::getInstance()->getMaximalNumberOfLogEntriesParameter();
+  maximum->setValue(2);
+  show("a fault");
+  const QRect tall = show("a fault" + std::string(30, '\n') + "its reason");
+  EXPECT_EQ(0, tall.top());
+  QScrollBar& bar = *pane(ALL).verticalScrollBar();
+  const int position = bar.value();
+  bar.setValue(bar.maximum());
+  EXPECT_LE(tall.height() + position - bar.value(), pane(ALL).viewport()->height());
+  bar.setValue(position);
+  EXPECT_LE(show("another one").bottom(), pane(ALL).viewport()->height()) << "It no longer follows.";
+  maximum->setValue(200);
+}
+
 TEST_F(LogTest, leavesRoomForThePicturesOfOthers)
 {
   const int limit = QPixmapCache::cacheLimit();
