@@ -1,3 +1,4 @@
+#include "auxiliaries/gui/plainMenuText.h"
 #include "processing/Group.h"
 #include "processing/LoopedTrigger.h"
 #include "processing/elementNames.h"
@@ -123,7 +124,7 @@ void Connectable::buildConnectTriggerMenu(QMenu* menu, const Group* group,
     QPixmap sample(16, 16);
     paintBackgroundColor(sample, group->getColorFor(trigger));
     QAction* const action =
-      menu->addAction(sample, QString::fromStdString(name), [assign, trigger = trigger] { assign(trigger); });
+      menu->addAction(sample, lirka::aux::gui::plainMenuText(name), [assign, trigger = trigger] { assign(trigger); });
     action->setEnabled(!current || *current != trigger);
   }
 }

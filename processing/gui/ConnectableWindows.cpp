@@ -1,4 +1,5 @@
 #include "auxiliaries/gui/PlotManager.h"
+#include "auxiliaries/gui/plainMenuText.h"
 #include "processing/Connectable.h"
 #include "processing/ElementDeclaration.h"
 #include "processing/PlotData.h"
@@ -44,7 +45,7 @@ PlotDataPtr plotDataOf(const DataSlot& slot, const std::string& plotClass)
 
 QString textOf(const DataSlotPtr& slot)
 {
-  return (slot->getData() ? "" : "[unconnected] ") + QString::fromStdString(slot->getText());
+  return (slot->getData() ? "" : "[unconnected] ") + lirka::aux::gui::plainMenuText(slot->getText());
 }
 
 /// Users may choose any file, so that one which does not do is no fault of the editor.
@@ -303,7 +304,7 @@ void Connectable::fillDataSerialization(QMenu* menu)
       if (!slot->isSerializable())
         continue;
       hasAny = true;
-      QMenu* const choices = menu->addMenu(QString::fromStdString(slot->getText()));
+      QMenu* const choices = menu->addMenu(lirka::aux::gui::plainMenuText(slot->getText()));
       choices->addAction("save ...", [this, slot] {
         useFile(QFileDialog::getSaveFileName(mMainWindow, "Select a file for saving"),
                 "Could not save \"" + slot->getText() + "\" there.",

@@ -1,3 +1,4 @@
+#include "auxiliaries/gui/plainMenuText.h"
 #include "processing/GroupDeclaration.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/GroupParameterDesigner.h"
@@ -133,7 +134,7 @@ void Group::fillConnectorMenu(QMenu* menu)
       choices->setEnabled(!mGroup->isDefinedElsewhere());
       for (const auto& [name, isOfInput] : mGroup->getConnectorMap())
         if (isOfInput == isInput)
-          choices->addAction(QString::fromStdString(name), [=, name = name] { change(name, isInput); });
+          choices->addAction(lirka::aux::gui::plainMenuText(name), [=, name = name] { change(name, isInput); });
       if (choices->isEmpty())
         choices->addAction("none")->setEnabled(false);
     }

@@ -8,6 +8,7 @@
 #include "auxiliaries/VectorParameter.h"
 #include "auxiliaries/currentArchitectureFile.h"
 #include "auxiliaries/gui/Viewer.h"
+#include "auxiliaries/gui/plainMenuText.h"
 #include "auxiliaries/jsonFile.h"
 #include "auxiliaries/stringFunctions.h"
 #include "auxiliaries/xmlFile.h"
@@ -366,7 +367,7 @@ void Ide::fillRecentFilesList()
   menu->clear();
   const std::vector<std::string> files = settings()->getArchitectureFileHistory()->getValue();
   for (auto file = files.rbegin(); file != files.rend(); ++file)
-    menu->addAction(QString::fromStdString(*file),
+    menu->addAction(lirka::aux::gui::plainMenuText(*file),
                     [this, path = QString::fromStdString(*file)] { openRecentFile(path); });
   if (files.empty())
     menu->addAction("none")->setEnabled(false);

@@ -1,3 +1,4 @@
+#include "auxiliaries/gui/plainMenuText.h"
 #include "processing/gui/ArchitectureWidgetList.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Ide.h"
@@ -62,7 +63,7 @@ void Ide::updateArchitectureWidgetsMenu()
   mpMenuArchitecturePlots->addSeparator();
   const auto& widgets = mGroup->getArchitectureWidgets();
   for (const auto& [name, file] : widgets)
-    mpMenuArchitecturePlots->addAction(QString::fromStdString(name),
+    mpMenuArchitecturePlots->addAction(lirka::aux::gui::plainMenuText(name),
                                        [this, name = name] { openDashboard(*mGroup, name); });
   if (widgets.empty())
     mpMenuArchitecturePlots->addAction("none")->setEnabled(false);

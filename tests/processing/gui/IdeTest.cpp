@@ -125,6 +125,16 @@ protected:
 };
 }
 
+TEST_F(IdeTest, namesRecentFilesAsTheyAreCalled)
+{
+  const QString other = folder.path() + "/R&D.json";
+  QFile::copy(file, other);
+  window.loadFile(other);
+  QMenu* const recent = find("Recent files")->menu();
+  Q_EMIT recent->aboutToShow();
+  EXPECT_TRUE(recent->actions().front()->text().endsWith("/R&&D.json")) << "A single & marks a key.";
+}
+
 TEST_F(IdeTest, runsEditsSavesAndOpensAgain)
 {
   trigger("Start/Pause simulation");
