@@ -157,7 +157,8 @@ void Scene::explainTarget(const GraphicsBase* target, const QPoint& screenPositi
 void Scene::finishLine(QGraphicsSceneMouseEvent* event)
 {
   GraphicsBase* const source = mLineSource;
-  GraphicsBase* const target = findTarget(event->scenePos());
+  // Who only clicks an input has not pulled its line off, nor means another input that lies there.
+  GraphicsBase* const target = mPickedUpLine ? nullptr : findTarget(event->scenePos());
   const bool isClick = !target && items(event->scenePos()).contains(source);
   endConnectMode();
   if (target)

@@ -1665,6 +1665,16 @@ TEST_F(SceneTest, dragsTheSelectionByAnotherElementThatUsersTakeWithCtrl)
   }
 }
 
+TEST_F(SceneTest, leadsNoLineElsewhereByAClickOnItsInput)
+{
+  root()->connectSlots("source.Gauss input", "sum." + input()->getName());
+  root()->create("lirka.processing.steps.Sum", "beside");
+  item("beside")->setPos(item("sum")->pos() + QPointF(0, 4)); // Their inputs overlap.
+  const QPointF slot = input()->getConnectionAnchorInScene() + QPointF(0, 2);
+  drag(slot, slot);
+  EXPECT_EQ(1, root()->getDataConnections().size());
+}
+
 TEST_F(SceneTest, deletesNothingWhileUsersDrag) // It would come back where it was at that moment.
 {
   const QPointF step = item("sum")->sceneBoundingRect().center(), slot = output()->getConnectionAnchorInScene();
