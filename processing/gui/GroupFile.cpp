@@ -9,6 +9,7 @@
 #include "processing/gui/StickyNote.h"
 #include "processing/gui/View.h"
 #include "processing/gui/describeItems.h"
+#include "processing/gui/kinematicChainWindows.h"
 #include "processing/gui/missingSteps.h"
 #include "processing/sinks/GroupSink.h"
 #include "processing/sources/GroupSource.h"
@@ -163,8 +164,10 @@ void Group::writeConfiguration(ConfigurationNode& node) const
     ConfigurationNode plots;
     writeOpenPlotsTo(plots, false);
     plots.insert(plots.end(), mLostPlots.begin(), mLostPlots.end());
+    followRenamedRobots(plots);
     generic.add_child("open plots", plots);
-    generic.add_child("plot groups", mPlotGroupsNode);
+    for (auto& [name, windows] : generic.add_child("plot groups", mPlotGroupsNode))
+      followRenamedRobots(windows);
     lirka::dev::robotManager()->writeRobotConfigurations(generic);
   }
   ConfigurationNode& widgets = generic.add_child("architecture widgets", {});

@@ -307,6 +307,7 @@ void Group::setAllPlotGroupsVisibility(bool isVisible)
 
 void Group::togglePlotGroupVisibility(bool visible, ConfigurationNode& node, const std::string& plotGroupName)
 {
+  followRenamedRobots(node);
   std::set<std::string> missing;
   for (const auto& [key, stored] : node)
   {

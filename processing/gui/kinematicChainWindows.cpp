@@ -181,6 +181,17 @@ bool isWaitingForArm(const Group& root, const ConfigurationNode& stored)
                          [&](const KinematicChainWidget* widget) { return widget->getPath() == path; });
 }
 
+void followRenamedRobots(ConfigurationNode& windows)
+{
+  for (auto& [key, stored] : windows)
+    if (key == KINEMATIC_CHAIN_WINDOW)
+    {
+      const auto path = stored.get<std::string>("component", "");
+      const std::string robot = path.substr(0, path.find('.'));
+      stored.put("component", robotManager()->getPresentRobotName(robot) + path.substr(robot.size()));
+    }
+}
+
 void toggleKinematicChainWindow(Group& root, bool visible, const ConfigurationNode& stored)
 {
   const std::string path = stored.get("component", "");

@@ -29,6 +29,8 @@ void fillKinematicChainMenu(QMenu* menu, Connectable& item);
 void writeKinematicChainWindows(const Group& root, lirka::aux::ConfigurationNode& node, bool onlyVisible);
 /// Whether the window of an entry is closed since its robot lacks the arm, as while a file of it is missing.
 bool isWaitingForArm(const Group& root, const lirka::aux::ConfigurationNode& stored);
+/// Gives the entries of arms the names that their robots have now.
+void followRenamedRobots(lirka::aux::ConfigurationNode& windows);
 /// Hides the window of an entry when it is visible now, and else shows or opens it.
 void toggleKinematicChainWindow(Group& root, bool visible, const lirka::aux::ConfigurationNode& stored);
 }

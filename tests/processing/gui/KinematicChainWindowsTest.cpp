@@ -357,6 +357,19 @@ TEST_F(KinematicChainWindowsTest, comesBackWithTheFile)
   EXPECT_EQ(warnings, messages.warnings().size()) << "Users have heard of it.";
 }
 
+TEST_F(KinematicChainWindowsTest, staysInItsPlotGroupWhenItsRobotGetsAnotherName)
+{
+  const KinematicChainWidget& window = open();
+  rootItem->addPlotGroup("arms");
+  const auto manager = aux::Singleton<dev::RobotManager>::getInstance();
+  manager->renameRobot("r", "left");
+  const auto file = rootItem->describeArchitecture();
+  EXPECT_EQ("left.arm", file.get("ui generic.plot groups.arms.KinematicChainWidget.component", ""));
+  rootItem->displayPlotGroup("arms");
+  EXPECT_FALSE(window.isVisible());
+  manager->renameRobot("left", "r");
+}
+
 TEST_F(KinematicChainWindowsTest, theIconOfTheStepIsThatOfItsPartOfTheRobot)
 {
   QObject context;
