@@ -97,7 +97,9 @@ private:
   void valueChanged() override
   {
     const std::vector<T> values = copyOfValues();
-    for (size_t i = 0; i < std::min(values.size(), mControls.size()); ++i)
+    if (values.size() != mControls.size()) // as after an experiment has given back a shorter list
+      return propertiesChanged();
+    for (size_t i = 0; i < values.size(); ++i)
     {
       const QSignalBlocker blocker(mControls[i]);
       Entry<T>::show(*mControls[i], values[i]);

@@ -66,6 +66,25 @@ TEST(Editors, keepNumbersThatTheyCannotShowUntilUsersChangeThem)
   EXPECT_EQ(0.123456789, list->getValue()[0]);
 }
 
+// As an experiment does that has set more centers than its stimulus has dimensions.
+TEST(Editors, takeNumbersForAListThatHasBecomeShorterByReading)
+{
+  const boost::intrusive_ptr<aux::DoubleVectorParameter> list(
+    new aux::DoubleVectorParameter(nullptr, "list", {1, 2, 3}));
+  const boost::intrusive_ptr<aux::DoubleVectorParameter> own(new aux::DoubleVectorParameter(nullptr, "list", {4, 5}));
+  QWidget parent;
+  const QWidget* const editor = proc::aux::gui::makeEditorFor(list, false, &parent);
+  aux::ConfigurationNode node;
+  own->writeToNode(node);
+  list->readFromNode(node.front().second);
+  list->emitChangedSignal();
+  QCoreApplication::processEvents();
+  auto* const first = editor->findChild<QDoubleSpinBox*>();
+  first->selectAll();
+  typeKeys(first, "7\r");
+  EXPECT_EQ((std::vector<double>{7, 5}), list->getValue());
+}
+
 TEST(Editors, loseNoNumberThatIsSmallerThanTheLastDecimal)
 {
   struct Case
