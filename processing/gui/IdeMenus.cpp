@@ -236,6 +236,7 @@ void Ide::showExperimentDialog()
 {
   if (!mpExperimentDialog)
     mpExperimentDialog = std::make_unique<ExperimentDialog>(this);
+  mpExperimentDialog->updateGroup(); // Steps may have got another dimension.
   mpExperimentDialog->setWindowState(mpExperimentDialog->windowState() & ~Qt::WindowMinimized);
   mpExperimentDialog->show();
   mpExperimentDialog->raise();

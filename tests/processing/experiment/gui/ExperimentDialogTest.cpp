@@ -357,6 +357,28 @@ TEST_F(ExperimentDialogTest, findsElementsThatComeLater)
   }
 }
 
+TEST_F(ExperimentDialogTest, offersAValueForEachDimensionThatAStepHasGotMeanwhile)
+{
+  group()->create("lirka.processing.sources.GaussInput", "stimulus");
+  const auto stimulus = group()->getElement("stimulus");
+  const auto dimensionality = stimulus->getParameterAs<aux::UIntParameter>("dimensionality");
+  const auto centers = stimulus->getParameterAs<aux::DoubleVectorParameter>("centers");
+  dimensionality->setValue(1);
+  centers->setValue({7});
+  click("+");
+  click("Add Action");
+  choose("SetParameterValue");
+  choose("stimulus");
+  choose("centers");
+  dimensionality->setValue(2);
+  centers->setValue({3, 9});
+  dialog.updateGroup();
+  std::vector<double> values;
+  for (const auto* control : boxWith("centers")->parentWidget()->findChildren<QDoubleSpinBox*>())
+    values.push_back(control->value());
+  EXPECT_EQ((std::vector<double>{7, 9}), values);
+}
+
 // Building those of fifty trials takes seconds.
 TEST_F(ExperimentDialogTest, keepsItsPanelsWhenElementsAndSequencesCome)
 {
