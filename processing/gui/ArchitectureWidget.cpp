@@ -255,7 +255,13 @@ QWidget* ArchitectureWidget::readPlot(const ConfigurationNode& entry, int row, i
     plot->readConfiguration(partOf(entry, "plot configuration"));
   const bool hasLegend = isList && data.size() > 1;
   if (hasLegend)
+  {
     appendData(*plot, data, row, column);
+    connect(plot.get(), &PlotInterface::dataChanged, this, [row, column] {
+      reportError("Cell " + std::to_string(row) + ", " + std::to_string(column)
+                  + " shows only a part of its data while they do not fit into one plot.");
+    });
+  }
   const bool isNamed = !firstNode.empty();
   return isNamed && !hasLegend ? addTitle(plot.release(), first.title) : plot.release();
 }

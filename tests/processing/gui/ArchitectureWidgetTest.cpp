@@ -3,6 +3,7 @@
 #include "auxiliaries/gui/MultiPlotInterface.h"
 #include "tests/LogRecorder.h"
 #include "tests/processing/groups.h"
+#include "tests/waitWithEvents.h"
 
 #include <QApplication>
 #include <QGridLayout>
@@ -117,6 +118,20 @@ TEST_F(ArchitectureWidgetTest, plotsSeveralDataInOneCell)
   EXPECT_EQ("Cannot add data \"picture[OUTPUT].Gauss input\": multiplot refuses.", errors[0]);
   EXPECT_EQ("Cannot add more data to cell 0, 1: not a multi plot.", errors[1]);
   EXPECT_EQ(0, errors[2].rfind("Cannot open plot: ", 0));
+}
+
+TEST_F(ArchitectureWidgetTest, tellsWhenSeveralDataDoNotFitIntoOneCellAnyMore)
+{
+  read(R"({"data": ["value[OUTPUT].Gauss input", "other[OUTPUT].Gauss input"], "row": 1})");
+  dashboard.show();
+  for (const char* name : {"value", "other"})
+  {
+    root->getElement(name)->getParameterAs<aux::UIntParameter>("dimensionality")->setValue(2);
+    root->getElement(name)->getParameterAs<aux::UIntVectorParameter>("sizes")->setValue({5, 5});
+  }
+  EXPECT_TRUE(waitWithEvents([&] { return !log.errors().empty(); }));
+  EXPECT_EQ(std::vector<std::string>{"Cell 1, 0 shows only a part of its data while they do not fit into one plot."},
+            log.errors());
 }
 
 TEST_F(ArchitectureWidgetTest, showsTheTitlesOfPlotsWithoutALegend)
