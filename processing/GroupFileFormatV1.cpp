@@ -22,6 +22,7 @@
 #include "processing/elementNames.h"
 #include "processing/exceptions.h"
 #include "processing/expectSlot.h"
+#include "processing/keepParameterLinks.h"
 #include "processing/sinks/GroupSink.h"
 #include "processing/sources/GroupSource.h"
 
@@ -671,16 +672,13 @@ ElementPtr Reader::getLinkElement(const ConfigurationNode& node, const std::stri
 aux::ParameterPtr Reader::getLinkParameter(const ElementPtr& element, const ConfigurationNode& node,
                                            const std::string& key)
 {
-  try
-  {
-    return element && has(node, key) ? element->getParameter(textOf(node, key)) : nullptr;
-  }
-  catch (const aux::UnknownNameException&)
-  {
-    if (const std::string name = textOf(node, key); name != "(not set)")
-      warn("\"" + element->getName() + "\" has no parameter \"" + name + "\", which a parameter link names.");
+  if (!element || !has(node, key))
     return nullptr;
-  }
+  const std::string name = textOf(node, key);
+  const aux::ParameterPtr parameter = findParameter(element, name);
+  if (!parameter && name != "(not set)")
+    warn("\"" + element->getName() + "\" has no parameter \"" + name + "\", which a parameter link names.");
+  return parameter;
 }
 
 void Reader::readScripts(const ConfigurationNode& node)

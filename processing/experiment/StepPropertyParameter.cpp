@@ -6,6 +6,7 @@
 #include "auxiliaries/VectorParameter.h"
 #include "auxiliaries/stringFunctions.h"
 #include "processing/Connectable.h"
+#include "processing/keepParameterLinks.h"
 
 #include <algorithm>
 
@@ -165,18 +166,9 @@ void StepPropertyParameter::takeStoredValue()
 }
 
 aux::ParameterPtr StepPropertyParameter::getParameter() const
-try
 {
   const bool isParameter = mType == PARAMETER_VALUE || mType == PARAMETER;
-  return isParameter && isParameterSelected() ? getStep()->getParameter(mParameterPath) : aux::ParameterPtr();
-}
-catch (const aux::UnknownNameException&)
-{
-  return {};
-}
-catch (const aux::NotFoundException&)
-{
-  return {};
+  return isParameter && isParameterSelected() ? findParameter(getStep(), mParameterPath) : aux::ParameterPtr();
 }
 
 aux::ConstDataPtr StepPropertyParameter::getData() const

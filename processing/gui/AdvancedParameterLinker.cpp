@@ -4,6 +4,7 @@
 #include "auxiliaries/VectorParameter.h"
 #include "auxiliaries/lockedValue.h"
 #include "processing/auxiliaries/gui/Configurable.h"
+#include "processing/keepParameterLinks.h"
 #include "processing/undoRedo/commands/ChangeLink.h"
 
 #include <QComboBox>
@@ -265,11 +266,9 @@ AdvancedParameterLinker::End AdvancedParameterLinker::readEnd(const EndEdits& ed
     for (const ParameterPtr& parameter : end.element->getParameters())
       names.append(QString::fromStdString(parameter->getName()));
     offer(names, edits.parameter);
-    end.parameter = end.element->getParameter(edits.parameter->text().toStdString());
+    end.parameter = findParameter(end.element, edits.parameter->text().toStdString());
   }
   catch (const lirka::aux::InvalidNameException&) // no such element
-  {}
-  catch (const lirka::aux::UnknownNameException&) // no such parameter
   {}
   edits.parameter->setEnabled(end.element != nullptr);
   return end;

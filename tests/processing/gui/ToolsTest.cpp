@@ -402,6 +402,19 @@ TEST_F(ToolsTest, namesForLinksTakeThePlaceOfWhatIsNotSet)
   EXPECT_TRUE(edits[1]->isEnabled()) << "where the next Tab leads to";
 }
 
+TEST_F(ToolsTest, linksWaitForKernelsThatFieldsDoNotHaveYet)
+{
+  root->create("lirka.dynamics.NeuralField", "field");
+  gui::AdvancedParameterLinker linker(root, nullptr);
+  linker.show();
+  press(linker, "+");
+  const QList<QLineEdit*> edits = linker.findChildren<QLineEdit*>();
+  edits[0]->setText("field");
+  edits[1]->clear();
+  EXPECT_NO_THROW(typeKeys(edits[1], "lateral kernels[1].amplitude\r"));
+  EXPECT_TRUE(edits[1]->isEnabled());
+}
+
 TEST_F(ToolsTest, equationsOfLinksAreTypedLetterByLetter)
 {
   gui::AdvancedParameterLinker linker(root, nullptr);

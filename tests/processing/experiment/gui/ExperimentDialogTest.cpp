@@ -1,6 +1,7 @@
 #include "processing/gui/ExperimentDialog.h"
 
 #include "auxiliaries/CommandLineParser.h"
+#include "auxiliaries/ObjectListParameter.h"
 #include "auxiliaries/currentArchitectureFile.h"
 #include "devices/Robot.h"
 #include "devices/RobotManager.h"
@@ -377,6 +378,28 @@ TEST_F(ExperimentDialogTest, offersAValueForEachDimensionThatAStepHasGotMeanwhil
   for (const auto* control : boxWith("centers")->parentWidget()->findChildren<QDoubleSpinBox*>())
     values.push_back(control->value());
   EXPECT_EQ((std::vector<double>{7, 9}), values);
+}
+
+TEST_F(ExperimentDialogTest, waitsForAKernelThatUsersExchange)
+{
+  group()->create("lirka.dynamics.NeuralField", "field");
+  const auto kernels = boost::dynamic_pointer_cast<aux::ObjectListParameter>(
+    group()->getElement("field")->getParameter("lateral kernels"));
+  click("+");
+  click("Add Action");
+  choose("SetParameterValue");
+  choose("field");
+  choose("lateral kernels[0].amplitude");
+  const auto amplitude =
+    dialog.getExperiment()->getActionSequences().at(0)->getActions().at(0)->getParameterAs<StepPropertyParameter>(
+      "Step Parameter");
+  EXPECT_TRUE(amplitude->getParameter());
+  kernels->removeObject(0);
+  EXPECT_NO_THROW(dialog.updateGroup());
+  EXPECT_FALSE(amplitude->getParameter());
+  kernels->pushBack("lirka.aux.kernel.Box");
+  dialog.updateGroup();
+  EXPECT_TRUE(amplitude->getParameter());
 }
 
 // Building those of fifty trials takes seconds.
