@@ -23,6 +23,7 @@
 /// - So do the threads in which Qt scales pictures, and the one that waits for news from the display.
 /// - So does OpenCV's counter of those who hold a matrix: the last one frees what others have read.
 /// - OpenCV hands the parts of a matrix to threads that another library keeps.
+/// - It reads series of pictures by a library with threads of its own.
 /// - OpenCV's picture files bring a library that takes two locks of its own in both orders.
 /// - So does the lock under which Qt parts a parameter that a computation frees last from its kernel, which goes as
 /// well.
@@ -43,6 +44,7 @@ extern "C" const char* __tsan_default_suppressions()
          "race:cv::Mat::forEach_impl\n"
          "called_from_lib:libtbb.so.12\n"
          "deadlock:libgdal.so\n"
+         "race:libavutil.so\n"
          "deadlock:QOpenGLSharedResource\n"
          "race:swrast_dri.so\n"
          "deadlock:lirka::aux::conv::KernelList::setDimensionality\n";
