@@ -166,6 +166,8 @@ bool MatrixPlotDispatcher::plotAgain()
   mLeftOut = std::move(leftOut);
   if (!mLeftOut.empty())
     mWaiting.start(200, this);
+  if (getPlot())
+    appendLeftOut(); // else the owner would hear that some are missing just as they come back
   return mLeftOut.empty();
 }
 }

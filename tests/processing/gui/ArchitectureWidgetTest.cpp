@@ -124,12 +124,23 @@ TEST_F(ArchitectureWidgetTest, tellsWhenSeveralDataDoNotFitIntoOneCellAnyMore)
 {
   read(R"({"data": ["value[OUTPUT].Gauss input", "other[OUTPUT].Gauss input"], "row": 1})");
   dashboard.show();
-  for (const char* name : {"value", "other"})
-  {
-    root->getElement(name)->getParameterAs<aux::UIntParameter>("dimensionality")->setValue(2);
-    root->getElement(name)->getParameterAs<aux::UIntVectorParameter>("sizes")->setValue({5, 5});
-  }
+  const auto setSizes = [&](const std::vector<unsigned int>& sizes) {
+    for (const char* name : {"value", "other"})
+    {
+      root->getElement(name)->getParameterAs<aux::UIntParameter>("dimensionality")->setValue(sizes.size());
+      root->getElement(name)->getParameterAs<aux::UIntVectorParameter>("sizes")->setValue(sizes);
+    }
+  };
+  setSizes({5, 5});
   EXPECT_TRUE(waitWithEvents([&] { return !log.errors().empty(); }));
+  setSizes({5});
+  EXPECT_TRUE(waitWithEvents([&] {
+    bool isComplete = true; // also in the plots within others
+    for (const QWidget* widget : dashboard.findChildren<QWidget*>())
+      if (const auto* plot = dynamic_cast<const MultiPlotInterface*>(widget))
+        isComplete = isComplete && !plot->getDataTitleMap().empty();
+    return isComplete;
+  }));
   EXPECT_EQ(std::vector<std::string>{"Cell 1, 0 shows only a part of its data while they do not fit into one plot."},
             log.errors());
 }
