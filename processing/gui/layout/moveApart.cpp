@@ -10,7 +10,8 @@ namespace lirka::proc::gui::layout
 {
 namespace
 {
-constexpr double GAP = 20;
+/// Between two items. In a crowd it may be a little smaller, since the last pixels would push others to and fro.
+constexpr double GAP = 20, MOST_LOSS = 5;
 
 /// Slots stand beside their element, and many of them reach below it.
 QRectF areaWithSlots(const Element& item)
@@ -31,9 +32,8 @@ std::vector<QRectF> areasWithSlots(const std::vector<Element*>& items)
 }
 
 /// The shortest way that leads the second area out of the first.
-QPointF wayOut(const QRectF& first, const QRectF& second)
+QPointF wayOut(const QRectF& first, const QRectF& second, const QRectF& shared)
 {
-  const QRectF shared = first & second;
   const QPointF direction = second.center() - first.center();
   if (shared.width() < shared.height())
     return {direction.x() < 0 ? -shared.width() : shared.width(), 0};
@@ -43,9 +43,10 @@ QPointF wayOut(const QRectF& first, const QRectF& second)
 /// Both make room, so that what stands between two groups does not go to and fro. Returns whether there was need.
 bool moveApart(QRectF& first, QRectF& second)
 {
-  if (!first.intersects(second))
+  const QRectF shared = first & second;
+  if (std::min(shared.width(), shared.height()) <= MOST_LOSS)
     return false;
-  const QPointF way = wayOut(first, second) / 2;
+  const QPointF way = wayOut(first, second, shared) / 2;
   first.translate(-way);
   second.translate(way);
   return true;

@@ -856,6 +856,26 @@ TEST_F(SceneTest, hidesNoStepBehindAnotherThatMakesRoomForAGroup)
       EXPECT_FALSE(area(first).intersects(area(second))) << first << second;
 }
 
+TEST_F(SceneTest, keepsManyArrangedStepsCloseTogether)
+{
+  constexpr int COUNT = 200;
+  const auto nameOf = [](int i) { return "step " + std::to_string(i); };
+  for (int i = 0; i < COUNT; ++i)
+  {
+    root()->create("lirka.processing.steps.Sum", nameOf(i));
+    for (const int other : {1, 7})
+      if (i >= other)
+        root()->connectSlots(nameOf((i * 31 + other) % i) + ".sum", nameOf(i) + ".terms");
+  }
+  gui::AutoPositionStepsDialog dialog;
+  dialog.setGroup(rootItem);
+  dialog.findChild<QCheckBox*>()->setChecked(true);
+  QRectF area;
+  for (int i = 0; i < COUNT; ++i)
+    area |= item(nameOf(i))->sceneBoundingRect();
+  EXPECT_LT(area.width(), 4000);
+}
+
 TEST_F(SceneTest, staysWhereItIsWhenTheSceneGrows)
 {
   QApplication::processEvents();
