@@ -35,6 +35,10 @@ public:
     mExperiment->setName("run");
     mExperiment->setFileName(file("run.json"));
   }
+  /// As the editor does: the experiment's thread must not be the one that lets go of it last.
+  ~ExperimentTester() { mExperiment->stopExperiment(); }
+  ExperimentTester(const ExperimentTester&) = delete;
+  ExperimentTester& operator=(const ExperimentTester&) = delete;
 
   proc::experiment::Experiment* operator->() const { return mExperiment.get(); }
   std::string file(const std::string& name) const { return mFolder.filePath(name.c_str()).toStdString(); }
