@@ -3,9 +3,9 @@
 #include "auxiliaries/Log.h"
 #include "auxiliaries/ParameterDeclaration.h"
 #include "auxiliaries/ParameterTemplate.h"
-#include "auxiliaries/VectorParameter.h"
 #include "auxiliaries/stringFunctions.h"
 #include "processing/Connectable.h"
+#include "processing/experiment/combineLists.h"
 #include "processing/keepParameterLinks.h"
 
 #include <algorithm>
@@ -28,21 +28,6 @@ std::string textAt(const aux::ConfigurationNode& node, const char* key, const ch
 }
 
 std::string pathIn(const aux::ConfigurationNode& node) { return textAt(node, "parameter path", "Property"); }
-
-/// A list becomes longer with the dimensions of its step. Users cannot choose entries that the value lacks.
-template<class T> void addFurtherEntries(const aux::ParameterPtr& value, const aux::ParameterPtr& target)
-{
-  const auto list = boost::dynamic_pointer_cast<aux::VectorParameter<T>>(value);
-  const auto present = boost::dynamic_pointer_cast<aux::VectorParameter<T>>(target);
-  if (!list || !present)
-    return;
-  const std::vector<T> chosen = aux::lockedValue(list);
-  std::vector<T> entries = aux::lockedValue(present);
-  if (chosen.size() >= entries.size())
-    return;
-  std::copy(chosen.begin(), chosen.end(), entries.begin());
-  list->setValue(entries);
-}
 }
 
 void StepPropertyParameter::setType(PropertyType type)
@@ -109,8 +94,7 @@ void StepPropertyParameter::useStep()
   const aux::ParameterPtr target = getParameter();
   if (target && !(mCopy && target->canCopyFrom(mCopy)))
     updateParameterCopy();
-  addFurtherEntries<double>(mCopy, target);
-  addFurtherEntries<unsigned int>(mCopy, target);
+  combineLists(mCopy, target, mCopy); // Users cannot choose entries that the value lacks.
   emitChangedSignal();
 }
 

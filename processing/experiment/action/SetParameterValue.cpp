@@ -1,30 +1,12 @@
 #include "processing/experiment/action/SetParameterValue.h"
 
-#include "auxiliaries/VectorParameter.h"
 #include "processing/experiment/Experiment.h"
+#include "processing/experiment/combineLists.h"
 
 #include <iostream>
 
 namespace lirka::proc::experiment::action
 {
-namespace
-{
-/// A list may have become longer since users chose the value for it: its further entries stay.
-template<class T> bool copyList(const aux::ParameterPtr& value, const aux::ParameterPtr& target)
-{
-  const auto from = boost::dynamic_pointer_cast<aux::VectorParameter<T>>(value);
-  const auto to = boost::dynamic_pointer_cast<aux::VectorParameter<T>>(target);
-  if (!from || !to)
-    return false;
-  std::vector<T> entries = aux::lockedValue(from);
-  const std::vector<T> present = aux::lockedValue(to);
-  if (entries.size() < present.size())
-    entries.insert(entries.end(), present.begin() + entries.size(), present.end());
-  to->setValue(entries);
-  return true;
-}
-}
-
 void SetParameterValue::preExperiment()
 {
   if (!mStepParameter->isParameterSelected())
@@ -63,7 +45,7 @@ void SetParameterValue::run()
   if (!target || !value)
     return mStepParameter->warnOfMissingValue();
   change(target, [&] {
-    if (!copyList<double>(value, target) && !copyList<unsigned int>(value, target))
+    if (!combineLists(value, target, target))
       target->copyValueFrom(value);
     if (aux::lockedValue(mAppendsInfo))
       appendExperimentInfo(target);
