@@ -125,6 +125,7 @@ void Ide::followGroup()
   connect(group, &proc::Group::setSimulationControlsEnabled, this, &Ide::setSimulationControlsEnabled);
   connect(group, &proc::Group::triggerableStateCountsChanged, this,
           mRelay.latest([this] { triggerableStateCountsChanged(); }), Qt::DirectConnection);
+  mAreControlsEnabled = true; // A reset of the former group may have disabled them, and cannot tell of its end.
   setRunning(mGroup->getGroup()->isAnyTriggerRunning());
   triggerableStateCountsChanged();
 }

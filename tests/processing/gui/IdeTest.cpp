@@ -778,6 +778,30 @@ TEST_F(IdeTest, leavesTheRobotsOfTheFormerArchitectureBehind)
   EXPECT_TRUE(manager->getRobot("new robot")->listComponentSlots().empty());
 }
 
+namespace
+{
+/// Takes its time for a reset, like a camera that is looked for.
+class Slow : public Step
+{
+public:
+  Slow() : Step(false) {}
+
+private:
+  void compute(const Arguments&) override {}
+  void reset() override { std::this_thread::sleep_for(std::chrono::milliseconds(300)); }
+};
+[[maybe_unused]] const bool isSlowDeclared = declareElement<Slow>({"test.Slow", "", "", ""});
+}
+
+TEST_F(IdeTest, canBeControlledAlthoughTheFormerArchitectureWasStillBeingReset)
+{
+  scene()->getRootGroup()->getGroup()->create("test.Slow", "slow");
+  trigger("Reset simulation");
+  ASSERT_TRUE(waitWithEvents([&] { return !find("Undo")->isEnabled(); }));
+  window.loadFile(file);
+  EXPECT_TRUE(find("Undo")->isEnabled());
+}
+
 TEST_F(IdeTest, controlsTheThreadsOfEachArchitecture)
 {
   trigger("Thread control...");
