@@ -47,12 +47,14 @@ void FindDialog::searchStringChanged(const QString& text)
   mStatus->clear();
   mpFindNext->setEnabled(!text.isEmpty());
   highlight("");
+  mResults.clear();
   mNext = 0;
 }
 
 void FindDialog::search()
 {
   mResults.clear();
+  mNext = 0;
   const Scene& scene = *mView->getScene();
   const auto isShown = [&](const ConstElementPtr& element) { // unlike connectors, and threads most of the time
     const Element* const item = scene.getGraphicsItemFor(element);
@@ -66,15 +68,17 @@ void FindDialog::search()
 
 void FindDialog::findNext()
 {
-  if (mNext == 0) // Each round takes the elements that are there by then.
+  // Users may have renamed or deleted some, or opened another architecture.
+  while (mNext < mResults.size() && !mView->getScene()->getElementByFullPath(mResults[mNext]))
+    ++mNext;
+  if (mNext == mResults.size()) // Each round takes the elements that are there by then.
     search();
   if (mResults.empty())
   {
     mStatus->setText("No element found!");
     return highlight("");
   }
-  highlight(mResults[mNext]);
-  mNext = (mNext + 1) % mResults.size();
+  highlight(mResults[mNext++]);
 }
 
 void FindDialog::highlight(const std::string& path)

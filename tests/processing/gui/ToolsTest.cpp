@@ -595,6 +595,18 @@ TEST_F(ToolsTest, findingMarksAStepNoLongerThanTheDialogIsOpen)
   EXPECT_EQ(gui::GraphicsBase::HIGHLIGHT_NONE, item.getHighlightMode());
 }
 
+TEST_F(ToolsTest, findingGoesOnWithWhatIsThere)
+{
+  for (const char* name : {"first sum", "second sum", "third sum"})
+    root->create("lirka.processing.steps.Sum", name);
+  gui::FindDialog dialog(nullptr, &view);
+  typeKeys(dialog.findChild<QLineEdit*>(), "sum");
+  press(dialog, "Find next");
+  root->getElement(GroupPath("second sum"))->setName("2nd sum");
+  press(dialog, "Find next");
+  EXPECT_EQ(1, view.getScene()->selectedItems().size());
+}
+
 TEST_F(ToolsTest, findingLeavesThePlaceFreeWhereResultsAppear)
 {
   view.resize(700, 400);
