@@ -69,7 +69,13 @@ void Ide::buildTools(QMenu* menu)
        false,
        [this] { return new ArchitectureConsistencyCheck(mpProcessingDrawer); },
        &give<ArchitectureConsistencyCheck>});
-  add({"Undo History", "undo redo stack", ":/menus/undo.svg", {}, false, [] { return new QUndoView(pUndoStack); }});
+  add({"Undo History", "undo redo stack", ":/menus/undo.svg", {}, false, [this] {
+         auto* const history = new QUndoView(pUndoStack);
+         const auto update = [=] { history->setEnabled(mpActionUndo->isEnabled()); }; // not while an experiment runs
+         connect(mpActionUndo, &QAction::changed, history, update);
+         update();
+         return history;
+       }});
 }
 
 void Ide::showTool(OpenableDialog& tool)

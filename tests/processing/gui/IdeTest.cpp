@@ -81,6 +81,7 @@
 #include <QTimer>
 #include <QToolBar>
 #include <QTreeWidget>
+#include <QUndoView>
 #include <fstream>
 #include <future>
 #include <gtest/gtest.h>
@@ -1601,6 +1602,19 @@ TEST_F(IdeTest, hidesThePageForCodeWithoutASelectedElement)
   EXPECT_TRUE(view->getCodeWidget()->isVisible());
   scene()->selectNone();
   EXPECT_FALSE(view->getCodeWidget()->isVisible());
+}
+
+TEST_F(IdeTest, leavesTheHistoryAloneWhileAnExperimentRuns) // whose trials end with the values from before
+{
+  trigger("Undo History...");
+  const auto* const history = window.findChild<QUndoView*>();
+  EXPECT_TRUE(history->isEnabled());
+  trigger("Experiments...");
+  experiment::Experiment* const experiment = experiment::supervisor()->getExperiment();
+  experiment->startExperiment();
+  EXPECT_TRUE(waitWithEvents([&] { return !history->isEnabled(); }));
+  experiment->stopExperiment();
+  EXPECT_TRUE(waitWithEvents([&] { return history->isEnabled(); }));
 }
 
 TEST_F(IdeTest, endsARunningExperimentBeforeItSavesAndCloses)
