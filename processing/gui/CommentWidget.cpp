@@ -22,15 +22,18 @@ CommentWidget::CommentWidget(QWidget* parent) : QWidget(parent), mName(makeHeadl
 
 void CommentWidget::setConnectable(const ConnectablePtr& connectable, bool isReadOnly)
 {
+  followName(mConnectable, connectable, this, &CommentWidget::showName);
   mConnectable = connectable;
   mText->setReadOnly(isReadOnly);
-  mName->setText(connectable ? QString::fromStdString(connectable->getName()) : "");
   mText->setVisible(connectable != nullptr);
+  showName();
   showComment();
   mRelay.dropConnections();
   if (connectable)
     mRelay.keep(connectable->connectToCommentChangedSignal(mRelay.latest([this] { showComment(); })));
 }
+
+void CommentWidget::showName() { mName->setText(mConnectable ? QString::fromStdString(mConnectable->getName()) : ""); }
 
 void CommentWidget::showComment()
 {
@@ -38,12 +41,6 @@ void CommentWidget::showComment()
   const QSignalBlocker blocker(mText);
   if (mText->toPlainText() != comment) // else the cursor would jump while users write
     mText->setPlainText(comment);
-}
-
-void CommentWidget::showEvent(QShowEvent* event)
-{
-  QWidget::showEvent(event);
-  setConnectable(mConnectable, mText->isReadOnly());
 }
 
 void CommentWidget::updateCommentString()

@@ -32,11 +32,8 @@ public:
   void setConnectable(const ConnectablePtr& connectable, bool isReadOnly);
   void clear() { setConnectable(ConnectablePtr(), false); }
 
-protected:
-  /// The name may have changed on another page.
-  void showEvent(QShowEvent* event) override;
-
 private:
+  void showName();
   void showComment();
   void updateCommentString();
 

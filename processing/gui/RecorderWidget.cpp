@@ -93,6 +93,7 @@ RecorderWidget::RecorderWidget(QWidget* parent) : QWidget(parent)
 void RecorderWidget::setConnectable(const ConnectablePtr& connectable)
 {
   mRelay.dropConnections();
+  followName(mConnectable, connectable, this, &RecorderWidget::showData);
   mConnectable = connectable;
   showData();
   if (!connectable)
@@ -120,12 +121,6 @@ void RecorderWidget::showData()
   addSlots(DataRole::BUFFER);
   addSlots(DataRole::OUTPUT);
   layout()->addWidget(mPage);
-}
-
-void RecorderWidget::showEvent(QShowEvent* event)
-{
-  QWidget::showEvent(event);
-  showData();
 }
 
 void RecorderWidget::addSlots(unsigned int role)

@@ -25,10 +25,6 @@ Q_SIGNALS:
   void stepRegisteredinRecorder();
   void settingsChanged();
 
-protected:
-  /// Names may have changed on the other pages.
-  void showEvent(QShowEvent* event) override;
-
 private:
   void showData();
   void addSlots(unsigned int role);

@@ -1513,6 +1513,19 @@ TEST_F(IdeTest, recordsStepsUnderTheirPresentNames)
   recorder->clear();
 }
 
+TEST_F(IdeTest, tellsTheNameOfWhatUsersRecordOrCommentOnAfterAnUndo)
+{
+  gui::Element* const field = scene()->getElementByFullPath("decision");
+  field->setSelected(true);
+  for (const std::string name : {"renamed", "decision"})
+  {
+    field->getElement()->setName(name);
+    for (const QWidget* pane : std::initializer_list<QWidget*>{window.findChild<gui::CommentWidget*>(),
+                                                               window.findChild<gui::RecorderWidget*>()})
+      EXPECT_EQ(name, pane->findChild<QLabel*>()->text().toStdString());
+  }
+}
+
 TEST_F(IdeTest, takesBackWhatUsersChooseToRecord)
 {
   scene()->getElementByFullPath("decision")->setSelected(true);
