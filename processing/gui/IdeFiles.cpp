@@ -350,8 +350,8 @@ void Ide::showProblems(const QString& title, const QString& explanation, const s
   text->setWordWrap(true);
   auto* const list = new QListWidget; // since large architectures have more of them than a screen has lines
   list->setWordWrap(true);
-  for (const std::string& problem : problems)
-    list->addItem(QString::fromStdString(problem));
+  for (const std::string& problem : problems) // The toolkit centers some in more room than they get.
+    (new QListWidgetItem(QString::fromStdString(problem), list))->setTextAlignment(Qt::AlignTop);
   auto* const buttons = new QDialogButtonBox(QDialogButtonBox::Ok);
   connect(buttons, &QDialogButtonBox::accepted, &dialog, &QDialog::accept);
   auto* const layout = new QVBoxLayout(&dialog);

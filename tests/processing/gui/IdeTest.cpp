@@ -67,6 +67,7 @@
 #include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
+#include <QListWidget>
 #include <QMenu>
 #include <QMessageBox>
 #include <QMouseEvent>
@@ -312,6 +313,32 @@ TEST_F(IdeTest, keepsStepsWhoseClassIsMissing)
   EXPECT_EQ(connections, root()->getDataConnections().size());
   EXPECT_EQ(lines, gui::describeLines(*scene()));
   EXPECT_EQ(1u, root()->getScripts().size());
+}
+
+TEST_F(IdeTest, keepsTheProblemsOfAFileApartWhereverTheirTextsWrap)
+{
+  QFile broken(folder.path() + "/broken.json");
+  ASSERT_TRUE(broken.open(QIODevice::WriteOnly));
+  broken.write(R"({"meta": {"format": "1"}, "steps": {"lirka.processing.VideoSink": {"name": "VideoSink"},
+    "lirka.dynamics.CSVToPhoneme": {"name": "CSVToPhoneme"}, "lirka.processing.Projection": {"name": "Projection"}}})");
+  broken.close();
+  QTimer::singleShot(0, [] {
+    auto& dialog = dynamic_cast<QDialog&>(*QApplication::activeModalWidget());
+    auto* const list = dialog.findChild<QListWidget*>();
+    for (int width = 400; width < 500; width += 10)
+    {
+      list->resize(width, 260);
+      list->doItemsLayout();
+      const QImage shown = list->viewport()->grab().toImage();
+      const int end = list->visualItemRect(list->item(2)).top() - 1;
+      int inked = 0;
+      for (int x = 1; x < shown.width(); ++x)
+        inked += shown.pixel(x, end) != shown.pixel(0, end);
+      EXPECT_EQ(0, inked) << "The second text reaches into the third in a list of this width: " << width;
+    }
+    dialog.accept();
+  });
+  window.loadFile(broken.fileName());
 }
 
 TEST_F(IdeTest, asksBeforeItReplacesWhatAnotherProgramHasWritten)
