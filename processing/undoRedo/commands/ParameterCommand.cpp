@@ -1,6 +1,7 @@
 #include "processing/undoRedo/commands/ParameterCommand.h"
 
 #include "auxiliaries/NamedConfigurable.h"
+#include "processing/gui/CouplingCollection.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Scene.h"
 #include "processing/gui/Settings.h"
@@ -153,9 +154,12 @@ void ParameterCommand::restore(proc::Element& element, const ParameterSnapshot& 
 
 void ParameterCommand::select(gui::Element& owner) const
 {
-  if (!owner.scene() || (owner.isSelected() && scene()->selectedItems().size() == 1))
+  const auto* const connectable = dynamic_cast<const gui::Connectable*>(&owner);
+  gui::CouplingCollection* const line = connectable ? connectable->getCollection() : nullptr;
+  QGraphicsItem& item = line ? static_cast<QGraphicsItem&>(*line) : owner; // The line hides it.
+  if (!item.scene() || (item.isSelected() && scene()->selectedItems().size() == 1))
     return;
   scene()->selectNone();
-  owner.setSelected(true);
+  item.setSelected(true);
 }
 }

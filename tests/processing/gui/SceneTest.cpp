@@ -2978,6 +2978,18 @@ TEST_F(HiddenElementsTest, areFoundInTheirLine)
   EXPECT_TRUE(line()->isSelected());
 }
 
+TEST_F(HiddenElementsTest, areShownByTheirLineWhenAnEditIsTakenBack)
+{
+  connectAll();
+  const auto gain = item("first")->getElement()->getParameterAs<lirka::aux::DoubleParameter>("gain factor");
+  undoRedo::commands::ChangeParameterValue<double, lirka::aux::DoubleParameter> edit(*gain, 1, 3, scene());
+  edit.redo();
+  line()->setSelected(true);
+  edit.undo();
+  ASSERT_TRUE(line());
+  EXPECT_TRUE(line()->isSelected()) << "Its parameters would vanish from the pane.";
+}
+
 TEST_F(HiddenElementsTest, changeNothingByBeingHidden)
 {
   connectAll();
