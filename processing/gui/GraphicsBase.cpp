@@ -429,6 +429,7 @@ void GraphicsBase::readConfiguration(const lirka::aux::ConfigurationNode& node)
   prepareGeometryChange(); // The size is among the parameters.
   Configurable::readConfiguration(node);
   setStoredPos(QPointF(node.get("positionX", 0.0), node.get("positionY", 0.0)));
+  tellPlace(); // also when it lay there before the containers that show it knew of it
 }
 
 void GraphicsBase::writeConfiguration(lirka::aux::ConfigurationNode& node) const

@@ -3271,6 +3271,21 @@ TEST_F(SceneTest, showsLinesInGroupsThatComeIntoAContainer)
     EXPECT_TRUE(shown->findLine("outer.inner", "cue.Gauss input", "other.terms"));
 }
 
+TEST_F(SceneTest, showsThreadsOfCopiedGroupsInAContainerWhereTheyLie)
+{
+  root()->create("lirka.processing.Group", "outer");
+  const auto outer = root()->getElementAs<Group>(GroupPath("outer"));
+  outer->create("lirka.processing.Group", "inner");
+  outer->getElementAs<Group>(GroupPath("inner"))->create("lirka.processing.LoopedTrigger", "thread");
+  const QPointF place(70, 40);
+  scene()->getElementByFullPath("outer.inner.thread")->setPos(place);
+  gui::GroupContainerItem* const container = openContainer("outer");
+  item("outer.inner")->setSelected(true);
+  undoRedo::push(std::make_unique<undoRedo::commands::Paste>(gui::copySelection(*scene()), outer, QPointF(), scene()));
+  for (const gui::Scene* const shown : {scene(), container->getGroupWidget()->getGroup()->getScene()})
+    EXPECT_EQ(place, shown->getElementByFullPath("outer.inner 2.thread")->pos());
+}
+
 TEST_F(SceneTest, callsNoArchitectureChangedWhereUsersOnlyLookAtAGroupInAContainer)
 {
   createInnerGroup();
