@@ -39,7 +39,7 @@ LoopedTrigger::LoopedTrigger(unit::Time stepSize, const std::string& name)
   connect(LoopedThread::getParameter("name").get(), &aux::Parameter::valueChanged, this, &LoopedTrigger::onNameChanged);
   connectToStartSignal([this] { prepareStart(); });
   connectToQuitSignal([this] { processQuit(); });
-  connectToQuitSignal([this] { updateEditableStepSize(aux::globalClock()->getLoopMode()); });
+  connectToQuitSignal([this] { updateEditableParameters(aux::globalClock()->getLoopMode()); });
 }
 
 LoopedTrigger::~LoopedTrigger()
@@ -184,7 +184,7 @@ void LoopedTrigger::startHasFailed()
 {
   LoopedThread::startHasFailed();
   processQuit();
-  updateEditableStepSize(aux::globalClock()->getLoopMode());
+  updateEditableParameters(aux::globalClock()->getLoopMode());
 }
 
 bool LoopedTrigger::isActive() const { return mLead->isActive(); }
@@ -265,20 +265,21 @@ void LoopedTrigger::configurationLoaded()
   mLastStepSizeManagement = usesDefaultCPUStepSize();
   LoopedThread::configurationLoaded();
   if (!isRunning())
-    updateEditableStepSize(aux::globalClock()->getLoopMode());
+    updateEditableParameters(aux::globalClock()->getLoopMode());
 }
 
-void LoopedTrigger::updateEditableStepSize(unsigned int mode)
+void LoopedTrigger::updateEditableParameters(unsigned int mode)
 {
   const bool isPaced = mode == aux::LoopMode::RealTime || mode == aux::LoopMode::Fixed
                        || mode == aux::LoopMode::FixedAdaptive || mode == aux::LoopMode::RealDT;
   useDefaultParameter().setConstant(!isPaced);
   LoopedThread::getParameter("step size")->setConstant(!isPaced || usesDefaultCPUStepSize());
+  mStartWithAll->setConstant(mode == aux::LoopMode::FakeDT); // which steps all together, whatever users choose here
 }
 
 void LoopedTrigger::processSimulationModeChange(unsigned int mode)
 {
-  updateEditableStepSize(mode);
+  updateEditableParameters(mode);
   LoopedThread::getParameterAs<aux::EnumParameter>("loop mode")->setValue(mode, true);
 }
 

@@ -64,8 +64,8 @@ private:
   void removeListener(Triggerable* listener) override;
   aux::BoolParameter& useDefaultParameter() const;
   bool usesDefaultCPUStepSize() const;
-  /// The step size is for users to set while it paces the trigger and is not the default one.
-  void updateEditableStepSize(unsigned int mode);
+  /// Users set what has an effect: the step size while it paces the trigger and is not the default one, for example.
+  void updateEditableParameters(unsigned int mode);
   void processSimulationModeChange(unsigned int mode);
   void processDefaultStepSizeChange(unit::Time stepSize);
   void processSimulationStepSizeChanged(unit::Time stepSize);

@@ -353,6 +353,23 @@ TEST(LoopedTrigger, keepsAStepSizeOfItsOwn)
   clock->setLoopMode(aux::LoopMode::FakeDT);
 }
 
+TEST(LoopedTrigger, letsUsersKeepItFromStartingWithAllWhereThatIsPossible)
+{
+  const GroupPtr root = boost::make_shared<Group>();
+  root->create("lirka.processing.LoopedTrigger", "thread");
+  const auto thread = root->getElementAs<LoopedTrigger>("thread");
+  const auto startsWithAll = thread->LoopedThread::getParameterAs<aux::BoolParameter>("start with all");
+  startsWithAll->setValue(false);
+  for (const unsigned int mode : {aux::LoopMode::RealDT, aux::LoopMode::FakeDT})
+  {
+    root->setLoopMode(mode);
+    root->startTriggers(true);
+    const bool hasStarted = waitFor([&] { return thread->isActive(); }, mode == aux::LoopMode::FakeDT ? 10000 : 50);
+    EXPECT_EQ(hasStarted, startsWithAll->isConstant()) << mode;
+    root->stopTriggers(true);
+  }
+}
+
 TEST(LoopedTrigger, beginsWithTheStepSizesThatItFollows)
 {
   const auto clock = aux::globalClock();
