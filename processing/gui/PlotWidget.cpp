@@ -263,12 +263,23 @@ void PlotWidget::end(LabeledPlot* plot)
   }
 }
 
+/// Each new plot goes on with the settings that users have chosen for all of them.
 void PlotWidget::separate(LabeledPlot* plot)
 {
   const std::vector<LabeledPlot::Shown> shown = plot->getShown();
+  const std::string plotClass = plot->getPlotClass();
+  lirka::aux::ConfigurationNode settings;
+  if (plot->getPlot())
+    plot->getPlot()->writeConfiguration(settings);
   end(plot);
   for (const auto& [data, title, entry] : shown)
+  {
+    const size_t count = mPlots.size();
     add(data, title, entry);
+    const LabeledPlot* const own = findPlotOf(entry, data);
+    if (mPlots.size() > count && own->getPlot() && own->getPlotClass() == plotClass)
+      own->getPlot()->readConfiguration(settings);
+  }
 }
 
 /// Files list no texts that stand in for plots.

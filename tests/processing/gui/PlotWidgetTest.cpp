@@ -122,9 +122,18 @@ TEST_F(PlotWidgetTest, showsLinesApartOnceTheyArePictures)
   root()->connectSlots("other.Gauss input", "sum.terms");
   gui::PlotWidget window(item("sum")->getConnectable(), {boost::make_shared<PlotData>(DataRole::INPUT, "terms")});
   window.show();
-  EXPECT_EQ(1, plotsIn(window).size());
+  ASSERT_EQ(1, plotsIn(window).size());
+  lirka::aux::ConfigurationNode settings;
+  settings.put("autoscaling", false);
+  plotsIn(window).front()->getPlot()->readConfiguration(settings);
   setHeight(50);
   EXPECT_TRUE(waitWithEvents([&] { return plotsIn(window).size() == 2; }));
+  setHeight(1);
+  for (const gui::LabeledPlot* plot : plotsIn(window))
+  {
+    plot->getPlot()->writeConfiguration(settings = {});
+    EXPECT_FALSE(settings.get("autoscaling", true)) << "Users have chosen it for both lines.";
+  }
 }
 
 TEST_F(PlotWidgetTest, showsLinesApartInPlotsThatTakeOnlyOne)
