@@ -50,6 +50,9 @@ void IgnoreLocaleDoubleSpinBox::stepBy(int steps)
 
 QString IgnoreLocaleDoubleSpinBox::textFromValue(double value) const
 {
+  constexpr double TOO_LONG = 1e18; // for any box, as most limits are, whose hundreds of digits also take long to find
+  if (std::abs(value) >= TOO_LONG)
+    return locale().toString(value, 'e', QLocale::FloatingPointShortest);
   const char format = isLostBy(rounded(value, mShownDecimals), value) ? 'g' : 'f';
   return locale().toString(value, format, mShownDecimals).remove(locale().groupSeparator());
 }

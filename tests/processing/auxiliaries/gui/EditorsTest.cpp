@@ -85,7 +85,7 @@ TEST(Editors, takeNumbersForAListThatHasBecomeShorterByReading)
   EXPECT_EQ((std::vector<double>{7, 5}), list->getValue());
 }
 
-TEST(Editors, loseNoNumberThatIsSmallerThanTheLastDecimal)
+TEST(Editors, showNumbersThatNeedAnExponent)
 {
   struct Case
   {
@@ -105,6 +105,7 @@ TEST(Editors, loseNoNumberThatIsSmallerThanTheLastDecimal)
                             {"0.00000025", "2.5e-07", 2.5e-7},
                             {"0.25", "0.250000", 0.25},
                             {"0.12345678", "0.123457", 0.12345678},
+                            {"-1.25e30", "-1.25e+30", -1.25e30},
                             {"0", "0.000000", 0}})
   {
     type(*numberBox, typed.text);
