@@ -8,6 +8,7 @@
 #include <QComboBox>
 #include <QDropEvent>
 #include <QListWidget>
+#include <QPainter>
 #include <QPushButton>
 #include <QScrollBar>
 
@@ -22,11 +23,22 @@ public:
     setDragDropMode(InternalMove);
     setDefaultDropAction(Qt::MoveAction);
     setAlternatingRowColors(true);
-    setStyleSheet("QListWidget { background-color: rgb(230,230,210); alternate-background-color: rgb(200,200,180); "
-                  "selection-background-color: rgb(240,210,210); }");
   }
 
 private:
+  // Colours by a style sheet would reach every control in the rows, which takes seconds where there are many trials.
+  QStyleOptionViewItem viewOptions() const override
+  {
+    QStyleOptionViewItem options = QListWidget::viewOptions();
+    options.palette.setColor(QPalette::AlternateBase, {200, 200, 180});
+    options.palette.setColor(QPalette::Highlight, {240, 210, 210});
+    return options;
+  }
+  void paintEvent(QPaintEvent* event) override
+  {
+    QPainter(viewport()).fillRect(event->rect(), {230, 230, 210});
+    QListWidget::paintEvent(event);
+  }
   void dragEnterEvent(QDragEnterEvent* event) override
   {
     QListWidget::dragEnterEvent(event);
