@@ -182,11 +182,11 @@ void PropertyPane::appendObjects(const lirka::aux::ParameterPtr& parameter)
   const auto list = boost::dynamic_pointer_cast<lirka::aux::ObjectListParameter>(parameter);
   for (size_t i = 0; list && i < list->size(); ++i)
   {
-    const int heading = rowCount();
-    append(list->getName() + "[" + std::to_string(i) + "]", list->getConfigurableChild(i));
-    auto* const layout = new QHBoxLayout(cellWidget(heading, 0));
+    addHeadingRow(list->getName() + "[" + std::to_string(i) + "]");
+    auto* const layout = new QHBoxLayout(cellWidget(rowCount() - 1, 0));
     layout->setContentsMargins(0, 0, 0, 0);
-    layout->addWidget(makeRemoveButton(list, i), 0, Qt::AlignRight);
+    layout->addWidget(makeRemoveButton(list, i), 0, Qt::AlignRight); // first, since the Tab key goes in this order
+    append("", list->getConfigurableChild(i));
   }
 }
 }

@@ -91,3 +91,21 @@ TEST(PropertyPane, followsListsOfObjectsAndKeepsItsPlace)
   EXPECT_TRUE(waitWithEvents([&] { return !findLabel(pane, "lateral kernels[1]"); }));
   EXPECT_EQ(1, kernels->size());
 }
+
+TEST(PropertyPane, leadsTheKeyboardFromRowToRow)
+{
+  const LogRecorder log;
+  const proc::ElementPtr field(
+    aux::Singleton<proc::ElementFactory>::getInstance()->allocate("lirka.dynamics.NeuralField"));
+  field->postConstructor();
+  proc::gui::PropertyPane pane;
+  pane.display(field);
+  std::vector<int> reached;
+  for (const QWidget* next = pane.nextInFocusChain(); next != &pane; next = next->nextInFocusChain())
+    for (int row = 0; next->focusPolicy() != Qt::NoFocus && row < pane.rowCount(); ++row)
+      for (const int column : {0, 1})
+        if (const QWidget* const cell = pane.cellWidget(row, column); cell && cell->isAncestorOf(next))
+          reached.push_back(row);
+  EXPECT_LT(10, reached.size());
+  EXPECT_TRUE(std::is_sorted(reached.begin(), reached.end())) << "The button that removes a kernel stands above it.";
+}
