@@ -184,9 +184,13 @@ private:
     mViewer->awaitPicture();
     if (aux::lockedValue(mPairCount) == 0)
       return;
-    reset();                 // finds the places in this picture
-    mViewer->awaitPicture(); // which comes after that
+    publish();               // Other steps may look for the pixels in this picture,
+    reset();                 // which finds the places under them
+    mViewer->awaitPicture(); // before the next one,
+    publish();               // and arms may reach for these at once.
   }
+
+  void publish() { Step::onTrigger(ArgumentsPtr(), TriggerPtr()); }
 
   /// In batch mode, a hundred cycles would see the same picture.
   void onTrigger(ArgumentsPtr arguments, TriggerPtr trigger) override

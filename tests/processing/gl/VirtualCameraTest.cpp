@@ -7,7 +7,7 @@
 #include "auxiliaries/gl/GlobalScene.h"
 #include "auxiliaries/gui/SceneControl.h"
 #include "auxiliaries/gui/Viewer.h"
-#include "tests/processing/StepTester.h"
+#include "tests/processing/groups.h"
 #include "tests/waitFor.h"
 
 #include <QAction>
@@ -85,6 +85,14 @@ protected:
       mCamera.trigger();
       return condition();
     });
+  }
+
+  /// On a thread of its own, as triggers do.
+  static void start(proc::Step& camera)
+  {
+    const std::future<void> end = std::async(std::launch::async, [&] { camera.callOnStart(); });
+    while (end.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
+      QCoreApplication::processEvents();
   }
 
   /// Whether the blue block is in the middle of a picture of this size.
@@ -215,10 +223,50 @@ TEST_F(VirtualCameraTest, beginsWithThePlacesThatAreUnderPixelsWhenItIsStarted)
   const auto distance = [&] { return cv::norm(mCamera.output("trafo1")); };
   ASSERT_TRUE(film([&] { return std::abs(distance() - .4) < .03; })) << "on top of the block";
   mBlock->setVisibility(false);
-  const std::future<void> start = std::async(std::launch::async, [&] { mCamera->callOnStart(); });
-  while (start.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
-    QCoreApplication::processEvents();
+  start(*mCamera.as<proc::Step>());
   EXPECT_NEAR(.48, distance(), .03) << "on the floor";
+}
+
+TEST_F(VirtualCameraTest, beginsWithThePlaceOfWhatOtherStepsFindInItsFirstPicture)
+{
+  const proc::GroupPtr group = read(R"json({
+    "meta": { "format": "1" },
+    "steps": {
+      "lirka.processing.sources.VirtualCamera": {
+        "name": "camera", "camera position": ["0", "0", "3"], "camera vertical": ["-1.5708"],
+        "provide pixel to world transformation input/output pairs": "1"
+      },
+      "lirka.processing.steps.MatrixTypeConverter": { "name": "numbers" },
+      "lirka.processing.steps.ChannelSplit": { "name": "colours" },
+      "lirka.processing.SubtractElementwise": { "name": "blueness" },
+      "lirka.processing.Transpose": { "name": "columns first" },
+      "lirka.processing.steps.PositionOfMaximum": { "name": "block" },
+      "lirka.processing.StaticGain": { "name": "way there" }
+    },
+    "connections": [
+      { "source": "camera.Image Matrix (RGB)", "target": "numbers.matrix" },
+      { "source": "numbers.converted matrix", "target": "colours.three channel input" },
+      { "source": "colours.channel 1", "target": "blueness.minuend" },
+      { "source": "colours.channel 2", "target": "blueness.subtrahend" },
+      { "source": "blueness.result", "target": "columns first.matrix" },
+      { "source": "columns first.transposed", "target": "block.input" },
+      { "source": "block.output", "target": "camera.trafo1 in" },
+      { "source": "camera.trafo1", "target": "way there.input" }
+    ]
+  })json");
+  const proc::StepPtr camera = stepOf(group, "camera"), way = stepOf(group, "way there");
+  const auto distance = [&] {
+    return cv::norm(boost::dynamic_pointer_cast<const aux::MatData>(way->getOutput("output"))->getData());
+  };
+  mBlock->setVisibility(false);
+  ASSERT_TRUE(film([&] {
+    camera->onTrigger(proc::ArgumentsPtr(), proc::TriggerPtr());
+    return distance() > 1.5;
+  }))
+    << "in the first corner, since there is nothing to find";
+  mBlock->setVisibility(true);
+  start(*camera);
+  EXPECT_LT(distance(), 1);
 }
 
 class VirtualCameraEditorTest : public ::testing::Test
