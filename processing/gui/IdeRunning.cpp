@@ -236,6 +236,7 @@ void Ide::toggleRecorder(bool isRecording)
   if (!isRecording)
   {
     recorder()->stop();
+    recorderDataAddedOrRemoved();    // Users may have deleted meanwhile what was recorded.
     return mGroup->nameRecordings(); // Users may have saved it under another name meanwhile.
   }
   try

@@ -1508,6 +1508,20 @@ TEST_F(IdeTest, showsNoRecordingThatCannotStart)
   recorder->clear();
 }
 
+TEST_F(IdeTest, offersNoRecordingWhenWhatWasRecordedHasGone)
+{
+  scene()->getElementByFullPath("decision")->setSelected(true);
+  window.findChild<gui::RecorderWidget*>()->findChild<QCheckBox*>()->click();
+  QAction* const record = find("Record");
+  ASSERT_TRUE(waitWithEvents([&] { return record->isEnabled(); }));
+  record->trigger();
+  scene()->deleteSelectedElements(true);
+  QAction* const snapshot = find("Snapshot");
+  ASSERT_TRUE(waitWithEvents([&] { return !snapshot->isEnabled(); }));
+  record->trigger();
+  EXPECT_FALSE(record->isEnabled());
+}
+
 TEST_F(IdeTest, recordsIntoTheFolderOfTheNameThatAnArchitectureGotDuringTheLastRecording)
 {
   const auto recorder = lirka::aux::Singleton<lirka::aux::Recorder>::getInstance();
