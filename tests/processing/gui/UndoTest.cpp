@@ -1194,6 +1194,18 @@ TEST_F(FollowerUndoTest, bringsALinkBackFromAGroupThatHasComeBackItself)
   EXPECT_EQ(1, root()->getParameterLinks().size());
 }
 
+TEST_F(FollowerUndoTest, movesTheDefaultThreadIntoNoGroup) // since another one would have its name by the undo
+{
+  root()->create("lirka.dynamics.NeuralField", "field");
+  root()->create("lirka.processing.Group", "part");
+  const auto part = root()->getElementAs<Group>(GroupPath("part"));
+  part->create("lirka.processing.LoopedTrigger", "default thread");
+  const std::pair<gui::GraphicsBase*, QPointF> moved = {scene()->getElementByFullPath("default thread"), QPointF()};
+  undoRedo::push(std::make_unique<MoveElement>(std::vector{moved}, part, scene()));
+  EXPECT_EQ(1, part->getElements().size());
+  EXPECT_NO_THROW(stack.undo());
+}
+
 TEST_F(FollowerUndoTest, bringsAValueBackWhoseLinkHasAnotherEquationByNow)
 {
   using Amplitude = lirka::aux::DoubleParameter;
