@@ -206,13 +206,17 @@ std::string Group::findNewIdentifier(const std::string& basis, const boost::func
 
 std::string Group::getUniqueIdentifier(const std::string& identifier) const
 {
+  return getFreeName(aux::camelCaseToSpaces(identifier));
+}
+
+std::string Group::getFreeName(const std::string& name) const
+{
   const Group* root = this;
   for (ConstGroupPtr parent = getGroup(); parent; parent = parent->getGroup())
     root = parent.get();
-  const std::string basis = aux::camelCaseToSpaces(identifier);
   return findNewIdentifier(
-    basis, [&](const std::string& name) { return root->nameExistsHereOrBelow(GroupPath(name)); },
-    &root->mTakenNumbers[stemOf(basis)]);
+    name, [&](const std::string& candidate) { return root->nameExistsHereOrBelow(GroupPath(candidate)); },
+    &root->mTakenNumbers[stemOf(name)]);
 }
 
 std::string Group::duplicate(const std::string& name, const std::string& newName)

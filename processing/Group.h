@@ -110,8 +110,10 @@ public:
   std::list<ConstElementPtr> findElementsAcrossGroupsFullName(const std::string& name) const;
   bool nameExists(const GroupPath& path) const;
   bool nameExistsInAnyGroup(const GroupPath& path) const;
-  /// A name that no group of the architecture uses yet, made from a class or element name.
+  /// A name that no group of the architecture uses yet, made from the name of a class, whose words are separated.
   std::string getUniqueIdentifier(const std::string& identifier) const;
+  /// The same for a name that users gave, which stays as they wrote it.
+  std::string getFreeName(const std::string& name) const;
   bool isRoot() const { return !getGroup(); }
   /// The outermost group around this one, or itself. Null for none.
   static GroupPtr rootOf(GroupPtr group);

@@ -360,7 +360,7 @@ ElementPtr Group::createLinkedTemplate(const std::string& groupName, const std::
   const auto group = boost::make_shared<Group>();
   group->postConstructor();
   group->mLinkedTemplateName = templateName;
-  add(group, getUniqueIdentifier(groupName));
+  add(group, getFreeName(groupName));
   try
   {
     group->readLinkedGroup(groupName, fileName);
@@ -385,8 +385,7 @@ ElementPtr Group::importGroupFromFile(const std::string& groupName, const aux::P
   const auto group = boost::make_shared<Group>();
   group->postConstructor();
   add(group, getUniqueIdentifier("imported group"));
-  aux::ParameterTemplateDetails::writeText(node, "name",
-                                           getUniqueIdentifier(withoutFault(node.get<std::string>("name", ""))));
+  aux::ParameterTemplateDetails::writeText(node, "name", getFreeName(withoutFault(node.get<std::string>("name", ""))));
   const aux::ReadingOther reading(path);
   group->readConfiguration(node);
   return group;
@@ -408,7 +407,7 @@ ElementPtr Group::importStepFromFile(const std::string& stepName, const std::str
     const aux::ReadingOther reading(fileName);
     aux::FirstFailure failure; // What could be read of the step joins all the same.
     failure.attempt([&, &node = node] { element->readConfiguration(node); });
-    add(element, getUniqueIdentifier(withoutFault(stepName))); // only now, since those who are in the group compute
+    add(element, getFreeName(withoutFault(stepName))); // only now, since those who are in the group compute
     failure.rethrow();
     return element;
   }

@@ -368,7 +368,7 @@ std::map<ElementPtr, std::string> Group::makeNamesFree(const std::list<ElementPt
     if (mGroup->nameExists(GroupPath(element->getName())) && element->getGroup() != mGroup)
     {
       formerNames.emplace(element, element->getName());
-      element->setName(mGroup->getUniqueIdentifier(element->getName()));
+      element->setName(mGroup->getFreeName(element->getName()));
     }
   return formerNames;
 }

@@ -423,7 +423,8 @@ Scene::Items Scene::withHidden(const Items& items) const
 
 ElementPtr Scene::createElement(const GroupPtr& group, const std::string& classId, const QPointF& position)
 {
-  return createElement(group, classId, classId.substr(classId.rfind('.') + 1), position);
+  const std::string className = classId.substr(classId.rfind('.') + 1);
+  return createElement(group, classId, lirka::aux::camelCaseToSpaces(className), position);
 }
 
 ElementPtr Scene::createElement(const GroupPtr& group, const std::string& classId, const std::string& name,
@@ -431,7 +432,7 @@ ElementPtr Scene::createElement(const GroupPtr& group, const std::string& classI
 {
   try
   {
-    const std::string uniqueName = group->getUniqueIdentifier(name);
+    const std::string uniqueName = group->getFreeName(name);
     group->create(classId, uniqueName);
     const ElementPtr element = group->getElement(GroupPath(uniqueName));
     // Elements that a file has brought have been asked to compute, and so show what they lack.

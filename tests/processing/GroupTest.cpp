@@ -749,7 +749,11 @@ TEST_F(Groups, findNewNamesLikePeopleWould)
     const char* wanted;
     const char* given;
   };
-  for (const Case& row : {Case{"Gauss", "Gauss"}, {"Sum", "Sum 2"}, {"Sum 3", "Sum 2"}, {"camera", "camera 2"}})
+  for (const Case& row : {Case{"Gauss", "Gauss"},
+                          {"Sum", "Sum 2"},
+                          {"Sum 3", "Sum 2"},
+                          {"camera", "camera 2"},
+                          {"NeuralField", "Neural Field"}})
     EXPECT_EQ(row.given, root->getUniqueIdentifier(row.wanted)) << row.wanted;
 }
 
@@ -905,6 +909,19 @@ TEST_F(Groups, importFromOtherFiles)
   EXPECT_THROW(root->createLinkedGroup("other", file), aux::NotFoundException);
   EXPECT_ANY_THROW(root->createLinkedGroup("part", file + "x"));
   EXPECT_EQ(count, root->getElements().size());
+}
+
+TEST_F(Groups, keepTheNamesThatUsersGaveToWhatComesFromOtherFiles)
+{
+  const QTemporaryDir folder;
+  const std::string file = folder.filePath("library.json").toStdString();
+  addGroup(root, "CoS");
+  addSum(root, "rightArm");
+  root->writeJson(file);
+  const GroupPtr other = createGroup();
+  EXPECT_EQ("CoS", other->importGroupFromFile("CoS", file)->getName());
+  EXPECT_EQ("CoS 2", other->createLinkedGroup("CoS", file)->getName());
+  EXPECT_EQ("rightArm", other->importStepFromFile("rightArm", file)->getName());
 }
 
 TEST_F(Groups, findLinkedFilesAfterTheirFolderHasMoved)

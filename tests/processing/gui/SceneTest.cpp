@@ -2329,12 +2329,13 @@ TEST_F(SceneTest, pastesWhatWasCopied)
 TEST_F(SceneTest, showsEachOfSeveralCopiesThatArePastedAtOnePlace) // as by pressing Ctrl+V again
 {
   scene()->addStickyNote(0, 100, 120, 80, "check the gain", 12, Qt::cyan);
+  root()->getElement(GroupPath("sum"))->setName("CoS");
   scene()->selectAll();
   const std::string text = gui::copySelection(*scene());
   for (int i = 0; i < 3; ++i)
     undoRedo::push(std::make_unique<undoRedo::commands::Paste>(text, root(), QPointF(500, 300), scene()));
   std::set<std::pair<double, double>> places;
-  for (const std::string name : {"sum", "sum 2", "sum 3", "sum 4"})
+  for (const std::string name : {"CoS", "CoS 2", "CoS 3", "CoS 4"})
     places.emplace(item(name)->pos().x(), item(name)->pos().y());
   for (const gui::StickyNote* note : scene()->getStickyNotes())
     places.emplace(note->pos().x(), note->pos().y());
