@@ -6,6 +6,7 @@
 #include "processing/Step.h"
 #include "processing/auxiliaries/gui/Parameter.h"
 #include "processing/auxiliaries/gui/editors.h"
+#include "processing/auxiliaries/gui/parameterSignals.h"
 #include "processing/undoRedo/UndoStack.h"
 
 #include <QAbstractSpinBox>
@@ -282,22 +283,17 @@ void Configurable::follow(const lirka::aux::ParameterPtr& parameter, QTreeWidget
   showState();
   mRelay->keep(shown->connectToNameChangedSignal(mRelay->latest(showState)));
   const bool holdsObjects = parameter->canHaveConfigurableChildren() || parameter->hasSingleConfigurableChild();
-  // Direct, since the relay lets many changes by a running step arrive as one.
-  connect(shown, &lirka::aux::Parameter::changedFlagChanged, mContext.get(), mRelay->latest(showState),
-          Qt::DirectConnection);
+  ParameterSignals& changes = signalsOf(*parameter);
+  mRelay->keep(changes.changedFlagChanged.connect(mRelay->latest(showState)));
   if (const auto* const edits = undoRedo::UndoStack::current()) // by which links come and go
     connect(edits, &QUndoStack::indexChanged, mContext.get(), showState);
   const auto announce = mRelay->latest([this] { Q_EMIT settingsChanged(); });
-  connect(
-    shown, &lirka::aux::Parameter::valueChanged, mContext.get(),
-    [shown, announce] {
-      if (lirka::aux::LastingValue::of(shown) == shown) // Files know nothing of what lasts for a trial.
-        announce();
-    },
-    Qt::DirectConnection);
+  mRelay->keep(changes.valueChanged.connect([shown, announce] {
+    if (lirka::aux::LastingValue::of(shown) == shown) // Files know nothing of what lasts for a trial.
+      announce();
+  }));
   if (holdsObjects)
-    connect(shown, &lirka::aux::Parameter::valueChanged, mContext.get(), mRelay->latest([this] { rebuildLater(); }),
-            Qt::DirectConnection);
+    mRelay->keep(changes.valueChanged.connect(mRelay->latest([this] { rebuildLater(); })));
 }
 }
 

@@ -1,6 +1,7 @@
 #include "processing/auxiliaries/gui/Parameter.h"
 
 #include "auxiliaries/gui/plainToolTip.h"
+#include "processing/auxiliaries/gui/parameterSignals.h"
 
 #include <QLabel>
 
@@ -12,15 +13,11 @@ Parameter::Parameter(QWidget* parent) : QWidget(parent) {}
 
 void Parameter::setParameter(const lirka::aux::ParameterPtr& parameter)
 {
-  if (mParameter)
-    mParameter->disconnect(this);
   mRelay = std::make_unique<proc::gui::Relay>();
   mParameter = parameter;
-  // Direct, since the relay lets many changes by a running step arrive as one.
-  connect(parameter.get(), &lirka::aux::Parameter::valueChanged, this, mRelay->latest([this] { valueChanged(); }),
-          Qt::DirectConnection);
-  connect(parameter.get(), &lirka::aux::Parameter::propertyChanged, this,
-          mRelay->latest([this] { propertiesChanged(); }), Qt::DirectConnection);
+  ParameterSignals& changes = signalsOf(*parameter);
+  mRelay->keep(changes.valueChanged.connect(mRelay->latest([this] { valueChanged(); })));
+  mRelay->keep(changes.propertyChanged.connect(mRelay->latest([this] { propertiesChanged(); })));
   parameterChanged();
   Q_EMIT parameterPointerChanged();
 }

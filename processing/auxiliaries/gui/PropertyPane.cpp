@@ -4,6 +4,7 @@
 #include "auxiliaries/stringFunctions.h"
 #include "processing/auxiliaries/gui/Parameter.h"
 #include "processing/auxiliaries/gui/editors.h"
+#include "processing/auxiliaries/gui/parameterSignals.h"
 
 #include <QCheckBox>
 #include <QHeaderView>
@@ -162,17 +163,15 @@ void PropertyPane::follow(const lirka::aux::ParameterPtr& parameter, QLabel* nam
   const auto showState = [name, parameter] { setBold(name, parameter->isChanged()); };
   showState();
   const bool holdsObjects = parameter->hasSingleConfigurableChild() || parameter->canHaveConfigurableChildren();
-  // Direct, since the relay lets many changes by a running step arrive as one.
-  connect(parameter.get(), &lirka::aux::Parameter::changedFlagChanged, mContext.get(), mRelay->latest(showState),
-          Qt::DirectConnection);
-  connect(parameter.get(), &lirka::aux::Parameter::valueChanged, mContext.get(), mRelay->latest([this, holdsObjects] {
+  ParameterSignals& changes = signalsOf(*parameter);
+  mRelay->keep(changes.changedFlagChanged.connect(mRelay->latest(showState)));
+  mRelay->keep(changes.valueChanged.connect(mRelay->latest([this, holdsObjects] {
     Q_EMIT settingsChanged();
     if (!holdsObjects)
       return;
     Q_EMIT objectsChanged();
     redrawLater();
-  }),
-          Qt::DirectConnection);
+  })));
 }
 
 void PropertyPane::appendObjects(const lirka::aux::ParameterPtr& parameter)

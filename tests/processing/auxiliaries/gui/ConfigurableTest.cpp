@@ -29,6 +29,7 @@
 #include <QTimer>
 #include <QTreeWidget>
 #include <gtest/gtest.h>
+#include <thread>
 
 using namespace lirka::proc;
 
@@ -73,6 +74,21 @@ protected:
   const lirka::aux::CommandLineParser parser;
   gui::Ide window{parser};
 };
+}
+
+TEST_F(ParameterPaneTest, closesWhileAnotherThreadChangesWhatItShows) // as an experiment that reloads the architecture
+{
+  const lirka::aux::ParameterPtr shown = field()->getParameter("resting level");
+  std::atomic<bool> hasEnded{false};
+  std::thread other([&] {
+    while (!hasEnded)
+      for (const bool isChanged : {true, false})
+        shown->setChangedFlag(isChanged);
+  });
+  for (int i = 0; i < 100; ++i)
+    scene()->getElementByFullPath("field")->setSelected(i % 2);
+  hasEnded = true;
+  other.join();
 }
 
 TEST_F(ParameterPaneTest, makesOneUndoStepOfAWordThatIsTyped)
