@@ -5,6 +5,9 @@
 #include "auxiliaries/ParameterTemplate.h"
 #include "auxiliaries/stringFunctions.h"
 #include "processing/Connectable.h"
+#include "processing/DataSlot.h"
+#include "processing/experiment/Experiment.h"
+#include "processing/experiment/Supervisor.h"
 #include "processing/experiment/combineLists.h"
 #include "processing/keepParameterLinks.h"
 
@@ -62,6 +65,7 @@ void StepPropertyParameter::lookUp()
 {
   if (!mStep.lookUp())
     return;
+  followRenamedSlot();
   const std::optional<aux::ConfigurationNode> unclaimed = mUnclaimed;
   if (!unclaimed)
   {
@@ -70,6 +74,13 @@ void StepPropertyParameter::lookUp()
   }
   if (!takeProperty(*unclaimed)) // The next architecture may have it.
     mUnclaimed = unclaimed;
+}
+
+void StepPropertyParameter::followRenamedSlot()
+{
+  const DataSlotPtr slot = mSlot.lock();
+  if (slot && findSlot(slot->getName()) == slot && supervisor()->getExperiment()->isInOwnArchitecture())
+    mParameterPath = slot->getName();
 }
 
 void StepPropertyParameter::storeValueForOtherKind()
@@ -95,6 +106,7 @@ void StepPropertyParameter::useStep()
   if (target && !(mCopy && target->canCopyFrom(mCopy)))
     updateParameterCopy();
   combineLists(mCopy, target, mCopy); // Users cannot choose entries that the value lacks.
+  mSlot = findSlot(mParameterPath);
   emitChangedSignal();
 }
 
@@ -109,6 +121,7 @@ void StepPropertyParameter::select(const std::string& path, const std::optional<
   mParameterPath = path;
   mStoredValue = value;
   mUnclaimed.reset();
+  mSlot = findSlot(mParameterPath);
   updateParameterCopy();
   emitChangedSignal();
 }
@@ -155,13 +168,19 @@ aux::ParameterPtr StepPropertyParameter::getParameter() const
   return isParameter && isParameterSelected() ? findParameter(getStep(), mParameterPath) : aux::ParameterPtr();
 }
 
-aux::ConstDataPtr StepPropertyParameter::getData() const
+DataSlotPtr StepPropertyParameter::findSlot(const std::string& name) const
 {
   const ConnectablePtr step = getStep();
   if (!step || (mType != OUTPUT && mType != BUFFER))
     return {};
   const unsigned int role = mType == OUTPUT ? DataRole::OUTPUT : DataRole::BUFFER;
-  return step->hasSlot(role, mParameterPath) ? step->getData(role, mParameterPath) : aux::ConstDataPtr();
+  return step->hasSlot(role, name) ? step->getSlot(role, name) : DataSlotPtr();
+}
+
+aux::ConstDataPtr StepPropertyParameter::getData() const
+{
+  const DataSlotPtr slot = findSlot(mParameterPath);
+  return slot ? slot->getData() : aux::DataPtr();
 }
 
 std::vector<std::string> StepPropertyParameter::getListOfParameters() const

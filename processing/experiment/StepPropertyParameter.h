@@ -72,6 +72,10 @@ public:
 
 private:
   void useStep();
+  /// Null when the step has none of this name.
+  DataSlotPtr findSlot(const std::string& name) const;
+  /// Users can rename the outputs of groups.
+  void followRenamedSlot();
   /// Numbers of a linked group are texts while its file is missing, and numbers again once it is back.
   void storeValueForOtherKind();
   void select(const std::string& path, const std::optional<aux::ConfigurationNode>& value);
@@ -87,6 +91,7 @@ private:
   std::vector<std::string> mAllowedTypes;
   ConnectableReference mStep;
   std::string mParameterPath;
+  DataSlotWeakPtr mSlot; // what the path named when it was last looked up
   aux::ParameterPtr mCopy;
   std::optional<aux::ConfigurationNode> mStoredValue; // from a file, while there is no copy that could take it
   /// What a file holds for a parameter that the element lacks, as after a colleague has renamed it or while another

@@ -358,6 +358,27 @@ TEST_F(ExperimentDialogTest, findsElementsThatComeLater)
   }
 }
 
+TEST_F(ExperimentDialogTest, followsTheOutputOfAGroupThatUsersRename)
+{
+  const proc::GroupPtr inner = addGroup(group(), "inner");
+  inner->addConnector("former", false);
+  click("+");
+  choose("OnMatrixValue");
+  choose("inner");
+  choose("former");
+  const auto slot =
+    dialog.getExperiment()->getActionSequences().at(0)->getCondition()->getParameterAs<StepPropertyParameter>(
+      "Step Data");
+  const QComboBox* const box = boxWith("former");
+  for (const auto& [from, to] : {std::pair("former", "renamed"), std::pair("renamed", "former")})
+  {
+    inner->renameConnector(from, to, false);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(to, slot->getParameterPath());
+    EXPECT_EQ(to, box->currentText().toStdString());
+  }
+}
+
 TEST_F(ExperimentDialogTest, offersAValueForEachDimensionThatAStepHasGotMeanwhile)
 {
   group()->create("lirka.processing.sources.GaussInput", "stimulus");
