@@ -102,6 +102,7 @@ void RecorderWidget::setConnectable(const ConnectablePtr& connectable)
   const auto showSoon = mRelay.latest([this] { QTimer::singleShot(0, this, &RecorderWidget::showData); });
   mRelay.keep(connectable->connectToSlotAddedSignal(showSoon));
   mRelay.keep(connectable->connectToSlotRemovedSignal(showSoon));
+  mRelay.keep(connectable->connectToSlotRenamedSignal(showSoon));
 }
 
 void RecorderWidget::showData()

@@ -52,6 +52,7 @@
 #include "tests/LogRecorder.h"
 #include "tests/devices/RobotFiles.h"
 #include "tests/processing/RobotSet.h"
+#include "tests/processing/groups.h"
 #include "tests/typeKeys.h"
 #include "tests/waitWithEvents.h"
 
@@ -1565,6 +1566,18 @@ TEST_F(IdeTest, tellsTheNameOfWhatUsersRecordOrCommentOnAfterAnUndo)
                                                                window.findChild<gui::RecorderWidget*>()})
       EXPECT_EQ(name, pane->findChild<QLabel*>()->text().toStdString());
   }
+}
+
+TEST_F(IdeTest, offersOutputsToBeRecordedUnderTheirPresentNames)
+{
+  const GroupPtr group = lirka::test::addGroup(scene()->getRootGroup()->getGroup(), "inner");
+  group->addConnector("former", false);
+  scene()->getElementByFullPath("inner")->setSelected(true);
+  group->renameConnector("former", "renamed", false);
+  EXPECT_TRUE(waitWithEvents([&] {
+    const auto labels = window.findChild<gui::RecorderWidget*>()->findChildren<QLabel*>();
+    return std::any_of(labels.begin(), labels.end(), [](const QLabel* label) { return label->text() == "renamed"; });
+  }));
 }
 
 TEST_F(IdeTest, takesBackWhatUsersChooseToRecord)
