@@ -27,6 +27,12 @@ namespace
 {
 bool isSimulated() { return globalClock()->getLoopMode() == LoopMode::FakeDT; }
 
+void reportUnwritable(const std::string& data)
+{
+  Singleton<Log>::getInstance()->error(
+    "Cannot record \"" + data + "\": nothing that files can hold is delivered there.", "lirka::aux::DataSpectator");
+}
+
 /// Some kinds of data have no form for files.
 template<class Write> void nameInFailure(const std::string& data, const Write& write)
 try
@@ -35,10 +41,18 @@ try
 }
 catch (const NotImplementedException&)
 {
-  Singleton<Log>::getInstance()->error(
-    "Cannot record \"" + data + "\": nothing that files can hold is delivered there.", "lirka::aux::DataSpectator");
+  reportUnwritable(data);
   throw;
 }
+}
+
+bool DataSpectator::checkDelivery() const
+{
+  const Data& data = *mData;
+  const bool isDelivered = typeid(data) != typeid(Data);
+  if (!isDelivered)
+    reportUnwritable(mName);
+  return isDelivered;
 }
 
 void DataSpectator::startRecording(const std::string& directory, unsigned int mode)

@@ -41,6 +41,8 @@ private:
 
   DataSpectator(ConstDataPtr data, const unit::Time& recordInterval, const std::string& name,
                 const std::string& fileName);
+  /// False, with an error in the log, for plain data, which outputs of groups show while no line leads to them.
+  bool checkDelivery() const;
   void startRecording(const std::string& directory, unsigned int mode);
   void step(unit::Time time) override;
   void sampleBetweenResets();

@@ -171,7 +171,7 @@ void Recorder::exchangeData(const std::string& name, const ConstDataPtr& former,
   }
   catch (const NotImplementedException&)
   {
-    // The log tells it. A connector that is being connected anew shows such data for a moment.
+    // The log tells it.
   }
 }
 
@@ -362,7 +362,7 @@ void Recorder::startAllRecordings()
 
 void Recorder::startDuringRecording(DataSpectator& spectator)
 {
-  if (!mIsRecording || spectator.isRunning())
+  if (!mIsRecording || spectator.isRunning() || !spectator.checkDelivery())
     return;
   createOutputDirectoryOnce();
   spectator.startRecording(mOutputDirectory, getSerializationMode());

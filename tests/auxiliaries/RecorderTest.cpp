@@ -337,6 +337,23 @@ TEST_F(RecorderTest, startsNothingWhenOneEntryCannotBeRecorded)
   EXPECT_EQ(0u, countWarnings());
 }
 
+TEST_F(RecorderTest, startsWithoutAnOutputThatHasLostItsLine)
+{
+  const auto nothing = boost::make_shared<Data>();
+  recorder->registerData(nothing, SHORT, "group.output");
+  recorder->registerData(data, SHORT, "x");
+  recorder->start();
+  data->waitFor(5);
+  EXPECT_EQ(std::vector<std::string>{"x.csv"}, filesIn(recorder->getOutputDirectory()));
+  ASSERT_EQ(1u, log.errors().size());
+  EXPECT_NE(std::string::npos, log.errors()[0].find("\"group.output\""));
+  const auto next = boost::make_shared<CountingData>();
+  recorder->exchangeData("group.output", nothing, next);
+  next->waitFor(5);
+  recorder->stop();
+  EXPECT_EQ(next->count + 1u, lines(recorder->getOutputDirectory() + "/group.output.csv").size());
+}
+
 TEST_F(RecorderTest, takesSnapshotsOfAllThatCanBeWrittenAndNamesTheRest)
 {
   recorder->registerData(boost::make_shared<UnitData>(), SHORT, "a");
