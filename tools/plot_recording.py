@@ -138,7 +138,8 @@ def is_recording(path):
 
 def find_recorded(folder):
     """In that of all recordings, of an architecture's or of a single one, whose trials lie deeper."""
-    depths = [os.path.join(glob.escape(folder), *["*"] * depth, "*.csv") for depth in range(4)]
+    depths = [os.path.join(glob.escape(folder), *["*"] * depth, "*" + ending)
+              for depth in range(4) for ending in (".csv", ".data")]
     files = [file for pattern in depths for file in glob.glob(pattern)]
     # Snapshots are no recordings: they hold one moment.
     return [file for file in files if "/Snapshots/" not in file[len(folder):] and is_recording(file)]
@@ -148,11 +149,14 @@ def main():
     folder = os.path.abspath(sys.argv[1] if len(sys.argv) > 1 else ".")
     files = find_recorded(folder)
     if not files:
-        sys.exit(f"There is no recording in {folder}. Only those in the format CSV can be shown.")
+        sys.exit(f"There is no recording in {folder}.")
     newest = os.path.dirname(max(files, key=os.path.getmtime))
+    tables = sorted(glob.glob(glob.escape(newest) + "/*.csv"))
+    if not tables:  # An older one in its place would be taken for it.
+        sys.exit(f"The last recording, {newest}, cannot be shown: its format is \"Compact\", not \"CSV\".")
     page = os.path.join(newest, "plots.html")
     with open(page, "w") as file:
-        file.write(PAGE + "".join(describe(path) for path in sorted(glob.glob(glob.escape(newest) + "/*.csv"))) + "</script>")
+        file.write(PAGE + "".join(map(describe, tables)) + "</script>")
     try:
         subprocess.Popen(["xdg-open", page], stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
     except OSError:

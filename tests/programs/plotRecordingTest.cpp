@@ -20,10 +20,11 @@ std::string show(const QString& folder)
   return tool.readAllStandardError().toStdString();
 }
 
-void put(const QString& folder, const QDateTime& time, const QByteArray& samples = "0 s,1\n")
+void put(const QString& folder, const QDateTime& time, const QByteArray& samples = "0 s,1\n",
+         const QString& name = "x.csv")
 {
   QDir().mkpath(folder);
-  QFile file(folder + "/x.csv");
+  QFile file(folder + "/" + name);
   ASSERT_TRUE(file.open(QIODevice::WriteOnly));
   file.write("Mat,CV_32F,1,1\n" + samples);
   file.flush();
@@ -48,6 +49,16 @@ TEST(PlotRecording, choosesTheNewestRecordingThoughThereAreSnapshots)
   put(folder.path() + "/model/Snapshots/snapshot_1", time.addSecs(-1));
   const std::string answer = show(folder.path());
   EXPECT_NE(std::string::npos, answer.find("/model/experiment/Trial_0/plots.html")) << answer;
+}
+
+TEST(PlotRecording, showsNoOlderOneInPlaceOfOneThatItCannotRead)
+{
+  const QTemporaryDir folder;
+  const QDateTime time = QDateTime::currentDateTime();
+  put(folder.path() + "/model/recording_1", time.addSecs(-2));
+  put(folder.path() + "/model/recording_2", time.addSecs(-1), "0 s,\1\2\3\4\n", "x.data");
+  const std::string answer = show(folder.path());
+  EXPECT_NE(std::string::npos, answer.find("/model/recording_2, cannot be shown")) << answer;
 }
 
 TEST(PlotRecording, findsWhatIsInTheFolderOfAnArchitectureOrOfARecording)
