@@ -127,11 +127,44 @@ std::string familyOf(const std::vector<std::string>& types)
   return asCode(types.front().substr(0, types.front().rfind('.')) + ".*");
 }
 
-std::string describeObject(const aux::ObjectParameter& parameter)
+using Described = std::vector<std::pair<std::string, aux::ParameterPtr>>;
+
+void listParameters(const aux::Configurable& owner, const std::string& prefix, Described& parameters)
+{
+  for (const aux::ParameterPtr& parameter : aux::Configurable::Parameters(owner.getParameters()))
+    if (parameter->getName() != "name")
+      parameters.emplace_back(prefix + parameter->getName(), parameter);
+  for (const auto& [name, child] : owner.configurableChildren())
+    listParameters(*child, prefix + name + ".", parameters);
+}
+
+std::map<std::string, std::string> valuesOf(const aux::ObjectParameter& parameter)
+{
+  Described parameters;
+  listParameters(*parameter.getSingleConfigurableChild(), "", parameters);
+  std::map<std::string, std::string> values;
+  for (const auto& [name, value] : parameters)
+    values[name] = valueInFile(*value);
+  return values;
+}
+
+/// The object that an element begins with may have other values than one that a file names only by its class.
+std::string describeOwnValues(aux::ObjectParameter& parameter)
+{
+  const auto own = valuesOf(parameter);
+  parameter.setType(parameter.getTypeId());
+  std::string text;
+  for (const auto& [name, value] : valuesOf(parameter))
+    if (own.at(name) != value)
+      text += (text.empty() ? " with " : " and ") + asCode(name) + " " + own.at(name);
+  return text;
+}
+
+std::string describeObject(aux::ObjectParameter& parameter)
 {
   std::vector<std::string> types;
   parameter.listTypes(types);
-  return asCode(parameter.getTypeId()) + ", one of " + familyOf(types);
+  return asCode(parameter.getTypeId()) + describeOwnValues(parameter) + ", one of " + familyOf(types);
 }
 
 std::string describeObjects(aux::ObjectListParameter& parameter)
@@ -148,7 +181,7 @@ std::string describeObjects(aux::ObjectListParameter& parameter)
 
 std::string describe(aux::Parameter& parameter)
 {
-  if (const auto* object = dynamic_cast<aux::ObjectParameter*>(&parameter))
+  if (auto* object = dynamic_cast<aux::ObjectParameter*>(&parameter))
     return describeObject(*object);
   if (auto* objects = dynamic_cast<aux::ObjectListParameter*>(&parameter))
     return describeObjects(*objects);
@@ -178,17 +211,6 @@ void describeTypes(aux::Parameter& parameter, Sections& sections)
       describeObject(type, *objects->getConfigurableChild(objects->size() - 1), sections);
     }
   }
-}
-
-using Described = std::vector<std::pair<std::string, aux::ParameterPtr>>;
-
-void listParameters(const aux::Configurable& owner, const std::string& prefix, Described& parameters)
-{
-  for (const aux::ParameterPtr& parameter : aux::Configurable::Parameters(owner.getParameters()))
-    if (parameter->getName() != "name")
-      parameters.emplace_back(prefix + parameter->getName(), parameter);
-  for (const auto& [name, child] : owner.configurableChildren())
-    listParameters(*child, prefix + name + ".", parameters);
 }
 
 std::string describeParameters(const aux::Configurable& owner, Sections& sections)
