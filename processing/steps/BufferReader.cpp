@@ -33,6 +33,9 @@ private:
   void bufferPathChanged();
   /// Whose path has changed when users have renamed or moved it.
   void followStep();
+  /// The reader's own, or the nearest around it that fulfils this: users may put a reader into a group without the step
+  /// that it shows. Null when there is none.
+  GroupPtr findGroup(const std::function<bool(const Group&)>& isSought);
   void show(const OwnedDataPtr& buffer);
   void follow(const TriggerPtr& trigger);
   /// While a file is being read, the step that is sought may be still to come.
@@ -66,8 +69,7 @@ bool BufferReader::isBeingRead() const
 
 void BufferReader::bufferPathChanged()
 {
-  const GroupPtr group = getGroup();
-  if (!group)
+  if (!getGroup())
     return;
   follow(mFollowed.lock()); // Who leaves a group follows nobody.
   mFound.reset();
@@ -76,7 +78,8 @@ void BufferReader::bufferPathChanged()
   if (dot == std::string::npos || dot == 0 || dot + 1 == path.size())
     return;
   const std::string stepPath = path.substr(0, dot), buffer = path.substr(dot + 1);
-  const auto step = group->nameExists(stepPath) ? group->getElementAs<Connectable>(stepPath) : ConnectablePtr();
+  const GroupPtr base = findGroup([&](const Group& group) { return group.nameExists(stepPath); });
+  const auto step = base ? base->getElementAs<Connectable>(stepPath) : ConnectablePtr();
   if (!step)
     logError("BufferReader could not find the step: '" + stepPath + "'.", SOURCE);
   else if (step->hasSlot(DataRole::BUFFER, buffer))
@@ -88,13 +91,22 @@ void BufferReader::bufferPathChanged()
   }
 }
 
+GroupPtr BufferReader::findGroup(const std::function<bool(const Group&)>& isSought)
+{
+  GroupPtr group = getGroup();
+  while (group && !isSought(*group))
+    group = group->getGroup();
+  return group;
+}
+
 void BufferReader::followStep()
 {
   const auto buffer = mFound.lock();
   const ConstElementPtr step = buffer ? buffer->lockParent() : ConnectablePtr();
-  const std::string path = step && getGroup() ? getGroup()->findPath(step) : "";
-  if (!path.empty())
-    mPath->setValue(path + "." + buffer->getName());
+  if (!step)
+    return;
+  if (const auto base = findGroup([&](const Group& group) { return !group.findPath(step).empty(); }))
+    mPath->setValue(base->findPath(step) + "." + buffer->getName());
 }
 
 void BufferReader::show(const OwnedDataPtr& buffer)

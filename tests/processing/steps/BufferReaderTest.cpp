@@ -118,6 +118,22 @@ TEST_F(BufferReader, letsTheStepsBehindFollowTheBuffer)
   const GroupPtr other = test::addGroup(root, "other");
   other->add(std::list<ElementPtr>{reader, root->getElement("field"), root->getElement("sum")});
   expectFollows(other, other);
+  root->add(std::list<ElementPtr>{other->getElement("field")});
+  reader->afterArchitectureLoaded();
+  expectFollows(other, root);
+  const GroupPtr reopened = test::read(test::write(root));
+  expectFollows(reopened->getElementAs<Group>("other"), reopened);
+}
+
+TEST_F(BufferReader, goesOnShowingAStepOutsideTheGroupThatUsersPutItInto)
+{
+  setPath("inner.field.activation");
+  const GroupPtr other = test::addGroup(root, "other");
+  other->add(std::list<ElementPtr>{root->getElement("reader")});
+  inner->setName("part");
+  const GroupPtr copy = test::read(test::write(root));
+  EXPECT_EQ(bufferOf(copy->getElementAs<Group>("part")), shownIn(copy->getElementAs<Group>("other")));
+  EXPECT_TRUE(log.errors().empty());
 }
 
 TEST_F(BufferReader, leadsNoBufferBackToItsOwner)
