@@ -119,10 +119,11 @@ void ArchitectureScriptEditor::addRow(const CppScriptPtr& script)
   row->setText(TYPE, QString::fromStdString(script->getType()));
   mpScriptList->addTopLevelItem(row);
   mpScriptList->setItemWidget(row, CONTROLS, new ScriptControlWidget(script));
-  // Direct, since scripts may report their progress thousands of times a second.
+  // Called at once, since scripts may report their progress thousands of times a second, and without this window as the
+  // receiver, since it may end meanwhile.
   const auto update = mRelay.latest([this] { showTexts(); });
-  connect(script.get(), &CppScript::statusChanged, this, update, Qt::DirectConnection);
-  connect(script->getParameter("name").get(), &lirka::aux::Parameter::valueChanged, this, update, Qt::DirectConnection);
+  connect(script.get(), &CppScript::statusChanged, update);
+  connect(script->getParameter("name").get(), &lirka::aux::Parameter::valueChanged, update);
   showTexts();
 }
 
