@@ -292,6 +292,20 @@ bool isMissingInLink(const Place& place, const std::string& record)
          && !element->hasSlot(path.getDataRole(), path.getDataName());
 }
 
+/// Whether the file itself holds the element. A linked group that is there now has taken its place.
+bool isHeldBy(const ConfigurationNode& file, const std::string& path)
+{
+  const size_t dot = path.find('.');
+  const std::string name = path.substr(0, dot);
+  const ConfigurationNode& group = partOf(partOf(file, "groups"), name);
+  if (dot != std::string::npos)
+    return isHeldBy(group, path.substr(dot + 1));
+  const ConfigurationNode& steps = partOf(file, "steps");
+  return (!group.empty() && group.count("linked file") == 0 && group.count("linked group template") == 0)
+         || std::any_of(steps.begin(), steps.end(),
+                        [&](const auto& step) { return step.second.get("name", "") == name; });
+}
+
 /// Whether users have chosen other data beside it since the file was read, as after it has got a new name.
 bool isReplaced(const std::string& record, const Place& place, const ConfigurationNode& present,
                 const ConfigurationNode& read)
@@ -319,7 +333,9 @@ void addRecords(proc::Group& root, ConfigurationNode& node)
   for (const auto& record : former)
   {
     const Place place = findOwner(root, record.first);
-    const bool isMissing = isMissingInLink(place, record.first);
+    const bool isMissing =
+      isMissingInLink(place, record.first)
+      && !isHeldBy(root.getLastReadConfiguration(), record.first.substr(0, record.first.find('[')));
     if (isMissing && isReplaced(record.first, place, present, former))
       read.erase(record.first);
     else if (isMissing || isMissingStep(place))

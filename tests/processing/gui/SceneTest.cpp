@@ -3623,6 +3623,29 @@ TEST_F(SceneTest, keepsRecordingsOfWhatALinkedGroupCallsOtherwiseUntilUsersChoos
   }
 }
 
+TEST_F(SceneTest, forgetsRecordingsOfWhatALinkedGroupHasReplaced) // else each opening would complain of them
+{
+  const QTemporaryDir folder;
+  const std::string parts = folder.filePath("parts.json").toStdString();
+  const lirka::aux::Path file(folder.filePath("model.json").toStdString());
+  std::ofstream(parts)
+    << R"({"meta": {"format": "1"}, "groups": {"step": {"name": "step"}, "group": {"name": "group"}}})";
+  std::ofstream(file.toString()) << R"({"meta": {"format": "1"}, "name": "root",
+    "steps": {"lirka.processing.steps.Sum": {"name": "step"}},
+    "groups": {"group": {"name": "group", "connectors": {"out": "false"},
+      "steps": {"lirka.processing.steps.Sum": {"name": "inner"}}}},
+    "records": {"step[OUTPUT].sum": "0.3 s", "group[OUTPUT].out": "0.3 s", "group.inner[OUTPUT].sum": "0.3 s"}})";
+  rootItem->readJson(file);
+  EXPECT_EQ(3, rootItem->describeArchitecture().get_child("records").size());
+  for (const std::string name : {"step", "group"})
+  {
+    scene()->deleteElements({item(name)}, true);
+    root()->createLinkedGroup(name, parts);
+    ASSERT_TRUE(item(name));
+  }
+  EXPECT_EQ(0, rootItem->describeArchitecture().count("records"));
+}
+
 TEST_F(SceneTest, keepsWhatStepsHadLearnedWhoseLinkedGroupCallsThemOtherwiseNow)
 {
   const QTemporaryDir folder;
