@@ -7,11 +7,15 @@
 #include "auxiliaries/UnitParameterTemplate.h"
 #include "auxiliaries/VectorParameter.h"
 #include "auxiliaries/jsonFile.h"
+#include "devices/ComponentSlot.h"
+#include "devices/Robot.h"
+#include "devices/RobotManager.h"
 #include "processing/Connectable.h"
 #include "processing/DataRole.h"
 #include "processing/ElementDeclaration.h"
 #include "processing/ExternalData.h"
 #include "processing/Step.h"
+#include "processing/steps/RobotStep.h"
 
 #include <QApplication>
 #include <boost/property_tree/json_parser.hpp>
@@ -227,19 +231,77 @@ std::string describeParameters(const aux::Configurable& owner, Sections& section
   return text;
 }
 
-void describeSlots(const proc::Connectable& element, std::string& text)
+std::vector<std::string> listSlots(const proc::Connectable& element)
 {
   const std::map<unsigned int, std::string> roles = {
     {proc::DataRole::INPUT, "input"}, {proc::DataRole::OUTPUT, "output"}, {proc::DataRole::BUFFER, "buffer"}};
+  std::vector<std::string> lines;
   for (const auto& [role, word] : roles)
     if (element.hasSlotForRole(role))
       for (const proc::DataSlotPtr& slot : element.getOrderedDataSlots(role))
       {
         const auto* input = dynamic_cast<const proc::ExternalData*>(slot.get());
-        text += "- " + word + " " + asCode(slot->getName());
-        text += input && input->isCollection() ? ", takes several" : "";
-        text += input && !slot->isMandatory() ? ", may stay unconnected\n" : "\n";
+        lines.push_back("- " + word + " " + asCode(slot->getName()));
+        lines.back() += input && input->isCollection() ? ", takes several" : "";
+        lines.back() += input && !slot->isMandatory() ? ", may stay unconnected" : "";
       }
+  return lines;
+}
+
+/// Those of the robots that come with the system.
+std::vector<std::string> listComponents()
+{
+  const auto manager = dev::robotManager();
+  std::vector<std::string> components;
+  for (const std::string& kind : manager->getRobotTemplateNames())
+  {
+    const dev::RobotManager::Template& files = manager->getTemplate(kind);
+    const std::string robot = manager->getNewRobotName();
+    manager->addRobotName(robot);
+    manager->loadRobotConfiguration(robot, files.getConfiguration(files.getConfigurationNames().front()));
+    for (const std::string& slot : manager->getRobot(robot)->listComponentSlots())
+      if (manager->getRobot(robot)->getComponentSlot(slot)->hasComponent())
+        components.push_back(robot + "." + slot);
+  }
+  return components;
+}
+
+proc::ElementPtr create(const std::string& type)
+{
+  const proc::ElementPtr element = aux::Singleton<proc::ElementFactory>::getInstance()->allocate(type);
+  element->postConstructor();
+  return element;
+}
+
+/// Steps of robots have most slots only while a component is chosen that fits them.
+std::vector<std::string> listSlotsWithComponents(const std::string& type)
+{
+  static const std::vector<std::string> components = listComponents();
+  std::vector<std::string> lines;
+  for (const std::string& component : components)
+  {
+    const proc::ElementPtr step = create(type);
+    boost::dynamic_pointer_cast<dev::ComponentParameter>(step->getParameter("component"))->setValue(component);
+    for (const std::string& line : listSlots(dynamic_cast<const proc::Connectable&>(*step)))
+      if (std::find(lines.begin(), lines.end(), line) == lines.end())
+        lines.push_back(line);
+  }
+  std::stable_partition(lines.begin(), lines.end(),
+                        [](const std::string& line) { return line.rfind("- input", 0) == 0; });
+  return lines;
+}
+
+std::string describeSlots(const std::string& type, const proc::Connectable& element)
+{
+  std::vector<std::string> lines = listSlots(element);
+  if (dynamic_cast<const proc::steps::RobotStep*>(&element))
+  {
+    const std::vector<std::string> lasting = std::exchange(lines, listSlotsWithComponents(type));
+    for (std::string& line : lines)
+      if (std::find(lasting.begin(), lasting.end(), line) == lasting.end())
+        line += ", if the component has it";
+  }
+  return lines.empty() ? "" : aux::join(lines, "\n") + "\n";
 }
 
 /// Some elements begin with other values than those that they get from a file without their parameters.
@@ -254,8 +316,7 @@ catch (const aux::ParameterNotFoundException&) // Files must hold this one; all 
 void describe(const proc::ElementDeclarationManager::DeclarationPtr& declaration, Sections& sections)
 {
   const std::string type = declaration->getClassName();
-  const proc::ElementPtr element = aux::Singleton<proc::ElementFactory>::getInstance()->allocate(type);
-  element->postConstructor();
+  const proc::ElementPtr element = create(type);
   leaveOutParameters(*element);
   std::string text = declaration->getCategory() + ": " + declaration->getDescription() + "\n";
   // Groups are deprecated without a reason, which only keeps them out of the list of steps.
@@ -264,7 +325,7 @@ void describe(const proc::ElementDeclarationManager::DeclarationPtr& declaration
   if (const auto step = boost::dynamic_pointer_cast<const proc::Step>(element); step && step->isLooped())
     text += "- looped\n";
   if (const auto connectable = boost::dynamic_pointer_cast<const proc::Connectable>(element))
-    describeSlots(*connectable, text);
+    text += describeSlots(type, *connectable);
   sections[type] = text + describeParameters(*element, sections);
 }
 
