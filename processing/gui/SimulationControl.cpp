@@ -158,7 +158,8 @@ void SimulationControl::buildTree()
   mpTree->setHeaderLabels(
     {"Color", "Name", "Control", "#", "Quality", "Start with All", "CPU Step Size", "Use Default CPU Step"});
   mpTree->headerItem()->setToolTip(CONNECTION_COUNT, "The number of elements connected to this thread.");
-  mpTree->headerItem()->setToolTip(PARAMETERS_START, "In simulated time, all threads start together.");
+  mpTree->headerItem()->setToolTip(
+    PARAMETERS_START, "In simulated time, all threads start together, except those in groups, which rest.");
   mpTree->setAlternatingRowColors(true);
   mpTree->setSelectionMode(QAbstractItemView::ExtendedSelection);
   mpTree->header()->setSectionResizeMode(NAME, QHeaderView::Stretch);
