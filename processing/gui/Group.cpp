@@ -361,11 +361,20 @@ void Group::addElements(const std::list<QGraphicsItem*>& items)
     updateCollapsedness(); // hides what has come
 }
 
+namespace
+{
+/// The architecture would make another default thread as soon as this one had a new name.
+bool hasFixedName(const proc::Element& element)
+{
+  return element.getName() == DEFAULT_THREAD && element.getGroup()->isRoot();
+}
+}
+
 std::map<ElementPtr, std::string> Group::makeNamesFree(const std::list<ElementPtr>& elements) const
 {
   std::map<ElementPtr, std::string> formerNames;
   for (const ElementPtr& element : elements)
-    if (mGroup->nameExists(GroupPath(element->getName())) && element->getGroup() != mGroup)
+    if (mGroup->nameExists(GroupPath(element->getName())) && element->getGroup() != mGroup && !hasFixedName(*element))
     {
       formerNames.emplace(element, element->getName());
       element->setName(mGroup->getFreeName(element->getName()));

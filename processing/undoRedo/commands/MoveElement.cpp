@@ -1,7 +1,6 @@
 #include "processing/undoRedo/commands/MoveElement.h"
 
 #include "processing/DataRole.h"
-#include "processing/elementNames.h"
 #include "processing/gui/Connection.h"
 #include "processing/gui/ConnectionAnchor.h"
 #include "processing/gui/DataSlotItem.h"
@@ -55,11 +54,9 @@ MoveElement::MoveElement(const std::vector<std::pair<gui::GraphicsBase*, QPointF
   for (const auto& [item, before] : items)
     if (const auto* const element = dynamic_cast<const gui::Element*>(item))
     {
-      const GroupPtr group = element->getElement()->getGroup();
-      const std::string source = gui::Scene::groupPathOf(group), name = element->getElement()->getName();
-      const bool stays = !target || (group->isRoot() && name == DEFAULT_THREAD); // which would come anew at once
-      mMoved.push_back({element->getElement()->getFullPath(), name, source,
-                        stays ? source : gui::Scene::groupPathOf(target), before, item->pos(),
+      const std::string source = gui::Scene::groupPathOf(element->getElement()->getGroup());
+      mMoved.push_back({element->getElement()->getFullPath(), element->getElement()->getName(), source,
+                        target ? gui::Scene::groupPathOf(target) : source, before, item->pos(),
                         listLinesWithSelectedNodes(*element)});
     }
 }

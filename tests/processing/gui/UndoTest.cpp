@@ -1203,6 +1203,7 @@ TEST_F(FollowerUndoTest, movesTheDefaultThreadIntoNoGroup) // since another one 
   const std::pair<gui::GraphicsBase*, QPointF> moved = {scene()->getElementByFullPath("default thread"), QPointF()};
   undoRedo::push(std::make_unique<MoveElement>(std::vector{moved}, part, scene()));
   EXPECT_EQ(1, part->getElements().size());
+  EXPECT_NE(std::string::npos, log.warnings().back().find("stays there")) << "It lies upon the group, as if inside.";
   EXPECT_NO_THROW(stack.undo());
 }
 
