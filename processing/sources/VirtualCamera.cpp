@@ -55,6 +55,16 @@ QWidget* findEditor()
   });
   return editor == windows.end() ? nullptr : *editor;
 }
+
+/// Null where the screen is free for another one.
+const QWidget* findViewerIn(const QRect& place)
+{
+  const QWidgetList windows = QApplication::topLevelWidgets();
+  const auto viewer = std::find_if(windows.begin(), windows.end(), [&](const QWidget* window) {
+    return window->isVisible() && dynamic_cast<const Viewer*>(window) && window->frameGeometry().intersects(place);
+  });
+  return viewer == windows.end() ? nullptr : *viewer;
+}
 }
 
 /// Films the scene in which other steps show shapes and robots. Its window stays on top of others, and the user can
@@ -129,9 +139,8 @@ private:
   void placeWindow(const QWidget& editor)
   {
     QPoint place = editor.geometry().bottomRight() - QPoint(mViewer->width() + 20, mViewer->height() + 60);
-    for (const QWidget* window : QApplication::topLevelWidgets())
-      if (window->isVisible() && dynamic_cast<const Viewer*>(window))
-        place.rx() -= window->width() + 20;
+    while (const QWidget* const other = findViewerIn({place, mViewer->size()}))
+      place.setX(other->x() - mViewer->width() - 20);
     mViewer->move(place);
   }
 

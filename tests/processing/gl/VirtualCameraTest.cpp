@@ -308,6 +308,21 @@ TEST_F(VirtualCameraEditorTest, itsWindowGrowsFromTheEditorsLowerRightCornerButN
   EXPECT_EQ(mEditor.geometry().center(), window.pos());
 }
 
+TEST_F(VirtualCameraEditorTest, itsWindowLeavesThatOfAnotherInSight)
+{
+  mEditor.setGeometry(0, 0, 1500, 900);
+  const auto open = [] { return std::make_unique<StepTester>("lirka.processing.sources.VirtualCamera"); };
+  auto first = open();
+  const auto second = open();
+  first.reset();
+  const QRect place = findViewer().geometry();
+  first = open(); // as Ctrl+Z does for users who have deleted it
+  const QWidgetList all = windows();
+  EXPECT_EQ(1, std::count_if(all.begin(), all.end(), [&](const QWidget* window) {
+              return dynamic_cast<const aux::gui::Viewer*>(window) && window->geometry().intersects(place);
+            }));
+}
+
 TEST_F(VirtualCameraEditorTest, countsAsAChangeWhenUsersMoveItButNotWhenItsParametersDo)
 {
   StepTester camera("lirka.processing.sources.VirtualCamera");
