@@ -45,9 +45,10 @@ void SpaceToRateCode::eulerStep(const unit::Time& time)
   if (std::isnan(rate))
     rate = 0;
   const double center = mass == 0 ? rate : findCenterOfMass(activation, mass);
-  // How much of the way lies in this step. With 2 or more it would never arrive; a stored time scale of 0 has no way.
+  // How much of the way lies in this step. Wide peaks often make it more than the whole way, which would lead beyond
+  // the peak and back; a stored time scale of 0 has no way.
   const double share = mass * time.value() / std::max(0.0, getTau().value());
-  const bool arrives = mJumpToFixedPoint->getValue() || !(share < 2);
+  const bool arrives = mJumpToFixedPoint->getValue() || !(share < 1);
   fixPoint = static_cast<float>(center);
   rate = static_cast<float>(arrives ? center : rate + share * (center - rate));
 }
