@@ -100,6 +100,7 @@ void GlobalClock::setToZero()
   mBankedMilliseconds = 0;
   mTakenSteps = 0;
   mLastBanking = PausableClock::now();
+  ++mResets;
 }
 
 void GlobalClock::globalTimeFactorChanged()

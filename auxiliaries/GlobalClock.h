@@ -32,6 +32,8 @@ public:
   void stop();
   /// Back to 0; a running clock runs on.
   void reset();
+  /// How often it has gone back to 0, which tells equal times apart.
+  unsigned int countResets() const { return mResets; }
   bool isRunning() const;
   unit::Time getTime() const;
   void addTime(const unit::Time& time);
@@ -104,6 +106,7 @@ private:
   // Step sizes are mostly whole milliseconds, which add up without rounding errors.
   double mBankedMilliseconds = 0;
   unsigned int mTakenSteps = 0;
+  std::atomic<unsigned int> mResets{0};
   std::atomic<unsigned int> mLoopMode;
   std::atomic<bool> mIsBatchMode{false};
   std::shared_timed_mutex mCycleMutex;

@@ -22,16 +22,20 @@ private:
 class StepTime : public Arguments
 {
 public:
-  StepTime(const unit::Time& stepTime, const unit::Time& globalTimeStamp)
+  StepTime(const unit::Time& stepTime, const unit::Time& globalTimeStamp, unsigned int clockResets = 0)
     : mStepTime(stepTime),
-      mGlobalTimeStamp(globalTimeStamp)
+      mGlobalTimeStamp(globalTimeStamp),
+      mClockResets(clockResets)
   {}
 
   const unit::Time& getStepTime() const { return mStepTime; }
   const unit::Time& getGlobalTimeStamp() const { return mGlobalTimeStamp; }
+  /// Those before the time stamp, which may be the same again after each of them.
+  unsigned int countClockResets() const { return mClockResets; }
 
 private:
   unit::Time mStepTime;
   unit::Time mGlobalTimeStamp;
+  unsigned int mClockResets;
 };
 }

@@ -131,7 +131,7 @@ void LoopedTrigger::step(unit::Time time)
   aux::seedRandomGenerators();
   cv::Mat discarded(50, 50, CV_32F); // The first numbers after a new seed resemble each other.
   cv::randn(discarded, 0, 1);
-  const auto arguments = boost::make_shared<StepTime>(time, moment);
+  const auto arguments = boost::make_shared<StepTime>(time, moment, clock->countResets());
   const TriggerPtr self = boost::dynamic_pointer_cast<Trigger>(shared_from_this());
   {
     // Kept to the end of the cycle: whoever removes a listener relies on waiting for it.

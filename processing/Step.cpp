@@ -201,13 +201,13 @@ void Step::logFault(const std::string& fault, const std::string& message) const
     logError(message, source);
 }
 
-namespace
+bool Step::isNewMoment(const StepTime& moment) const
 {
-bool isNewMoment(double time, double last)
-{
+  const double time = moment.getGlobalTimeStamp().value(), last = mLastGlobalTimeStamp;
   // The clock may have been set back, as for each trial of an experiment, while the step was not reset.
-  return time > last || (time < last && aux::globalClock()->getTime().value() < last);
-}
+  if (time == last)
+    return moment.countClockResets() != mLastClockResets;
+  return time > last || aux::globalClock()->getTime().value() < last;
 }
 
 void Step::computeOnce(const ArgumentsPtr& arguments)
@@ -221,13 +221,15 @@ void Step::computeOnce(const ArgumentsPtr& arguments)
   }
   const auto* time = dynamic_cast<const StepTime*>(arguments.get());
   // Once for each moment of the global clock, however many triggers reach the step.
-  if (!time || isNewMoment(time->getGlobalTimeStamp().value(), mLastGlobalTimeStamp))
+  if (!time || isNewMoment(*time))
   {
     compute(*arguments);
     announceChangedOutputs();
   }
-  if (time)
-    mLastGlobalTimeStamp = time->getGlobalTimeStamp().value();
+  if (!time)
+    return;
+  mLastGlobalTimeStamp = time->getGlobalTimeStamp().value();
+  mLastClockResets = time->countClockResets();
 }
 
 bool Step::hasComputedSinceReset() const

@@ -186,6 +186,7 @@ private:
   std::string computeContained(const ArgumentsPtr& arguments, const Trigger* trigger);
   void logFault(const std::string& fault, const std::string& message) const;
   void computeOnce(const ArgumentsPtr& arguments);
+  bool isNewMoment(const StepTime& moment) const;
   void announceChangedOutputs();
   void followShapeOf(const MatrixOutput& output);
   enum Request : unsigned int
@@ -228,5 +229,6 @@ private:
   std::atomic<double> mNumberOfStepsMissed{0};
   static constexpr double BEFORE_ALL_TIME = -1;
   std::atomic<double> mLastGlobalTimeStamp{BEFORE_ALL_TIME}; // in seconds
+  unsigned int mLastClockResets = 0;
 };
 }

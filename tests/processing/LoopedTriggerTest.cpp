@@ -142,9 +142,12 @@ TEST(LoopedTrigger, hasItsStepsDoneInSimulatedTime)
     root->stepTriggers();
   EXPECT_EQ(7, step->steps);
   EXPECT_NEAR(0.07, step->seconds, 1e-9);
-  aux::globalClock()->reset(); // as each trial of an experiment does, perhaps without a reset of the steps
-  root->stepTriggers();
-  EXPECT_EQ(8, step->steps);
+  for (int steps : {8, 9}) // The second trial begins at the time at which the first one has ended.
+  {
+    aux::globalClock()->reset(); // as each trial of an experiment does, perhaps without a reset of the steps
+    root->stepTriggers();
+    EXPECT_EQ(steps, step->steps);
+  }
 }
 
 TEST(LoopedTrigger, letsSimulatedTimePassAlsoWithoutAllOthers)
