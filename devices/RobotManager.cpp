@@ -45,6 +45,15 @@ catch (const boost::property_tree::json_parser_error& error)
   aux::Singleton<aux::Log>::getInstance()->error(
     text, "void lirka::dev::RobotManager::loadRobotConfiguration(const string&, const lirka::aux::Path&)");
 }
+
+void showFigure(const std::string& name, const Robot& robot)
+{
+  const gl::RobotVisualisationPtr figure = robot.getVisualisationPtr();
+  if (!figure || !gl::isOnMainThread())
+    return;
+  figure->setObjectName(QString::fromStdString(name));
+  scene()->addObjectVisualization(figure);
+}
 }
 
 RobotManager::RobotManager()
@@ -187,17 +196,12 @@ void RobotManager::loadRobotConfiguration(const std::string& name, const aux::Pa
   keepPostures(name);
   mLoadedConfigurationPaths[name] = path;
   scene()->deleteObjectVisualization(name);
-  aux::FirstFailure failure;
+  aux::FirstFailure failure; // Users, and the steps that wait for the robot, go on with the parts that there are.
   failure.attempt([&] { readFile(*robot, name, path); });
-  readKinematicChainConfigurations(name, mStoredRobots[name]); // Users go on with the arms that there are.
-  failure.rethrow();
-  const gl::RobotVisualisationPtr figure = robot->getVisualisationPtr();
-  if (figure && gl::isOnMainThread())
-  {
-    figure->setObjectName(QString::fromStdString(name));
-    scene()->addObjectVisualization(figure);
-  }
+  readKinematicChainConfigurations(name, mStoredRobots[name]);
+  failure.attempt([&] { showFigure(name, *robot); });
   mRobotConfigurationChangedSignal(name);
+  failure.rethrow();
 }
 
 void RobotManager::loadRobotTemplateConfiguration(const std::string& name, const std::string& configurationName)

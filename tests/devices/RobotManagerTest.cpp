@@ -370,7 +370,9 @@ TEST_F(RobotManagerTest, keepsThePosturesOfAnArmWhileUsersMendItsFile)
   };
   loadWithMotor("test.Motor");
   present()->addInitialConfiguration("home", cv::Mat(1, 1, CV_32F, 1.f));
+  events.clear();
   EXPECT_ANY_THROW(loadWithMotor("test.NoSuchMotor"));
+  EXPECT_EQ(events, " changed new robot") << "Steps would look for the former arm.";
   EXPECT_TRUE(present()->hasInitialConfiguration("home"));
   loadWithMotor("test.Motor");
   EXPECT_TRUE(present()->hasInitialConfiguration("home"));
