@@ -28,7 +28,9 @@ using lirka::aux::partOf;
 namespace
 {
 constexpr int COLUMNS = 2;
+constexpr int ANYWHERE = -1;
 const char* const PLOTS = "plot configurations";
+const char* const PLACES = "plots of data";
 const char* const PLOT_CLASS = "plotDeclaration";
 const char* const SETTINGS = "plot configuration";
 
@@ -78,15 +80,18 @@ PlotWidget::PlotWidget(const ConnectablePtr& connectable, const std::vector<Plot
                        const lirka::aux::ConfigurationNode& file)
   : mConnectable(connectable),
     mFile(file),
-    mIsSeparate(isStoredWithAPlotForEach(plotData)),
     mGrid(new QGridLayout(this)),
     mSizeGrip(new QSizeGrip(this))
 {
   mGrid->setContentsMargins(2, 2, 2, 2);
   mGrid->setSpacing(2);
   mGrid->addWidget(mSizeGrip, 0, 0, -1, -1, Qt::AlignRight | Qt::AlignBottom); // in the corner of however many plots
+  std::vector<PlotDataPtr> entries;
   for (const PlotDataPtr& data : plotData)
-    if (const auto entry = boost::make_shared<PlotData>(*data); plotSlot(entry))
+    entries.push_back(boost::make_shared<PlotData>(*data));
+  readPlaces(entries);
+  for (const PlotDataPtr& entry : entries)
+    if (plotSlot(entry))
       mPlotData.push_back(entry);
   mRelay.keep(connectable->connectToSlotAddedSignal(
     mRelay.each([this](unsigned int role, const std::string& name) { slotAdded(role, name); })));
@@ -185,7 +190,7 @@ void PlotWidget::add(const ConstDataPtr& data, const QString& title, const PlotD
             Qt::UniqueConnection);
   const lirka::aux::gui::Glimpse glimpse(data);
   for (const auto& [cell, plot] : mPlots)
-    if (!mIsSeparate && plot->append(data, title, entry))
+    if (appendTo(*plot, data, title, entry))
       return;
   std::pair<int, int> cell;
   while (mPlots.count(cell))
@@ -198,6 +203,20 @@ void PlotWidget::add(const ConstDataPtr& data, const QString& title, const PlotD
   plot->stackUnder(mSizeGrip);
   mGrid->setRowStretch(cell.first, 1);
   mGrid->setColumnStretch(cell.second, 1);
+}
+
+/// What users have seen apart stays apart, though it could share a plot now.
+bool PlotWidget::appendTo(LabeledPlot& plot, const ConstDataPtr& data, const QString& title,
+                          const PlotDataPtr& entry) const
+{
+  const auto own = mPlaces.find({entry, data}), other = findPlaceOf(plot);
+  const bool isKnown = own != mPlaces.end() && other != mPlaces.end();
+  return (isKnown ? own->second == other->second : !mIsSeparate) && plot.append(data, title, entry);
+}
+
+PlotWidget::Places::const_iterator PlotWidget::findPlaceOf(const LabeledPlot& plot) const
+{
+  return mPlaces.find({plot.getShown().front().entry, plot.getShown().front().data});
 }
 
 void PlotWidget::restoreSettings(LabeledPlot& plot, const QString& title, const PlotDataPtr& entry)
@@ -304,7 +323,7 @@ void PlotWidget::join(const std::pair<int, int>& cell)
   LabeledPlot* const plot = mPlots.at(cell);
   const auto [data, title, entry] = plot->getShown().front();
   for (auto first = mPlots.begin(); first->first < cell; ++first)
-    if (first->second->append(data, title, entry))
+    if (appendTo(*first->second, data, title, entry))
       return separate(plot); // whose other data follow there
 }
 
@@ -315,21 +334,26 @@ void PlotWidget::writeConfiguration(lirka::aux::ConfigurationNode& node) const
   node.put("step", mConnectable->getFullPath());
   const QWidget* const window = parentWidget() ? parentWidget() : this;
   lirka::aux::gui::writeGeometry(node, window->geometry(), editorSize(), mFile);
-  lirka::aux::ConfigurationNode list, plots = describePlots();
+  lirka::aux::ConfigurationNode list, plots = describePlots(), places = describePlaces(plots.size());
   if (mJoining.isActive() && plots == mPlotsMeanwhile) // Else those that are to share one would open apart for good.
+  {
     plots = partOf(mFile, PLOTS);
+    places = partOf(mFile, PLACES);
+  }
   for (const PlotDataPtr& entry : mPlotData)
     entry->writeConfiguration(list.push_back({"", {}})->second);
   node.add_child("data_list", list);
   if (!plots.empty())
     node.add_child(PLOTS, plots);
+  if (!places.empty())
+    node.add_child(PLACES, places);
 }
 
 lirka::aux::ConfigurationNode PlotWidget::describePlots() const
 {
   lirka::aux::ConfigurationNode plots;
   std::set<PlotDataPtr> known;
-  const std::vector<Opening> inOrder = listAsOpened();
+  const std::vector<Opening> inOrder = listAsOpened().plots;
   for (size_t i = 0; i < inOrder.size(); ++i)
   {
     auto [plot, own] = inOrder[i];
@@ -353,16 +377,31 @@ lirka::aux::ConfigurationNode PlotWidget::describePlots() const
   return plots;
 }
 
-std::vector<PlotWidget::Opening> PlotWidget::listAsOpened() const
+/// Nothing where the number of plots tells it.
+lirka::aux::ConfigurationNode PlotWidget::describePlaces(size_t plotCount) const
 {
-  std::vector<Opening> openings;
-  std::set<const LabeledPlot*> known;
+  lirka::aux::ConfigurationNode places;
+  const std::vector<int> inOrder = listAsOpened().places;
+  if (plotCount > 1 && plotCount != inOrder.size())
+    for (const int place : inOrder)
+      places.push_back({"", {}})->second.put_value(place);
+  return places;
+}
+
+PlotWidget::Arrangement PlotWidget::listAsOpened() const
+{
+  Arrangement all;
+  std::map<const LabeledPlot*, int> known;
   const auto append = [&](const PlotDataPtr& entry, const QString& title, const LabeledPlot* plot) {
     const auto ended = mSettingsOfEnded.find(entry);
-    if (plot && known.insert(plot).second)
-      openings.push_back({plot, {}});
+    const int next = static_cast<int>(all.plots.size());
+    if (plot && known.insert({plot, next}).second)
+      all.plots.push_back({plot, {}});
     else if (!plot && ended != mSettingsOfEnded.end() && ended->second.count(title) > 0)
-      openings.push_back({nullptr, partOf(ended->second.at(title), SETTINGS)});
+      all.plots.push_back({nullptr, partOf(ended->second.at(title), SETTINGS)});
+    else if (!plot)
+      return all.places.push_back(ANYWHERE);
+    all.places.push_back(plot ? known.at(plot) : next);
   };
   for (const PlotDataPtr& entry : mPlotData)
     if (const DataSlotPtr slot = findSlotOf(entry))
@@ -374,7 +413,7 @@ std::vector<PlotWidget::Opening> PlotWidget::listAsOpened() const
       append(entry, "", findPlotOf(entry, shown.front()));
     else
       append(entry, "", nullptr);
-  return openings;
+  return all;
 }
 
 std::string PlotWidget::getStepNameFromConfiguration(const lirka::aux::ConfigurationNode& node)
@@ -404,21 +443,31 @@ void PlotWidget::createAndShowFromConfiguration(const lirka::aux::ConfigurationN
   widget->mJoining.start(500, widget);
 }
 
-/// Pictures may be lines until somebody sends them, or for good. Users have set up each for itself.
-bool PlotWidget::isStoredWithAPlotForEach(const std::vector<PlotDataPtr>& plotData) const
+/// Pictures may be lines until somebody sends them, or for good. Users have set up each plot for what it showed.
+/// Other data than in the file finds its plots anew.
+void PlotWidget::readPlaces(const std::vector<PlotDataPtr>& entries)
 {
-  size_t count = 0;
-  for (const PlotDataPtr& entry : plotData)
+  std::vector<Places::key_type> opened;
+  for (const PlotDataPtr& entry : entries)
     if (const DataSlotPtr slot = findSlotOf(entry))
-      count += dataIn(*slot).size();
-  return count > 1 && partOf(mFile, PLOTS).size() == count;
+      for (const ConstDataPtr& data : dataIn(*slot))
+        opened.emplace_back(entry, data);
+  const auto& stored = partOf(mFile, PLACES);
+  mIsSeparate = stored.empty() && opened.size() > 1 && partOf(mFile, PLOTS).size() == opened.size();
+  if (!mIsSeparate && stored.size() != opened.size())
+    return;
+  auto place = stored.begin();
+  for (size_t i = 0; i < opened.size(); ++i)
+    if (const int own = mIsSeparate ? static_cast<int>(i) : (place++)->second.get_value(ANYWHERE); own != ANYWHERE)
+      mPlaces[opened[i]] = own;
 }
 
 void PlotWidget::readPlots()
 {
   const auto& plots = partOf(mFile, PLOTS);
   const bool hasEachEntryOne = plots.size() == mPlotData.size();
-  size_t place = 0, missing = 0;
+  size_t place = 0;
+  int missing = 0;
   for (const auto& [key, stored] : plots)
     if (const PlotDataPtr entry = hasEachEntryOne ? mPlotData[place++] : nullptr; entry && !findSlotOf(entry))
     {
@@ -427,9 +476,11 @@ void PlotWidget::readPlots()
     }
     else
     {
-      const size_t cell = stored.get("row", 1) / 2 * COLUMNS + stored.get("col", 0) - missing;
-      if (const auto plot = mPlots.find({cell / COLUMNS, cell % COLUMNS}); plot != mPlots.end())
-        readPlot(*plot->second, stored);
+      const int own = stored.get("row", 1) / 2 * COLUMNS + stored.get("col", 0) - missing;
+      for (const auto& [cell, plot] : mPlots)
+        if (const auto known = findPlaceOf(*plot);
+            own == (known == mPlaces.end() ? cell.first * COLUMNS + cell.second : known->second))
+          readPlot(*plot, stored);
     }
 }
 

@@ -52,6 +52,10 @@ private:
   std::vector<ConstDataPtr> getDataOf(const PlotDataPtr& entry) const;
   /// Null when there is none.
   LabeledPlot* findPlotOf(const PlotDataPtr& entry, const ConstDataPtr& data) const;
+  using Places = std::map<std::pair<PlotDataPtr, boost::weak_ptr<const lirka::aux::Data>>, int>;
+  /// Returns false when the data cannot share the plot, or should not.
+  bool appendTo(LabeledPlot& plot, const ConstDataPtr& data, const QString& title, const PlotDataPtr& entry) const;
+  Places::const_iterator findPlaceOf(const LabeledPlot& plot) const;
   void restoreSettings(LabeledPlot& plot, const QString& title, const PlotDataPtr& entry);
   void end(LabeledPlot* plot);
   void separate(LabeledPlot* plot);
@@ -60,19 +64,26 @@ private:
     const LabeledPlot* plot;                // null while its line is deactivated
     lirka::aux::ConfigurationNode settings; // of one without a plot now
   };
+  struct Arrangement
+  {
+    std::vector<Opening> plots;
+    std::vector<int> places; // of all data among the plots
+  };
   /// Without the gaps that ended ones leave, as the window will be when it opens again.
-  std::vector<Opening> listAsOpened() const;
+  Arrangement listAsOpened() const;
   /// Lets a plot before it show what that in the cell shows, if it can.
   void join(const std::pair<int, int>& cell);
   bool hasMorePlotsThanStored() const;
-  bool isStoredWithAPlotForEach(const std::vector<PlotDataPtr>& plotData) const;
+  void readPlaces(const std::vector<PlotDataPtr>& entries);
   void readPlots();
   static void readPlot(LabeledPlot& plot, const lirka::aux::ConfigurationNode& stored);
   lirka::aux::ConfigurationNode describePlots() const;
+  lirka::aux::ConfigurationNode describePlaces(size_t plotCount) const;
 
   const ConnectablePtr mConnectable;
   const lirka::aux::ConfigurationNode mFile; // that it was opened from
-  const bool mIsSeparate;                    // with a plot for each data object, also where one could show several
+  bool mIsSeparate = false;                  // with a plot for each data object, also where one could show several
+  Places mPlaces;                            // as far as the file tells them
   std::vector<PlotDataPtr> mPlotData;
   QGridLayout* const mGrid;
   QWidget* const mSizeGrip;

@@ -389,6 +389,38 @@ TEST_F(PlotWidgetTest, showsLinesTogetherAgainOfWhichSomeWereThereBefore) // whi
   EXPECT_EQ(3, plotsIn(opened).front()->getShown().size());
 }
 
+TEST_F(PlotWidgetTest, opensLinesApartAgainOfWhichOneWasAPictureAtFirst)
+{
+  const auto setHeight = [&](const std::string& step, unsigned int height) {
+    item(step)->getElement()->getParameterAs<lirka::aux::UIntVectorParameter>("sizes")->setValue(1, height);
+  };
+  for (const std::string step : {"first", "second", "source"})
+  {
+    if (step != "source")
+      root()->create("lirka.processing.sources.GaussInput", step);
+    setHeight(step, step == "source" ? 50 : 1);
+    root()->connectSlots(step + ".Gauss input", "sum.terms");
+  }
+  const gui::PlotWidget window(item("sum")->getConnectable(), {boost::make_shared<PlotData>(DataRole::INPUT, "terms")});
+  setHeight("source", 1);
+  lirka::aux::ConfigurationNode file, settings;
+  settings.put("autoscaling", false);
+  plotsIn(window).at(1)->getPlot()->readConfiguration(settings);
+  window.writeConfiguration(file);
+  for (const unsigned int heightMeanwhile : {1, 50})
+  {
+    for (const std::string step : {"first", "second", "source"})
+      setHeight(step, heightMeanwhile);
+    gui::PlotWidget::createAndShowFromConfiguration(file, item("sum"), "");
+    const auto& opened = dynamic_cast<const gui::PlotWidget&>(*item("sum")->getChildWidgets().back()->widget());
+    for (const std::string step : {"first", "second", "source"})
+      setHeight(step, 1);
+    EXPECT_TRUE(waitWithEvents([&] { return plotsIn(opened).size() == 2; })) << heightMeanwhile;
+    for (const gui::LabeledPlot* plot : plotsIn(opened))
+      EXPECT_EQ(plot->shows(dataOf("source")), !settingsOf(plot).get("autoscaling", true)) << heightMeanwhile;
+  }
+}
+
 TEST_F(PlotWidgetTest, keepsItsSettingsWhenWhatItShowsIsRewired)
 {
   const auto group = boost::make_shared<Group>();
