@@ -230,7 +230,7 @@ aux::ConfigurationNode ExperimentDialog::getState() const
 
 void ExperimentDialog::rememberSaved()
 {
-  mSavedState = getState();
+  mSavedState = mStateElsewhere = getState();
   mSavedFolder = aux::getCurrentArchitectureDirectory().absolutePath();
   mExperiment->adoptArchitecture();
 }
@@ -245,12 +245,23 @@ bool ExperimentDialog::mayTakeNamesOfOthers(const QString& fileName)
               == QMessageBox::Yes;
 }
 
-bool ExperimentDialog::checkSave()
+aux::ConfigurationNode ExperimentDialog::getComparableState() const
 {
   aux::ConfigurationNode state = getState();
   // Users of another architecture have changed no path that begins there now.
   aux::startPathsAt(state, mSavedFolder, aux::getCurrentArchitectureDirectory().absolutePath());
-  return state == mSavedState
+  return state;
+}
+
+bool ExperimentDialog::isUnchanged() const
+{
+  const aux::ConfigurationNode state = getComparableState();
+  return state == mSavedState || state == mStateElsewhere;
+}
+
+bool ExperimentDialog::checkSave()
+{
+  return isUnchanged()
          || askToSave(this, "There are unsaved changes of the experiment. Do you want to close them?",
                       [this] { return save(); });
 }
@@ -280,8 +291,12 @@ void ExperimentDialog::redraw()
 void ExperimentDialog::lookUpElements()
 {
   mIsLookUpPostponed = mExperiment->isRunning();
-  if (!mIsLookUpPostponed)
-    experiment::gui::lookUpElements(*mForm->scrollAreaWidgetContents);
+  if (mIsLookUpPostponed)
+    return;
+  const bool isOnlyAdapted = !mExperiment->isInOwnArchitecture() && isUnchanged();
+  experiment::gui::lookUpElements(*mForm->scrollAreaWidgetContents);
+  if (isOnlyAdapted)
+    mStateElsewhere = getComparableState();
 }
 
 void ExperimentDialog::updateGroup()

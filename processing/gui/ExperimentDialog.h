@@ -44,6 +44,10 @@ public Q_SLOTS:
 private:
   void connectForm();
   aux::ConfigurationNode getState() const;
+  /// As it would be with the architecture that was open when it was saved.
+  aux::ConfigurationNode getComparableState() const;
+  /// Whether users have changed nothing since it was saved.
+  bool isUnchanged() const;
   void rememberSaved();
   /// Asks before names of another architecture than its own get into the file: the experiment follows what users
   /// rename.
@@ -69,6 +73,7 @@ private:
   experiment::ExperimentPtr mExperiment;
   // When it was last read, saved or made
   aux::ConfigurationNode mSavedState;
+  aux::ConfigurationNode mStateElsewhere; // the same, but adapted to the steps of another architecture
   QString mSavedFolder;    // of the architecture
   std::string mNameInFile; // That of a colleague stays, since each one who shares the file has it elsewhere.
   KnownContent mKnownContent;

@@ -556,4 +556,16 @@ TEST_F(ExperimentDialogTest, asksOnlyAboutChangesThatNoFileHolds)
   const QTemporaryDir other;
   aux::setCurrentArchitectureFileName(other.filePath("model.json").toStdString());
   EXPECT_EQ(withoutQuestion, mayClose(QMessageBox::Cancel)) << "Another architecture is open now.";
+
+  const QString onLine = folder.filePath("line.json");
+  std::ofstream(onLine.toStdString()) << R"({"ActionSequences": {"lirka.proc.experiment.ActionSequence": {"ActionSet":
+    {"lirka.proc.experiment.action.SetParameterValue": {"Step Parameter":
+      {"element path": "stimulus", "parameter path": "centers", "PropertyParameter": ["7"]}}}}}})";
+  dialog.loadFile(onLine);
+  window.newFile();
+  group()->create("lirka.processing.sources.GaussInput", "stimulus");
+  dialog.updateGroup();
+  EXPECT_EQ(withoutQuestion, mayClose(QMessageBox::Cancel)) << "The stimulus of another architecture lies on a plane.";
+  find<QSpinBox>("repetitionSpinBox")->setValue(50);
+  EXPECT_EQ(std::make_pair(true, false), mayClose(QMessageBox::Cancel));
 }
