@@ -14,6 +14,15 @@ MatrixPlotDispatcher::MatrixPlotDispatcher(const std::string& name, const std::s
     mPlots(plots)
 {}
 
+bool MatrixPlotDispatcher::appendWhenPossible(ConstDataPtr data, const std::string& title)
+{
+  if (MultiPlotInterface::appendWhenPossible(data, title))
+    return true;
+  mLeftOut.emplace_back(data, title);
+  mWaiting.start(200, this);
+  return false;
+}
+
 namespace
 {
 /// None for an empty matrix.

@@ -11,6 +11,14 @@ void MultiPlotInterface::append(ConstDataPtr data, const std::string& title)
   doAppend(data, title);
 }
 
+bool MultiPlotInterface::appendWhenPossible(ConstDataPtr data, const std::string& title)
+{
+  const bool fits = canAppend(data);
+  if (fits)
+    append(data, title);
+  return fits;
+}
+
 void MultiPlotInterface::detach(ConstDataPtr data)
 {
   doDetach(data);

@@ -20,6 +20,8 @@ public:
   virtual bool canDetach(ConstDataPtr data) const = 0;
   /// Data that is shown already gets the new title. Ask canAppend() first.
   void append(ConstDataPtr data, const std::string& title);
+  /// Returns false when the data does not fit beside the others now. Some plots show it once it does.
+  virtual bool appendWhenPossible(ConstDataPtr data, const std::string& title);
   void detach(ConstDataPtr data); // by value: callers pass entries of the very list that shrinks
   const DataTitleMap& getDataTitleMap() const { return mDataTitleMap; }
   /// In the order in which they came, which gives them their colours.

@@ -278,9 +278,7 @@ void ArchitectureWidget::appendData(PlotInterface& plot, const ConfigurationNode
     const lirka::aux::ConstDataPtr data = findData(item.path);
     if (!data)
       LIRKA_THROW(lirka::aux::NullPointerException, "Could not add data while reading plot: data is not set.");
-    if (multiPlot->canAppend(data))
-      multiPlot->append(data, item.title);
-    else
+    if (!multiPlot->appendWhenPossible(data, item.title))
       reportError("Cannot add data \"" + item.path + "\": multiplot refuses.");
   }
 }

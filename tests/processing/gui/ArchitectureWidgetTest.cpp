@@ -1,6 +1,6 @@
 #include "processing/gui/ArchitectureWidget.h"
 
-#include "auxiliaries/gui/MultiPlotInterface.h"
+#include "auxiliaries/gui/QCLinePlot.h"
 #include "tests/LogRecorder.h"
 #include "tests/processing/groups.h"
 #include "tests/waitWithEvents.h"
@@ -143,6 +143,22 @@ TEST_F(ArchitectureWidgetTest, tellsWhenSeveralDataDoNotFitIntoOneCellAnyMore)
   }));
   EXPECT_EQ(std::vector<std::string>{"Cell 1, 0 shows only a part of its data while they do not fit into one plot."},
             log.errors());
+}
+
+TEST_F(ArchitectureWidgetTest, plotsDataBesideOthersOnceItFits) // as when another program has begun to send it
+{
+  root->getElement("value")->getParameterAs<aux::UIntVectorParameter>("sizes")->setValue(0, 50);
+  read(R"({"data": ["value[OUTPUT].Gauss input", "picture[OUTPUT].Gauss input"]},
+          {"data": ["picture[OUTPUT].Gauss input", "value[OUTPUT].Gauss input"], "column": 1})");
+  dashboard.show();
+  root->getElement("picture")->getParameterAs<aux::UIntVectorParameter>("sizes")->setValue(1, 1);
+  EXPECT_TRUE(waitWithEvents([&] {
+    int complete = 0;
+    for (const QWidget* widget : dashboard.findChildren<QWidget*>())
+      if (const auto* plot = dynamic_cast<const aux::gui::QCLinePlot*>(widget))
+        complete += plot->getShown().size() == 2;
+    return complete == 2;
+  }));
 }
 
 TEST_F(ArchitectureWidgetTest, showsTheTitlesOfPlotsWithoutALegend)
