@@ -138,8 +138,10 @@ bool Step::computeLocked(const ArgumentsPtr& arguments, const Trigger* trigger)
     setState(STATE_BLOCKED, "Unconnected mandatory inputs prevent the step from running. These inputs are:" + names);
     return false;
   }
+  const bool isMeasured = isDue(arguments); // else a slow step behind two fields would look twice as fast
   const std::string fault = computeContained(arguments, trigger);
-  measureCycle(lockStart, start);
+  if (isMeasured)
+    measureCycle(lockStart, start);
   locker.unlock(); // Nothing is announced while others cannot read the data.
   if (!fault.empty())
     setState(STATE_FAULT, fault);
@@ -201,12 +203,15 @@ void Step::logFault(const std::string& fault, const std::string& message) const
     logError(message, source);
 }
 
-bool Step::isNewMoment(const StepTime& moment) const
+bool Step::isDue(const ArgumentsPtr& arguments) const
 {
-  const double time = moment.getGlobalTimeStamp().value(), last = mLastGlobalTimeStamp;
+  const auto* moment = dynamic_cast<const StepTime*>(arguments.get());
+  if (!moment)
+    return true;
+  const double time = moment->getGlobalTimeStamp().value(), last = mLastGlobalTimeStamp;
   // The clock may have been set back, as for each trial of an experiment, while the step was not reset.
   if (time == last)
-    return moment.countClockResets() != mLastClockResets;
+    return moment->countClockResets() != mLastClockResets;
   return time > last || aux::globalClock()->getTime().value() < last;
 }
 
@@ -219,13 +224,12 @@ void Step::computeOnce(const ArgumentsPtr& arguments)
     compute(Arguments());
     return announceChangedOutputs();
   }
-  const auto* time = dynamic_cast<const StepTime*>(arguments.get());
-  // Once for each moment of the global clock, however many triggers reach the step.
-  if (!time || isNewMoment(*time))
+  if (isDue(arguments))
   {
     compute(*arguments);
     announceChangedOutputs();
   }
+  const auto* time = dynamic_cast<const StepTime*>(arguments.get());
   if (!time)
     return;
   mLastGlobalTimeStamp = time->getGlobalTimeStamp().value();

@@ -186,7 +186,8 @@ private:
   std::string computeContained(const ArgumentsPtr& arguments, const Trigger* trigger);
   void logFault(const std::string& fault, const std::string& message) const;
   void computeOnce(const ArgumentsPtr& arguments);
-  bool isNewMoment(const StepTime& moment) const;
+  /// Once for each moment of the global clock, however many triggers reach the step.
+  bool isDue(const ArgumentsPtr& arguments) const;
   void announceChangedOutputs();
   void followShapeOf(const MatrixOutput& output);
   enum Request : unsigned int

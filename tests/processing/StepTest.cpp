@@ -395,9 +395,10 @@ TEST(Step, averagesItsTimeMeasurements)
 {
   const WorkerPtr worker = makeWorker();
   EXPECT_EQ("No measurements, yet.", messageOf<NoMeasurementException>([&] { worker->getRunTimeAverage(); }));
-  trigger(worker);
+  trigger(worker, at(0));
+  trigger(worker, at(0));
   EXPECT_TRUE(worker->hasLockTimeMeasurement());
-  EXPECT_FALSE(worker->hasRoundTimeMeasurement());
+  EXPECT_FALSE(worker->hasRoundTimeMeasurement()) << "It has computed once.";
   trigger(worker);
   EXPECT_TRUE(worker->hasRoundTimeMeasurement());
 
