@@ -64,11 +64,13 @@ void Robot::readParts(const ConfigurationNode& node)
   readDescription(description);
   NamedConfigurable::readConfiguration(node);
   readChannels(node);
-  readComponentSlotInstantiations(node);
+  aux::FirstFailure failure; // of a part whose class may come from a plug-in that is missing here
+  failure.attempt([&] { readComponentSlotInstantiations(node); });
   readVisualisation(description);
   mComponentConnections = aux::partOf(description, "component connections");
   connectComponents();
   readSaveZone(description);
+  failure.rethrow();
 }
 
 void Robot::readDescription(const ConfigurationNode& description)
@@ -117,6 +119,19 @@ void Robot::readChannels(const ConfigurationNode& node)
     appendChannelConfiguration(name, parameters);
 }
 
+namespace
+{
+void fill(ComponentSlot& slot, const ConfigurationNode& instantiations)
+{
+  const auto configuration = instantiations.find(slot.getName());
+  if (configuration != instantiations.not_found())
+    slot.instantiateConfiguration(configuration->second.data());
+  else
+    logInfo("Robot configuration is missing an entry for component slot \"" + slot.getName() + "\".",
+            "lirka::dev::Robot::readComponentSlotInstantiations(const lirka::aux::ConfigurationNode&)");
+}
+}
+
 void Robot::readComponentSlotInstantiations(const ConfigurationNode& node)
 {
   if (node.count("component instantiations") == 0)
@@ -124,15 +139,10 @@ void Robot::readComponentSlotInstantiations(const ConfigurationNode& node)
                 "No node \"component instantiations\" found in the configuration file for robot \"" + getName()
                   + "\".");
   const ConfigurationNode& instantiations = aux::partOf(node, "component instantiations");
-  for (const auto& [name, slot] : mComponentSlots)
-  {
-    const auto configuration = instantiations.find(name);
-    if (configuration != instantiations.not_found())
-      slot->instantiateConfiguration(configuration->second.data());
-    else
-      logInfo("Robot configuration is missing an entry for component slot \"" + name + "\".",
-              "lirka::dev::Robot::readComponentSlotInstantiations(const lirka::aux::ConfigurationNode&)");
-  }
+  aux::FirstFailure failure;
+  for (const auto& entry : mComponentSlots)
+    failure.attempt([&] { fill(*entry.second, instantiations); });
+  failure.rethrow();
 }
 
 void Robot::readVisualisation(const ConfigurationNode& description)

@@ -143,6 +143,16 @@ TEST_F(RobotTest, mountsChainsThatItExchanges)
             componentIn<Arm>("arm")->getRootCoordinateFrame());
 }
 
+TEST_F(RobotTest, hasAllItsPartsButTheOneThatCannotBeBuilt)
+{
+  const std::string parts = "{'hand': 'real', 'left': 'lost', 'right': 'real', 'shoulder': 'real'}";
+  EXPECT_THROW(read(DESCRIPTION, parts), aux::UnknownTypeException);
+  EXPECT_EQ(robot->getPresentComponents().size(), 3u);
+  EXPECT_EQ(componentIn<Arm>("shoulder")->getEndEffectorCoordinateFrame(),
+            componentIn<Arm>("hand")->getRootCoordinateFrame());
+  EXPECT_TRUE(robot->getVisualisationPtr());
+}
+
 TEST_F(RobotTest, connectsAllThatCanBeReached)
 {
   for (const std::string line : {"missing", "unplugged"})
