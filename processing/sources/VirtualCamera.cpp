@@ -180,7 +180,7 @@ private:
     const QWidget* const editor = findEditor();
     if (!editor)
       return;
-    const QPoint place = mViewer->pos(), nearest = editor->geometry().center();
+    const QPoint place = mViewer->pos(), nearest(editor->geometry().left(), editor->geometry().center().y());
     mViewer->move(std::max(place.x() - growth.width(), std::min(place.x(), nearest.x())),
                   std::max(place.y() - growth.height(), std::min(place.y(), nearest.y())));
   }

@@ -305,7 +305,8 @@ TEST_F(VirtualCameraEditorTest, itsWindowGrowsFromTheEditorsLowerRightCornerButN
   sizes->setValue(std::vector<unsigned int>{240, 320});
   EXPECT_EQ(corner, window.geometry().bottomRight());
   sizes->setValue(std::vector<unsigned int>{1000, 1000});
-  EXPECT_EQ(mEditor.geometry().center(), window.pos());
+  EXPECT_EQ(corner.x(), window.geometry().right());
+  EXPECT_EQ(mEditor.geometry().center().y(), window.y());
 }
 
 TEST_F(VirtualCameraEditorTest, itsWindowLeavesThatOfAnotherInSight)
