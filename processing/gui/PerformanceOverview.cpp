@@ -74,6 +74,8 @@ PerformanceOverview::PerformanceOverview(QWidget* parent, const View* view)
   mpStepTimeOverview->setHorizontalHeaderLabels({"Step", "steps missed", "compute call", "round time", "locking"});
   mpStepTimeOverview->setEditTriggers(QAbstractItemView::NoEditTriggers);
   mpStepTimeOverview->verticalHeader()->hide();
+  mpStepTimeOverview->setWordWrap(false);
+  mpStepTimeOverview->setTextElideMode(Qt::ElideLeft); // Paths end with the name of the step.
   mpStepTimeOverview->horizontalHeader()->setSectionResizeMode(0, QHeaderView::Stretch);
   makeRoomForTitles(*mpStepTimeOverview->horizontalHeader());
   mpStepTimeOverview->sortByColumn(1, Qt::DescendingOrder);

@@ -660,6 +660,20 @@ TEST_F(ToolsTest, theOverviewHasRoomForItsTitlesAndTheArrowOfTheOrder)
     EXPECT_GE(header.sectionSize(column), header.sectionSizeHint(column)) << column;
 }
 
+TEST_F(ToolsTest, theOverviewTellsStepsWithLongNamesApart)
+{
+  for (const std::string color : {"red", "blue"})
+    root->create("lirka.processing.steps.Sum", "all that attention has found out about what is " + color);
+  gui::PerformanceOverview overview(nullptr, &view);
+  overview.show();
+  press(overview, "refresh");
+  auto& table = *overview.findChild<QTableWidget*>();
+  const auto picture = [&](int row) {
+    return table.viewport()->grab(table.visualItemRect(table.item(row, 0))).toImage();
+  };
+  EXPECT_NE(picture(0), picture(1));
+}
+
 TEST_F(ToolsTest, presetsHideStepsUntilUsersChooseThemselves)
 {
   gui::Settings& settings = *lirka::aux::Singleton<gui::Settings>::getInstance();
