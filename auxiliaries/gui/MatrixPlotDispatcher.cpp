@@ -74,11 +74,15 @@ QWidget* MatrixPlotDispatcher::waitForData(const std::string& problem)
 
 void MatrixPlotDispatcher::timerEvent(QTimerEvent*)
 {
-  if (!isVisible())
-    return;
+  if (isVisible())
+    lookAgain();
+}
+
+void MatrixPlotDispatcher::lookAgain()
+{
   if (getPlot())
     return appendLeftOut();
-  const std::optional<unsigned int> dimensionality = mDimensionality->get();
+  const std::optional<unsigned int> dimensionality = mDimensionality ? mDimensionality->get() : std::nullopt;
   if (dimensionality && canPlot(*dimensionality))
     processChangedData();
 }

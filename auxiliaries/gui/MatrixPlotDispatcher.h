@@ -19,6 +19,7 @@ class MatrixPlotDispatcher : public PlotDispatcher
 {
 public:
   void plot(ConstDataPtr data, const std::string& title) override;
+  void lookAgain() override;
   bool appendWhenPossible(ConstDataPtr data, const std::string& title) override;
   void readConfiguration(const ConfigurationNode& settings) override;
   void writeConfiguration(ConfigurationNode& node) const override;

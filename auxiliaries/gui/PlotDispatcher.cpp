@@ -27,6 +27,12 @@ MultiPlotInterface* PlotDispatcher::getMultiPlot() const
 bool PlotDispatcher::canAppend(ConstDataPtr data) const { return getMultiPlot() && getMultiPlot()->canAppend(data); }
 bool PlotDispatcher::canDetach(ConstDataPtr data) const { return getMultiPlot() && getMultiPlot()->canDetach(data); }
 
+void PlotDispatcher::lookAgain()
+{
+  if (getPlot())
+    getPlot()->lookAgain();
+}
+
 bool PlotDispatcher::appendWhenPossible(ConstDataPtr data, const std::string& title)
 {
   return MultiPlotInterface::appendWhenPossible(data, title)

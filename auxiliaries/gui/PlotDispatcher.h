@@ -14,6 +14,7 @@ public:
 
   bool canAppend(ConstDataPtr data) const override;
   bool canDetach(ConstDataPtr data) const override;
+  void lookAgain() override;
   bool appendWhenPossible(ConstDataPtr data, const std::string& title) override;
   void readConfiguration(const ConfigurationNode& node) override;
   void writeConfiguration(ConfigurationNode& node) const override;

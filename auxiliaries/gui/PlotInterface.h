@@ -26,6 +26,8 @@ public:
   /// The same for owners that keep the plot whatever the data is now, such as that of a source that has not begun. Some
   /// plots then explain what they lack, and show the data once they can.
   virtual void plotWhenPossible(ConstDataPtr data, const std::string& title) { plot(data, title); }
+  /// Shows data at once that has come since, where a plot would notice it only after a while.
+  virtual void lookAgain() {}
 
 Q_SIGNALS:
   /// The data has become something that this plot cannot show: its owner makes another one. The plot may be deleted by

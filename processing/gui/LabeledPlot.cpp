@@ -166,6 +166,8 @@ bool LabeledPlot::append(const ConstDataPtr& data, const QString& title, const P
 {
   const std::string plotClass = entry->getParameterAs<lirka::aux::StringParameter>("plotDeclaration")->getValue();
   auto* const multiPlot = dynamic_cast<MultiPlotInterface*>(mPlot);
+  if (multiPlot)
+    multiPlot->lookAgain(); // It may still say that there is nothing.
   if (!multiPlot || shows(data) || (!plotClass.empty() && plotClass != mPlotClass) || !multiPlot->canAppend(data))
     return false;
   multiPlot->append(data, title.toStdString());

@@ -17,9 +17,11 @@
 #include "processing/gui/LabeledPlot.h"
 #include "processing/gui/Settings.h"
 #include "processing/steps/RobotStep.h"
+#include "processing/undoRedo/UndoCommand.h"
 
 #include <QGridLayout>
 #include <QSizeGrip>
+#include <QTimer>
 
 namespace lirka::proc::gui
 {
@@ -169,14 +171,20 @@ catch (const lirka::aux::ExceptionBase& error) // The slot may come back later, 
   return true;
 }
 
-/// Groups, too, put out other data when they are rewired.
+/// Groups, too, put out other data when they are rewired. Steps compute at the end of an edit: until then, data that
+/// comes back is empty and would not fit into the plot that has shown it.
 void PlotWidget::follow(const DataSlotPtr& slot, const PlotDataPtr& entry)
 {
-  mRelay.keep(slot->connectToDataSetSignal(
-    mRelay.each([=, slot = boost::weak_ptr<DataSlot>(slot)](const lirka::aux::DataPtr& data) {
-      if (const auto present = slot.lock())
-        add(data, titleOf(*present, *data), entry);
-    })));
+  const auto addPresent = [=, slot = boost::weak_ptr<DataSlot>(slot)](const ConstDataPtr& data) {
+    if (const auto present = slot.lock(); present && lirka::aux::contains(dataIn(*present), data))
+      add(data, titleOf(*present, *data), entry);
+  };
+  mRelay.keep(slot->connectToDataSetSignal(mRelay.each([=](const lirka::aux::DataPtr& data) {
+    if (undoRedo::UndoCommand::isRunning())
+      QTimer::singleShot(0, this, [=] { addPresent(data); });
+    else
+      addPresent(data);
+  })));
   mRelay.keep(
     slot->connectToDataRemovedSignal(mRelay.each([=](const lirka::aux::DataPtr& data) { remove(data, entry); })));
 }

@@ -559,6 +559,21 @@ TEST_F(PlotWidgetTest, tellsWhereItsElementIs)
   EXPECT_EQ("other.step;", titlesOf("other.step"));
 }
 
+TEST_F(PlotWidgetTest, showsInputAndOutputTogetherAgainOnceADeletedStepIsBack)
+{
+  item("source")->getElement()->getParameterAs<lirka::aux::UIntVectorParameter>("sizes")->setValue(1, 1);
+  root()->create("lirka.processing.StaticGain", "gain");
+  root()->connectSlots("source.Gauss input", "sum.terms");
+  root()->connectSlots("sum.sum", "gain.input");
+  item("gain")->plotAll();
+  const auto& window = dynamic_cast<const gui::PlotWidget&>(*item("gain")->getChildWidgets().at(0)->widget());
+  scene()->deleteElements({item("sum")}, true);
+  EXPECT_TRUE(waitWithEvents([&] { return window.findChildren<QPushButton*>().size() > 1; })) << "says what it lacks";
+  stack.undo();
+  EXPECT_TRUE(waitWithEvents([&] { return plotsIn(window).size() > 1 || plotsIn(window)[0]->getShown().size() == 2; }));
+  EXPECT_EQ(1, plotsIn(window).size());
+}
+
 TEST_F(PlotWidgetTest, comesBackWithItsElement)
 {
   const auto group = boost::make_shared<Group>();
