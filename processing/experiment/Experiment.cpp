@@ -344,6 +344,7 @@ void Experiment::executeActionSequences()
     isHeld = isSimulated() && gate.awaitArrival(std::chrono::milliseconds(50));
     if (!isHeld && isWithinCycle())
       return; // Large fields take their time.
+    mTimeOfTurn = aux::globalClock()->getTime();
     callDuringTrial([&](ActionSequence& sequence) {
       if (sequence.run() && isHeld)
         awaitSteps(); // The next one may wait for what this one has changed.

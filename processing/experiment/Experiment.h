@@ -83,6 +83,9 @@ public:
   bool isStartingTriggers() const;
   /// Counts from 0.
   unsigned int getCurrentTrial() const { return mCurrentTrial; }
+  /// By the clock, when the sequences began to have their turn one after the other: with the present time, a later one
+  /// could act before others that wait for the same moment, or end their trial.
+  unit::Time getTimeOfTurn() const { return mTimeOfTurn; }
   bool hasMoreTrials() const { return getCurrentTrial() < getTrialCount(); }
 
   /// Whether everything is set up; the messages say what is not.
@@ -160,6 +163,7 @@ private:
   std::atomic<bool> mIsRunning{false};
   std::atomic<bool> mTrialIsRunning{false};
   std::atomic<unsigned int> mCurrentTrial{0};
+  unit::Time mTimeOfTurn; // for conditions, in the experiment's thread
   // An architecture that goes on after its reset waits for the next trial, which would begin too late.
   std::function<void()> mGoOn = [] {};
   std::atomic<bool> mIsPaused{false};

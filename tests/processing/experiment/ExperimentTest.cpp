@@ -432,6 +432,20 @@ TEST_F(ExperimentTest, letsSequencesActInTheVeryCycleInWhichAnotherFulfilsTheirC
     EXPECT_NEAR(0.1, time, 1e-6);
 }
 
+TEST_F(ExperimentTest, letsSequencesThatWaitForTheSameTimeActInTheirOrder)
+{
+  const auto clock = aux::globalClock();
+  clock->setLoopMode(aux::LoopMode::RealDT);
+  const aux::CallOnScopeExit simulate([&] { clock->setLoopMode(aux::LoopMode::FakeDT); });
+  constexpr char LATER[] = R"("type": "AtTime", "Time": "0.1 s")";
+  bool hasActed = false;
+  experiment.sequence(LATER, [&] { hasActed = true; });
+  experiment.sequence(AT_ONCE, [] { std::this_thread::sleep_for(std::chrono::milliseconds(150)); }); // as to store data
+  experiment.sequence(LATER, END);
+  EXPECT_TRUE(runToItsEnd());
+  EXPECT_TRUE(hasActed);
+}
+
 TEST_F(ExperimentTest, letsSignalsBeginAnewInAnArchitectureThatGoesOn)
 {
   group->create("lirka.processing.sources.SinusSignal", "signal");
