@@ -17,6 +17,7 @@
 #include <QApplication>
 #include <QMainWindow>
 #include <QTimer>
+#include <future>
 
 namespace lirka::proc::sources
 {
@@ -193,10 +194,24 @@ private:
     mViewer->awaitPicture();
     if (aux::lockedValue(mPairCount) == 0)
       return;
-    publish();               // Other steps may look for the pixels in this picture,
-    reset();                 // which finds the places under them
-    mViewer->awaitPicture(); // before the next one,
-    publish();               // and arms may reach for these at once.
+    publish();     // Other steps may look for the pixels in this picture,
+    awaitPoints(); // under which there are places
+    publish();     // that arms may reach for at once.
+  }
+
+  /// Returns soon without them when the thread with the window waits for this one.
+  void awaitPoints()
+  {
+    if (QThread::currentThread() == mViewer->thread())
+      return reset();
+    const auto found = std::make_shared<std::promise<void>>();
+    const std::future<void> end = found->get_future();
+    QMetaObject::invokeMethod(mViewer.get(), [found, owner = weak_from_this()] {
+      if (const auto self = boost::dynamic_pointer_cast<VirtualCamera>(owner.lock()))
+        self->findPoints();
+      found->set_value();
+    });
+    end.wait_for(std::chrono::milliseconds(500));
   }
 
   void publish() { Step::onTrigger(ArgumentsPtr(), TriggerPtr()); }

@@ -87,10 +87,12 @@ protected:
     });
   }
 
-  /// On a thread of its own, as triggers do.
+  /// On a thread of its own, as triggers do. The window may draw some pictures before it turns to anything else.
   static void start(proc::Step& camera)
   {
     const std::future<void> end = std::async(std::launch::async, [&] { camera.callOnStart(); });
+    for (int i = 0; i < 15 && end.wait_for(std::chrono::milliseconds(10)) != std::future_status::ready; ++i)
+      findViewer().repaint();
     while (end.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
       QCoreApplication::processEvents();
   }
@@ -106,6 +108,8 @@ protected:
   const boost::shared_ptr<aux::gl::GlobalScene> mScene = aux::Singleton<aux::gl::GlobalScene>::getInstance();
   const aux::gl::ObjectVisualizationPtr mBlock =
     boost::make_shared<aux::gl::Block>(boost::make_shared<aux::LocalCoordinateFrame>(), 1, 1, 1, 0, 0, 1);
+  /// Else the window stays with its pictures, and repeated tests fill the memory.
+  const aux::CallOnScopeExit mEndOfWindow{[] { windows(); }};
   StepTester mCamera{"lirka.processing.sources.VirtualCamera"};
 };
 }
