@@ -373,6 +373,7 @@ thread_local int writingDepth = 0;
 
 Configurable::CopyingScope::CopyingScope() { ++writingDepth; }
 Configurable::CopyingScope::~CopyingScope() { --writingDepth; }
+bool Configurable::CopyingScope::exists() { return writingDepth > 0; }
 
 void Configurable::writeConfiguration(ConfigurationNode& node) const
 {

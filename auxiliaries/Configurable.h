@@ -38,11 +38,13 @@ public:
   virtual void readJson(const Path& path);
   /// Writing clears the changed flags of everything below this object.
   virtual void writeConfiguration(ConfigurationNode& node) const;
-  /// While one lives, writing in its thread saves nothing, and the changed flags stay.
+  /// While one lives, writing in its thread saves nothing, and the changed flags stay. What is read gives back the
+  /// values that files would hold, which is no change for users to save.
   struct CopyingScope : boost::noncopyable
   {
     CopyingScope();
     ~CopyingScope();
+    static bool exists();
   };
   virtual void writeConfigurationXML(ConfigurationNode& node, bool exportAll) const;
   /// The file on disk stays as it was unless the whole tree has been written.

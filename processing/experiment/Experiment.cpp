@@ -486,6 +486,7 @@ void Experiment::saveParametersOf(const GroupPtr& group)
 void Experiment::resetGroupState()
 {
   std::vector<std::pair<ElementPtr, std::set<std::string>>> reloaded;
+  const aux::Configurable::CopyingScope copying; // back, so that users have nothing to save
   keepParameterLinks(mGroup, [&] {
     for (const auto& [path, saved] : mSavedGroupState)
       if (mGroup->nameExists(GroupPath(path)))

@@ -289,7 +289,8 @@ void Configurable::follow(const lirka::aux::ParameterPtr& parameter, QTreeWidget
     connect(edits, &QUndoStack::indexChanged, mContext.get(), showState);
   const auto announce = mRelay->latest([this] { Q_EMIT settingsChanged(); });
   mRelay->keep(changes.valueChanged.connect([shown, announce] {
-    if (lirka::aux::LastingValue::of(shown) == shown) // Files know nothing of what lasts for a trial.
+    // Files know nothing of what lasts for a trial, nor of its return.
+    if (lirka::aux::LastingValue::of(shown) == shown && !lirka::aux::Configurable::CopyingScope::exists())
       announce();
   }));
   if (holdsObjects)

@@ -1882,20 +1882,24 @@ TEST_F(IdeTest, countsNoChangeThatEndsWithItsTrial)
   trigger("Experiments...");
   experiment::Experiment* const experiment = experiment::supervisor()->getExperiment();
   const std::string trials = folder.path().toStdString() + "/experiment.json";
-  std::ofstream(trials) << R"({"repetitions": "2", "ActionSequences": {
-    "lirka.proc.experiment.ActionSequence": {
-      "Condition": {"type": "lirka.proc.experiment.condition.OnTrialNumber", "on trial": "1"},
-      "ActionSet": {"lirka.proc.experiment.action.SetParameterValue": {"Step Parameter":
-        {"element path": "decision", "parameter path": "resting level", "PropertyParameter": "-1"}}}},
-    "lirka.proc.experiment.ActionSequence": {
-      "Condition": {"type": "lirka.proc.experiment.condition.AtTime", "Time": "0 s"},
-      "ActionSet": {"lirka.proc.experiment.action.EndTrial": ""}}}})";
-  experiment->readJson(trials);
-  ASSERT_FALSE(window.isWindowModified());
-  experiment->startExperiment();
-  ASSERT_TRUE(waitWithEvents([&] { return !experiment->isRunning(); }));
-  QCoreApplication::processEvents();
-  EXPECT_FALSE(window.isWindowModified());
+  for (const std::string reset : {"Reset", "Reload"})
+  {
+    std::ofstream(trials) << R"({"repetitions": "2", "ActionSequences": {
+      "lirka.proc.experiment.ActionSequence": {
+        "Condition": {"type": "lirka.proc.experiment.condition.OnTrialNumber", "on trial": "1"},
+        "ActionSet": {"lirka.proc.experiment.action.SetParameterValue": {"Step Parameter":
+          {"element path": "decision", "parameter path": "resting level", "PropertyParameter": "-1"}}}},
+      "lirka.proc.experiment.ActionSequence": {
+        "Condition": {"type": "lirka.proc.experiment.condition.AtTime", "Time": "0 s"},
+        "ActionSet": {"lirka.proc.experiment.action.EndTrial": {"Reset type": ")"
+                          << reset << R"("}}}}})";
+    experiment->readJson(trials);
+    ASSERT_FALSE(window.isWindowModified());
+    experiment->startExperiment();
+    ASSERT_TRUE(waitWithEvents([&] { return !experiment->isRunning(); }));
+    QCoreApplication::processEvents();
+    EXPECT_FALSE(window.isWindowModified()) << reset;
+  }
 }
 
 TEST_F(IdeTest, endsAnExperimentWhenUsersBrakeAllRobots)
