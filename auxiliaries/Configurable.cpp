@@ -5,6 +5,7 @@
 #include "auxiliaries/LastingValue.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/ParameterLocks.h"
+#include "auxiliaries/ParameterTemplate.h"
 #include "auxiliaries/Path.h"
 #include "auxiliaries/UnreadKeys.h"
 #include "auxiliaries/jsonFile.h"
@@ -263,6 +264,16 @@ const ConfigurationNode* Configurable::findEntryUnderOldName(const std::string& 
   return nullptr;
 }
 
+namespace
+{
+/// Windows read names without their lock, also while a trial reads all steps anew: those that stay are left alone.
+bool holdsText(const Parameter& parameter, const ConfigurationNode& entry)
+{
+  const auto* text = dynamic_cast<const StringParameter*>(&parameter);
+  return text && lockedValue(text) == entry.data();
+}
+}
+
 void Configurable::readParameter(Parameter& parameter, const ConfigurationNode& node, const std::string& key)
 {
   const std::string name = parameter.getName();
@@ -270,7 +281,8 @@ void Configurable::readParameter(Parameter& parameter, const ConfigurationNode& 
   const auto* entry = present != node.not_found() ? &present->second : findEntryUnderOldName(name, node);
   if (entry)
   {
-    parameter.readFromNode(*entry);
+    if (!holdsText(parameter, *entry))
+      parameter.readFromNode(*entry);
     parameter.setChangedFlag(false);
   }
   else if (parameter.getHasDefault())

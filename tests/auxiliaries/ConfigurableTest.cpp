@@ -221,3 +221,16 @@ TEST(Configurable, isSearchedWhileParametersComeAndGo)
   isDone = true;
   searcher.join();
 }
+
+TEST(Configurable, leavesNamesAloneThatStayWhenItIsReadAnew) // Windows read them without their lock.
+{
+  const auto named = boost::make_shared<NamedConfigurable>();
+  named->setName("a name that no string holds within itself");
+  const char* const letters = named->getName().data();
+  ConfigurationNode configuration;
+  named->writeConfiguration(configuration);
+  named->readConfiguration(configuration);
+  EXPECT_EQ(letters, named->getName().data());
+  named->readConfiguration(nodeWith({{"name", "another name"}}));
+  EXPECT_EQ("another name", named->getName());
+}
