@@ -67,6 +67,18 @@ TEST_F(CameraGrabberTest, holdsNobodyUpWhenTheCameraStalls)
   EXPECT_TRUE(waitFor([&] { return camera->openNow == 0; }));
 }
 
+TEST_F(CameraGrabberTest, survivesThatSeveralThreadsLookForMissingCameras)
+{
+  std::vector<std::thread> threads;
+  for (unsigned int id = 90; id < 98; ++id)
+    threads.emplace_back([id] {
+      for (int i = 0; i < 3; ++i)
+        EXPECT_FALSE(Grabber(id).applyParameter());
+    });
+  for (std::thread& thread : threads)
+    thread.join();
+}
+
 TEST_F(CameraGrabberTest, saysWhenThereIsNoCameraOrNoMorePicture)
 {
   ASSERT_TRUE(grabber->applyParameter());

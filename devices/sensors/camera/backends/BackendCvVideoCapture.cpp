@@ -4,6 +4,8 @@
 #include "devices/sensors/camera/Setting.h"
 #include "devices/sensors/camera/VideoMode.h"
 
+#include <mutex>
+
 namespace lirka::dev::sensors::camera
 {
 namespace
@@ -12,8 +14,12 @@ std::unique_ptr<cv::VideoCapture> openCamera(unsigned int id)
 {
   constexpr unsigned int HIGHEST_ID = 99; // Beyond it, OpenCV takes a part of the number for the way to open it.
   auto camera = std::make_unique<cv::VideoCapture>();
-  if (id <= HIGHEST_ID && !camera->open(id, cv::CAP_V4L2))
-    camera->open(id, cv::CAP_ANY);
+  if (id > HIGHEST_ID || camera->open(id, cv::CAP_V4L2))
+    return camera;
+  // The other ways load drivers by a library that crashes when two threads do so.
+  static std::mutex mutex;
+  const std::lock_guard<std::mutex> guard(mutex);
+  camera->open(id, cv::CAP_ANY);
   return camera;
 }
 }
