@@ -31,6 +31,13 @@ DataSlot::VALIDITY TCPWriter::determineInputValidity(ConstDataSlotPtr, aux::Cons
   return boost::dynamic_pointer_cast<const aux::MatData>(data) ? DataSlot::VALIDITY_VALID : DataSlot::VALIDITY_ERROR;
 }
 
+/// Replies to a matrix whose line is gone would hide that the step lacks its input.
+void TCPWriter::inputConnectionChanged(const std::string&)
+{
+  if (!getMatrixInput("input"))
+    setMatrixToSend(cv::Mat());
+}
+
 void TCPWriter::onStart()
 {
   setMatrixToSend(cv::Mat()); // That of the last run is out of date.

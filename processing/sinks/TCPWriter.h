@@ -26,6 +26,7 @@ private:
 
   void compute(const Arguments&) override;
   DataSlot::VALIDITY determineInputValidity(ConstDataSlotPtr slot, aux::ConstDataPtr data) const override;
+  void inputConnectionChanged(const std::string&) override;
   void reset() override;
   void establishConnection() override;
   void communicate() override;

@@ -158,6 +158,19 @@ TEST_F(Transport, hearsNoOldNewsAfterAReset)
   }
 }
 
+TEST_F(Transport, sendsNothingOnceItsLineIsGone)
+{
+  writer.input("input", cv::Mat::ones(2, 2, CV_32F));
+  writer->callOnStart();
+  reader->callOnStart();
+  ASSERT_TRUE(waitFor([&] { return writer.advance(0.01)->getStateAnnotation() == "Connected"; }));
+  writer.disconnect("input");
+  QThread::msleep(200); // The last matrix may be on its way.
+  QCoreApplication::processEvents();
+  writer.advance(0.01);
+  EXPECT_FALSE(waitFor([&] { return writer->getStateAnnotation() == "Connected"; }, 300));
+}
+
 TEST_F(Transport, neverConnectsToItself)
 {
   // The system goes through the ports that it lends to those who connect.
