@@ -22,7 +22,7 @@ TCPWriter::TCPWriter()
 {
   for (const auto& parameter : {mTimeout, mMaximumTimeouts, mSendInterval})
     parameter->markAdvanced(true);
-  mConstantWhileStarted = {mPort, mAddress};
+  dependOn({mPort, mAddress});
   declareInput("input");
 }
 

@@ -30,7 +30,7 @@ TCPReader::TCPReader()
 {
   for (const auto& parameter : {mBufferSize, mPacketTimeout, mMessageTimeout, mAcceptInterval})
     parameter->markAdvanced(true);
-  mConstantWhileStarted = {mPort};
+  dependOn({mPort});
 }
 
 void TCPReader::compute(const Arguments&)

@@ -6,6 +6,13 @@ namespace lirka::proc::tcp
 {
 TCPStep::TCPStep() : Step(true) { connect(this, &TCPStep::stateChanged, this, &TCPStep::updateState); }
 
+void TCPStep::dependOn(const std::vector<aux::ParameterPtr>& settings)
+{
+  mConstantWhileStarted = settings;
+  for (const aux::ParameterPtr& setting : settings)
+    onChangeOf({setting}, [this] { mIsInterrupted = true; });
+}
+
 void TCPStep::onStart()
 {
   for (const aux::ParameterPtr& parameter : mConstantWhileStarted)

@@ -23,6 +23,8 @@ Q_SIGNALS:
   void stateChanged();
 
 protected:
+  /// What a connection depends on. Users can only change it while the step is stopped, or by Ctrl+Z.
+  void dependOn(const std::vector<aux::ParameterPtr>& settings);
   /// Makes a running thread begin anew. Does not wait for it, since whoever resets a step holds its locks.
   void reset() override;
   void abortAndJoin();
@@ -30,8 +32,6 @@ protected:
   /// Whether the thread shall drop what it is doing.
   const std::atomic<bool>& isInterrupted() const { return mIsInterrupted; }
   void setCurrentStateAndAnnotation(State state, const std::string& annotation);
-
-  std::vector<aux::ParameterPtr> mConstantWhileStarted; // what a connection depends on
 
 private:
   // Called in the thread, which reads parameters under their locks
@@ -46,6 +46,7 @@ private:
   void updateState();
   void forgetNews();
 
+  std::vector<aux::ParameterPtr> mConstantWhileStarted;
   std::thread mThread;
   std::atomic<bool> mIsRunning{false};
   std::atomic<bool> mIsAborted{false};

@@ -158,6 +158,20 @@ TEST_F(Transport, hearsNoOldNewsAfterAReset)
   }
 }
 
+TEST_F(Transport, followsAPortThatIsTakenBackWhileItRuns)
+{
+  const cv::Mat matrix = cv::Mat::ones(2, 2, CV_32F);
+  for (StepTester* step : {&writer, &reader})
+    (*step)->callOnStart();
+  writer.input("input", matrix).advance(0.01);
+  EXPECT_TRUE(arrives(matrix));
+  const std::string otherPort = std::to_string(freePort());
+  reader.set("port", otherPort);
+  EXPECT_TRUE(waitFor([&] { return reader.advance(0.01)->getState() == Triggerable::STATE_CAUTION; }));
+  writer.set("port", otherPort).input("input", 2 * matrix).advance(0.01);
+  EXPECT_TRUE(arrives(2 * matrix));
+}
+
 TEST_F(Transport, sendsNothingOnceItsLineIsGone)
 {
   writer.input("input", cv::Mat::ones(2, 2, CV_32F));
