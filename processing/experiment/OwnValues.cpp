@@ -41,6 +41,7 @@ aux::ParameterPtr makeCopyOf(const aux::ParameterPtr& parameter)
 
 void giveBack(const aux::ParameterPtr& parameter, const aux::ParameterPtr& copy)
 {
+  const aux::Configurable::CopyingScope copying; // Users have nothing to save, whichever thread gives it back.
   copyValue(copy, parameter);
   parameter->emitChangedSignal();
   parameter->setChangedFlag(copy->isChanged());

@@ -1878,12 +1878,18 @@ TEST_F(IdeTest, bringsAMinimizedExperimentBack)
 
 TEST_F(IdeTest, countsNoChangeThatEndsWithItsTrial)
 {
-  scene()->getElementByFullPath("decision")->setSelected(true); // The pane shows what happens to its parameters.
+  const auto group = boost::make_shared<Group>();
+  scene()->getRootGroup()->getGroup()->add(group, "group");
+  group->addCustomParameter("lirka.aux.DoubleParameter", "width");
+  QCoreApplication::processEvents();
+  window.setWindowModified(false);
   trigger("Experiments...");
   experiment::Experiment* const experiment = experiment::supervisor()->getExperiment();
   const std::string trials = folder.path().toStdString() + "/experiment.json";
-  for (const std::string reset : {"Reset", "Reload"})
+  for (const auto& [reset, shown] : {std::pair("Reset", "decision"), {"Reload", "decision"}, {"Reload", "group"}})
   {
+    scene()->selectNone();
+    scene()->getElementByFullPath(shown)->setSelected(true); // The pane shows what happens to its parameters.
     std::ofstream(trials) << R"({"repetitions": "2", "ActionSequences": {
       "lirka.proc.experiment.ActionSequence": {
         "Condition": {"type": "lirka.proc.experiment.condition.OnTrialNumber", "on trial": "1"},
@@ -1898,7 +1904,7 @@ TEST_F(IdeTest, countsNoChangeThatEndsWithItsTrial)
     experiment->startExperiment();
     ASSERT_TRUE(waitWithEvents([&] { return !experiment->isRunning(); }));
     QCoreApplication::processEvents();
-    EXPECT_FALSE(window.isWindowModified()) << reset;
+    EXPECT_FALSE(window.isWindowModified()) << reset << " " << shown;
   }
 }
 
