@@ -306,12 +306,19 @@ bool isHeldBy(const ConfigurationNode& file, const std::string& path)
                         [&](const auto& step) { return step.second.get("name", "") == name; });
 }
 
-/// Whether users have chosen other data beside it since the file was read, as after it has got a new name.
+/// Users see the group that they have linked as one, whatever it holds.
+const proc::Group& findLinkedGroup(const proc::Group& group)
+{
+  const auto parent = group.getGroup();
+  return parent && parent->isDefinedElsewhere() ? findLinkedGroup(*parent) : group;
+}
+
+/// Whether users have chosen other data there since the file was read, as after it has got a new name.
 bool isReplaced(const std::string& record, const Place& place, const ConfigurationNode& present,
                 const ConfigurationNode& read)
 {
-  const size_t slot = record.find('[');
-  const std::string owner = record.substr(0, (place.group.contains(place.name) ? slot : record.rfind('.', slot)) + 1);
+  const std::string owner = place.group.contains(place.name) ? record.substr(0, record.find('[') + 1)
+                                                             : findLinkedGroup(place.group).getFullPath() + ".";
   return std::any_of(present.begin(), present.end(), [&](const auto& other) {
     return other.first.compare(0, owner.size(), owner) == 0 && read.count(other.first) == 0;
   });

@@ -3595,10 +3595,11 @@ TEST_F(SceneTest, keepsRecordingsOfWhatALinkedGroupCallsOtherwiseUntilUsersChoos
   const std::string parts = folder.filePath("parts.json").toStdString();
   const lirka::aux::Path file(folder.filePath("model.json").toStdString());
   std::ofstream(parts) << R"({"meta": {"format": "1"}, "groups": {"memory": {"name": "memory",
-    "connectors": {"newer": "false"}, "steps": {"lirka.processing.steps.Sum": {"name": "new"}}}}})";
+    "connectors": {"newer": "false"}, "steps": {"lirka.processing.steps.Sum": {"name": "new"}},
+    "groups": {"inner": {"name": "inner"}}}}})";
   std::ofstream(file.toString()) << R"({"meta": {"format": "1"}, "name": "root", "groups": {"model": {"name": "model",
     "linked group name": "memory", "linked file": ")"
-                                 << parts << R"("}}, "records": {"model.old[OUTPUT].sum": "0.3 s",
+                                 << parts << R"("}}, "records": {"model.inner.old[OUTPUT].sum": "0.3 s",
     "model[OUTPUT].older": "0.3 s"}})";
   EXPECT_THROW(rootItem->readJson(file), ArchitectureLoadingException);
   const auto countRecords = [&](const char* name) {
@@ -3610,7 +3611,7 @@ TEST_F(SceneTest, keepsRecordingsOfWhatALinkedGroupCallsOtherwiseUntilUsersChoos
   const struct
   {
     const char *element, *slot, *newName, *oldName;
-  } cases[] = {{"model.new", "sum", "model.new[OUTPUT].sum", "model.old[OUTPUT].sum"},
+  } cases[] = {{"model.new", "sum", "model.new[OUTPUT].sum", "model.inner.old[OUTPUT].sum"},
                {"model", "newer", "model[OUTPUT].newer", "model[OUTPUT].older"}};
   for (const auto& [element, slot, newName, oldName] : cases)
   {
