@@ -89,7 +89,7 @@ cv::Mat TCPWriter::waitForMatrix()
 
 void TCPWriter::establishConnection()
 {
-  mSocket = tcp::TCPSocket::connectTo(aux::lockedValue(mAddress), aux::lockedValue(mPort));
+  mSocket = tcp::TCPSocket::connectTo(aux::lockedValue(mAddress), aux::lockedValue(mPort), isInterrupted());
 }
 
 void TCPWriter::closeConnection()

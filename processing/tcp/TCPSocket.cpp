@@ -63,7 +63,7 @@ bool TCPSocket::isAddress(const std::string& text)
   return inet_pton(AF_INET, text.c_str(), &address) == 1;
 }
 
-TCPSocket TCPSocket::connectTo(const std::string& ip, unsigned int port)
+TCPSocket TCPSocket::connectTo(const std::string& ip, unsigned int port, const std::atomic<bool>& isAborted)
 {
   TCPSocket socket = create("Socket creation error");
   if (!socket.isOpen())
@@ -79,7 +79,7 @@ TCPSocket TCPSocket::connectTo(const std::string& ip, unsigned int port)
     std::cerr << "Error connecting " << errno << " - " << std::strerror(errno) << "\n";
     return {};
   }
-  if (!socket.waitFor(true, CONNECTION_TIMEOUT) || !socket.isConnected() || socket.isItsOwnPeer())
+  if (!socket.waitForAnswer(isAborted) || !socket.isConnected() || socket.isItsOwnPeer())
     return {};
   switchOn(socket.mHandle, IPPROTO_TCP, TCP_NODELAY);
   return socket;
@@ -118,6 +118,15 @@ bool TCPSocket::waitFor(bool isOutput, int milliseconds) const
 {
   pollfd entry{mHandle, static_cast<short>(isOutput ? POLLOUT : POLLIN), 0}; // poll() passes over a closed one
   return poll(&entry, 1, milliseconds) > 0;
+}
+
+/// A machine that is off gives none.
+bool TCPSocket::waitForAnswer(const std::atomic<bool>& isAborted) const
+{
+  for (int idle = 0; idle < CONNECTION_TIMEOUT && !isAborted; idle += SLICE)
+    if (waitFor(true, SLICE))
+      return true;
+  return false;
 }
 
 bool TCPSocket::isConnected() const

@@ -19,7 +19,7 @@ public:
   /// Whether these are the four numbers of an address, such as "127.0.0.1".
   static bool isAddress(const std::string& text);
   /// These say on the console what went wrong and give a closed socket.
-  static TCPSocket connectTo(const std::string& address, unsigned int port);
+  static TCPSocket connectTo(const std::string& address, unsigned int port, const std::atomic<bool>& isAborted);
   static TCPSocket listenOn(unsigned int port);
 
   bool isOpen() const { return mHandle != NONE; }
@@ -40,6 +40,7 @@ private:
 
   static TCPSocket create(const char* failure);
   bool waitFor(bool isOutput, int milliseconds) const;
+  bool waitForAnswer(const std::atomic<bool>& isAborted) const;
   bool isConnected() const;
   bool isItsOwnPeer() const;
 

@@ -48,10 +48,11 @@ protected:
         (*step)->callOnStop();
   }
 
+  tcp::TCPSocket connectToPort() const { return tcp::TCPSocket::connectTo("127.0.0.1", std::stoul(port), isAborted); }
   tcp::TCPSocket connectToReader() const
   {
     tcp::TCPSocket peer;
-    EXPECT_TRUE(waitFor([&] { return (peer = tcp::TCPSocket::connectTo("127.0.0.1", std::stoul(port))).isOpen(); }));
+    EXPECT_TRUE(waitFor([&] { return (peer = connectToPort()).isOpen(); }));
     return peer;
   }
   bool arrives(const cv::Mat& matrix)
@@ -143,6 +144,23 @@ TEST_F(Transport, givesUpAPeerThatNeitherReadsNorWrites)
   EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
 }
 
+TEST_F(Transport, stopsWhileItWaitsForAMachineThatIsOff)
+{
+  using Clock = std::chrono::steady_clock;
+  const tcp::TCPSocket listener = tcp::TCPSocket::listenOn(std::stoul(port));
+  const tcp::TCPSocket first = connectToReader(), second = connectToReader(); // The system answers no third one.
+  Clock::duration shortest = std::chrono::hours(1);
+  for (int i = 0; i < 3; ++i)
+  {
+    writer->callOnStart();
+    QThread::msleep(20);
+    const Clock::time_point start = Clock::now();
+    writer->callOnStop();
+    shortest = std::min(shortest, Clock::now() - start);
+  }
+  EXPECT_LT(shortest, std::chrono::milliseconds(500));
+}
+
 TEST_F(Transport, hearsNoOldNewsAfterAReset)
 {
   writer.set("max timeouts", "0").set("timeout (ms)", "0").input("input", cv::Mat::ones(2, 2, CV_32F));
@@ -189,7 +207,7 @@ TEST_F(Transport, neverConnectsToItself)
 {
   // The system goes through the ports that it lends to those who connect.
   for (int i = 0; i < 50000; ++i)
-    ASSERT_FALSE(tcp::TCPSocket::connectTo("127.0.0.1", std::stoul(port)).isOpen()) << "after " << i;
+    ASSERT_FALSE(connectToPort().isOpen()) << "after " << i;
 }
 
 TEST_F(Transport, refusesPortsThatAreNone)
