@@ -19,12 +19,32 @@ def frame(values):
     return matrix + f"CHK-SM{checksum(matrix)}E-N-D!".encode()
 
 
-connection = socket.create_connection(("127.0.0.1", int(sys.argv[1]) if sys.argv[1:] else 50000))
+def reach(connection):
+    """Lirka hangs up whenever users pause or reset it, and listens again."""
+    try:
+        while connection.recv(1000, socket.MSG_DONTWAIT):
+            pass  # Lirka answers what it has read, and now and then when there was nothing.
+    except BlockingIOError:
+        return connection
+    except ConnectionResetError:
+        pass
+    return connect()
+
+
+def connect():
+    return socket.create_connection(("127.0.0.1", int(sys.argv[1]) if sys.argv[1:] else 50000))
+
+
+connection = connect()
 for line in sys.stdin:
     try:
         place = float(line.replace(",", "."))
     except ValueError:
         print("Type a number, such as 12.5.")
         continue
-    connection.sendall(frame([math.exp(-((i - place) ** 2) / 18) for i in range(50)]))
-    connection.recv(1000)  # Lirka answers what it has read.
+    try:
+        connection = reach(connection)
+        connection.sendall(frame([math.exp(-((i - place) ** 2) / 18) for i in range(50)]))
+        connection.recv(1000)
+    except ConnectionError:
+        print("Lirka does not listen. Start the architecture, then type the number again.")

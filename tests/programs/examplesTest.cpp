@@ -229,5 +229,19 @@ TEST(Examples, thePeakStandsWhereAnotherProgramSaysSo)
     return user.exitCode() == 0; // The receiver may not listen yet.
   }));
   EXPECT_TRUE(waitFor([&] { return peakIn(outputOf(receiver, "copy", "sigmoided activation")) == 30; }));
+
+  user.start("python3", {QString::fromStdString(pathOf("stimulus.py")), QString::fromStdString(port)});
+  const auto typeUntilItIsThere = [&](int place) {
+    return waitFor([&] {
+      user.write((std::to_string(place) + "\n").c_str()); // The receiver may not listen yet.
+      user.waitForReadyRead(100);
+      return peakIn(outputOf(receiver, "copy", "sigmoided activation")) == place;
+    });
+  };
+  EXPECT_TRUE(typeUntilItIsThere(15));
+  receiver->callReset();
+  EXPECT_TRUE(typeUntilItIsThere(35)) << user.readAllStandardError().toStdString();
   receiver->stopTriggers(true);
+  user.closeWriteChannel();
+  EXPECT_TRUE(user.waitForFinished());
 }
