@@ -15,15 +15,19 @@
 
 namespace lirka::proc::sinks
 {
-/// Writes images into a video file, paced by the time of the architecture. A start or a new connection begins a new
-/// file, though not before there is a frame for it: nobody should lose a recording by loading an architecture.
+/// Writes images into a video file, paced by the time of the architecture. A start, a new connection or another setting
+/// begins a new file, though not before there is a frame for it: nobody should lose a recording by loading an
+/// architecture.
 class VideoSink : public Step
 {
 public:
   VideoSink() : Step(true)
   {
     declareInput("input")->setCheck(typecheck::Matrix().addAcceptedDimensionality(2).addAcceptedType(CV_8UC3));
-    onChangeOf({mFile, mFrameRate}, &VideoSink::onStart); // which may have failed because of them
+    onChangeOf({mFile, mFrameRate}, [this] {
+      onStop();
+      onStart();
+    });
   }
 
 private:

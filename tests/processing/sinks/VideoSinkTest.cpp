@@ -14,7 +14,11 @@ protected:
 
   static cv::Mat image(int brightness) { return cv::Mat(48, 64, CV_8UC3, cv::Scalar::all(brightness)); }
 
-  int countFrames() const { return cv::VideoCapture(file, cv::CAP_FFMPEG).get(cv::CAP_PROP_FRAME_COUNT); }
+  int countFrames() const { return countFramesOf(file); }
+  static int countFramesOf(const std::string& video)
+  {
+    return cv::VideoCapture(video, cv::CAP_FFMPEG).get(cv::CAP_PROP_FRAME_COUNT);
+  }
 
   const LogRecorder log;
   const QTemporaryDir folder;
@@ -82,4 +86,17 @@ TEST_F(VideoSinkTest, beginsOnceItGetsAFileToWrite)
   sink.advance(0.2).set("output file name", file).advance(0.2).advance(0.2);
   sink->callOnStop();
   EXPECT_EQ(countFrames(), 2);
+}
+
+TEST_F(VideoSinkTest, beginsAnotherVideoWhenItsSettingsChangeWhileItRuns)
+{
+  const std::string next = folder.filePath("next.avi").toStdString();
+  sink->callOnStart();
+  sink.advance(0.11).advance(0.11).set("output file name", next).advance(0.11);
+  sink.set("frame rate", "20").advance(0.06).advance(0.06).advance(0.06);
+  sink->callOnStop();
+  EXPECT_EQ(countFrames(), 2);
+  EXPECT_EQ(countFramesOf(folder.filePath("next_1.avi").toStdString()), 1);
+  EXPECT_EQ(countFramesOf(next), 3);
+  EXPECT_EQ(cv::VideoCapture(next, cv::CAP_FFMPEG).get(cv::CAP_PROP_FPS), 20);
 }
