@@ -42,6 +42,17 @@ void addLacking(const char* key, const ConfigurationNode& from, ConfigurationNod
       place = std::next(present);
 }
 
+/// Also those of groups in it, since users are asked about plug-ins only for the whole file.
+bool lacksSteps(proc::Group& group)
+{
+  const ConfigurationNode& missing = partOf(group.getLastReadConfiguration(), MISSING);
+  const auto groups = group.findAll<proc::Group>();
+  return group.countDefinitionErrors() > 0
+         || std::any_of(missing.begin(), missing.end(),
+                        [&](const auto& step) { return !group.contains(step.second.get("name", "")); })
+         || std::any_of(groups.begin(), groups.end(), [](const GroupPtr& inner) { return lacksSteps(*inner); });
+}
+
 /// Puts the steps of one group back among its other elements.
 class Returner
 {
@@ -61,12 +72,14 @@ public:
         retrievePart(mNode, "steps").push_back(step);
       }
     completeLinks();
-    if (const bool hasScripts = addScripts(); mNames.empty() && !hasScripts)
+    const bool hasScripts = addScripts();
+    if (hasScripts || lacksSteps(mGroup))
+      addPlugins();
+    if (mNames.empty())
       return;
     addPlaces();
     addConnections();
     addListeners();
-    addPlugins();
   }
 
 private:

@@ -3792,6 +3792,26 @@ TEST_F(SceneTest, leavesElementsWithTheMissingStepsThatTheyAreConnectedTo)
   EXPECT_EQ("lost.out", written.get_child("connections").front().second.get("source", ""));
 }
 
+TEST_F(SceneTest, keepsTellingWhichPluginsAreMissingForGroups)
+{
+  const QTemporaryDir folder;
+  const std::string parts = folder.filePath("parts.json").toStdString();
+  const lirka::aux::Path file(folder.filePath("model.json").toStdString());
+  const std::string own = R"({"name": "inner", "steps": {"plugin.Absent": {"name": "lost"}}})";
+  const std::string linked = R"({"name": "inner", "linked group name": "inner", "linked file": ")" + parts + "\"}";
+  std::ofstream(parts) << R"({"meta": {"format": "1"}, "groups": {"inner": )" << own << "}}";
+  for (const std::string& group : {own, linked})
+  {
+    std::ofstream(file.toString()) << R"({"meta": {"format": "1", "required plugins": ["steps"]}, "name": "root",
+      "groups": {"inner": )" << group
+                                   << "}}";
+    EXPECT_THROW(rootItem->readJson(file), ArchitectureLoadingException);
+    EXPECT_EQ(1, rootItem->describeArchitecture().get_child("meta").count("required plugins")) << group;
+    scene()->deleteElements({item("inner")}, true);
+    EXPECT_EQ(0, rootItem->describeArchitecture().get_child("meta").count("required plugins")) << group;
+  }
+}
+
 TEST_F(SceneTest, keepsStepsWhoseClassesAreMissing)
 {
   const QTemporaryDir folder;
