@@ -182,6 +182,7 @@ void Ide::experimentRunningChanged(bool isRunning)
   mIsExperimentRunning = isRunning;
   for (QAction* action : {mpActionSave, mpActionSaveAs, mpActionLoad, mpRecentFiles})
     action->setEnabled(!isRunning);
+  mpRecorderWidget->setEnabled(!isRunning); // Each trial is a recording.
   recorderDataAddedOrRemoved();
   updateControls();
 }

@@ -1684,6 +1684,24 @@ TEST_F(IdeTest, leavesTheHistoryAloneWhileAnExperimentRuns) // whose trials end 
   EXPECT_TRUE(waitWithEvents([&] { return history->isEnabled(); }));
 }
 
+TEST_F(IdeTest, leavesTheChoiceOfWhatIsRecordedAloneWhileAnExperimentRuns) // whose recorder refuses changes
+{
+  scene()->getElementByFullPath("decision")->setSelected(true);
+  auto* const widget = window.findChild<gui::RecorderWidget*>();
+  widget->findChild<QCheckBox*>()->click();
+  trigger("Experiments...");
+  experiment::Experiment* const experiment = experiment::supervisor()->getExperiment();
+  const auto recorder = lirka::aux::Singleton<lirka::aux::Recorder>::getInstance();
+  experiment->startExperiment();
+  EXPECT_TRUE(waitWithEvents([&] { return recorder->isRunning(); }));
+  EXPECT_NO_THROW(widget->findChild<QCheckBox*>()->click());
+  EXPECT_TRUE(widget->findChild<QCheckBox*>()->isChecked());
+  experiment->stopExperiment();
+  widget->findChild<QCheckBox*>()->click();
+  EXPECT_FALSE(recorder->hasDataToRecord());
+  recorder->clear();
+}
+
 TEST_F(IdeTest, endsARunningExperimentBeforeItSavesAndCloses)
 {
   trigger("Experiments...");
