@@ -9,6 +9,9 @@
 #include <QKeyEvent>
 #include <QScrollBar>
 #include <QTableWidget>
+#include <QThread>
+#include <QTimer>
+#include <map>
 
 namespace lirka::aux::gui
 {
@@ -119,7 +122,7 @@ Log::Log(QWidget* parent) : QTabWidget(parent)
   for (const Level& level : LEVELS)
     addPane(level.name, level.icon());
   updateMessageCounts();
-  connect(this, &Log::messageReceived, this, &Log::printMessage);
+  connect(this, &Log::messageReceived, this, &Log::takeMessage, Qt::DirectConnection);
   setContextMenuPolicy(Qt::CustomContextMenu);
   connect(this, &QWidget::customContextMenuRequested, this, &Log::showContextMenu);
   startTimer(3000, Qt::CoarseTimer);
@@ -164,19 +167,50 @@ void Log::addPane(const QString& title, const QIcon& icon)
 
 QTableWidget& Log::pane(int index) const { return dynamic_cast<QTableWidget&>(*widget(index)); }
 
-void Log::printMessage(int type, const QString& title, const QString& message)
+void Log::takeMessage(int type, const QString& title, const QString& message)
 {
   if (type == LEVEL_MEMORY_DEBUG)
     return;
-  const auto* const level =
-    std::find_if(std::begin(LEVELS), std::end(LEVELS), [&](const Level& candidate) { return candidate.level == type; });
+  std::unique_lock<std::mutex> lock(mWaitingMutex);
+  const bool isFirst = mWaiting.empty();
+  mWaiting.push_back({type, title, message});
+  lock.unlock();
+  if (thread() == QThread::currentThread())
+    return printWaitingMessages();
+  // Steps can write faster than tables grow. The pause is for everything else that users do meanwhile.
+  constexpr int PAUSE = 100;
+  const auto printSoon = [this] { QTimer::singleShot(PAUSE, this, &Log::printWaitingMessages); };
+  if (isFirst)
+    QMetaObject::invokeMethod(this, printSoon, Qt::QueuedConnection);
+}
+
+void Log::printWaitingMessages()
+{
+  std::vector<Message> messages;
+  {
+    const std::lock_guard<std::mutex> guard(mWaitingMutex);
+    messages.swap(mWaiting);
+  }
+  std::map<int, unsigned int> left;
+  for (const Message& message : messages)
+    ++left[message.type];
+  const unsigned int mostRows = Singleton<Settings>::getInstance()->getMaximumNumberOfLogEntries();
+  for (const Message& message : messages)
+    if (left[message.type]-- <= mostRows) // Later ones would push it out at once.
+      printMessage(message);
+  updateMessageCounts();
+}
+
+void Log::printMessage(const Message& message)
+{
+  const auto* const level = std::find_if(std::begin(LEVELS), std::end(LEVELS),
+                                         [&](const Level& candidate) { return candidate.level == message.type; });
   const bool hasPane = level != std::end(LEVELS);
   const int index = FIRST_LEVEL + (level - LEVELS);
   const QIcon icon = hasPane ? tabIcon(index) : QIcon(); // A new one would be drawn anew for each message.
   if (hasPane)
-    postMessage(pane(index), icon, title, message);
-  postMessage(pane(ALL), icon, title, message);
-  updateMessageCounts();
+    postMessage(pane(index), icon, message.title, message.text);
+  postMessage(pane(ALL), icon, message.title, message.text);
 }
 
 void Log::postMessage(QTableWidget& pane, const QIcon& icon, const QString& title, const QString& message)

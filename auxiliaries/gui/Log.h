@@ -4,6 +4,8 @@
 
 #include <QTabWidget>
 #include <boost/smart_ptr/shared_ptr.hpp>
+#include <mutex>
+#include <vector>
 
 class QTableWidget;
 
@@ -34,15 +36,26 @@ protected:
 
 private:
   class LogInterface;
+  struct Message
+  {
+    int type;
+    QString title;
+    QString text;
+  };
 
   void addPane(const QString& title, const QIcon& icon);
   QTableWidget& pane(int index) const;
   template<class Change> void changeItems(const Change& change);
-  void printMessage(int type, const QString& title, const QString& message);
+  /// From any thread.
+  void takeMessage(int type, const QString& title, const QString& message);
+  void printWaitingMessages();
+  void printMessage(const Message& message);
   void postMessage(QTableWidget& pane, const QIcon& icon, const QString& title, const QString& message);
   void updateMessageCounts();
   void showContextMenu(const QPoint& point);
 
   boost::shared_ptr<LogInterface> mLogger;
+  std::mutex mWaitingMutex;
+  std::vector<Message> mWaiting;
 };
 }

@@ -78,12 +78,15 @@ TEST_F(LogTest, keepsTheLatestMessagesOfOtherThreads)
 {
   const auto maximum = Singleton<gui::Settings>::getInstance()->getMaximalNumberOfLogEntriesParameter();
   maximum->setValue(3);
+  int printed = 0;
+  QObject::connect(pane(ERROR).model(), &QAbstractItemModel::rowsInserted, [&] { ++printed; });
   std::thread([this] {
     for (const char* text : {"1", "2", "3", "4", "5"})
       log.error(text, "source");
   }).join();
   EXPECT_TRUE(waitWithEvents([&] { return messagesIn(ERROR) == QStringList({"3", "4", "5"}); }));
   EXPECT_EQ("error (3)", widget.tabText(ERROR));
+  EXPECT_EQ(3, printed) << "A step that writes in each cycle would leave no time for anything else.";
   maximum->setValue(maximum->getUpperLimit());
   log.error("6", "source");
   EXPECT_EQ(4, messagesIn(ERROR).size());
