@@ -30,6 +30,7 @@ protected:
   void paint(QPainter* painter, const QStyleOptionGraphicsItem* option, QWidget* widget) override;
   void contextMenuEvent(QGraphicsSceneContextMenuEvent* event) override;
   void displayModeChanged() override;
+  void positionHasChanged() override;
 
 private:
   double getContentsPadding() const { return showsText() ? 5 : 0; }

@@ -413,9 +413,13 @@ TEST_F(SceneTest, movesElementsAlsoByWhatCoversASlot) // of another one, from wh
   drag(slot, slot + QPointF(200, 200));
   EXPECT_NE(before, item("sum")->pos());
 
+  root()->create("lirka.processing.Group", "group");
+  root()->getElementAs<Group>(GroupPath("group"))->addConnector("input", true);
+  item("group")->setPos(500, 0);
+  const QPointF input = item("group")->getSlotItem(DataRole::INPUT, "input")->getConnectionAnchorInScene();
   root()->create("lirka.processing.steps.Sum", "upper");
-  item("upper")->setPos(input()->getConnectionAnchorInScene() - QPointF(10, 10));
-  drag(slot, input()->getConnectionAnchorInScene());
+  item("upper")->setPos(input - QPointF(10, 10));
+  drag(slot, input);
   EXPECT_TRUE(root()->getDataConnections().empty()) << "Nobody sees the input.";
 }
 
@@ -962,6 +966,23 @@ TEST_F(SceneTest, putsSmallNotesInFrontOfGroupsAndLargeOnesBehind)
   EXPECT_EQ(item("group"), scene()->items(place).first()) << "The note is its background.";
   const gui::StickyNote* const small = scene()->addStickyNote(250, 450, 150, 80, "", 10, Qt::yellow);
   EXPECT_EQ(small, scene()->items(place).first()->topLevelItem());
+}
+
+TEST_F(SceneTest, showsLinesBackToTheLeftSideOfAStepWhicheverIsOlder) // Files sort steps by their class.
+{
+  root()->create("lirka.processing.sources.GaussInput", "younger source");
+  for (const char* name : {"source", "younger source"})
+  {
+    root()->connectSlots(std::string(name) + ".Gauss input", "sum.terms");
+    item(name)->setPos(400, 100);
+    QImage picture(40, 40, QImage::Format_RGB32);
+    QPainter painter(&picture);
+    scene()->render(&painter, picture.rect(), item("sum")->sceneBoundingRect());
+    const double height = input()->getConnectionAnchorInScene().y() - item("sum")->scenePos().y();
+    EXPECT_EQ(gui::GraphicsBase::getValidityColor(gui::CONNECT_YES), picture.pixelColor(20, static_cast<int>(height)))
+      << name;
+    item(name)->setPos(0, 0);
+  }
 }
 
 TEST_F(SceneTest, putsSmallGroupsAndThreadsInFrontOfLargeGroups)
