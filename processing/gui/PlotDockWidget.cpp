@@ -8,6 +8,7 @@
 #include <QLabel>
 #include <QPainter>
 #include <QPushButton>
+#include <QResizeEvent>
 #include <QScreen>
 
 namespace lirka::proc::gui
@@ -35,6 +36,12 @@ QPushButton* makeButton(const char* icon, const char* toolTip)
   button->setFlat(true);
   button->setToolTip(toolTip);
   return button;
+}
+
+QRect screenAround(const QRect& window)
+{
+  const QScreen* const own = QGuiApplication::screenAt(window.center());
+  return (own ? own : QGuiApplication::primaryScreen())->availableGeometry();
 }
 }
 
@@ -77,13 +84,26 @@ void PlotDockWidget::setVisible(bool isVisible)
   {
     if (!testAttribute(Qt::WA_Resized))
       adjustSize();
-    const QScreen* const own = QGuiApplication::screenAt(geometry().center());
-    const QRect screen = (own ? own : QGuiApplication::primaryScreen())->availableGeometry();
+    const QRect screen = screenAround(geometry());
     resize(size().boundedTo(screen.size()).expandedTo(minimumSizeHint()));
-    const QPoint last = screen.bottomRight() - rect().bottomRight();
-    move(std::max(screen.left(), std::min(x(), last.x())), std::max(screen.top(), std::min(y(), last.y())));
+    moveInto(screen);
   }
   QDockWidget::setVisible(isVisible);
+}
+
+void PlotDockWidget::moveInto(const QRect& screen)
+{
+  const QPoint last = screen.bottomRight() - rect().bottomRight();
+  move(std::max(screen.left(), std::min(x(), last.x())), std::max(screen.top(), std::min(y(), last.y())));
+}
+
+/// It grows when it gains plots, which would lie below the screen. Users may draw it across several screens.
+void PlotDockWidget::resizeEvent(QResizeEvent* event)
+{
+  QDockWidget::resizeEvent(event);
+  const QRect former(pos(), event->oldSize()), screen = screenAround(former);
+  if (isVisible() && QGuiApplication::mouseButtons() == Qt::NoButton && screen.contains(former))
+    moveInto(screen);
 }
 
 /// A raised frame, since the window has none of its own.

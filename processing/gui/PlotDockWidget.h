@@ -22,8 +22,11 @@ public:
 
 protected:
   void paintEvent(QPaintEvent* event) override;
+  void resizeEvent(QResizeEvent* event) override;
 
 private:
+  void moveInto(const QRect& screen);
+
   QLabel* const mTitleLabel;
   QPushButton* const mJumpButton;
   QPushButton* const mDeleteButton;

@@ -637,6 +637,26 @@ TEST_F(PlotWidgetTest, movesOntoTheScreenBeforeWindowManagersKnowIt)
   }
 }
 
+TEST_F(PlotWidgetTest, staysOnTheScreenWhenItGainsPlots)
+{
+  const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
+  gui::PlotDockWidget plot("step", nullptr);
+  auto* const content = new QWidget;
+  plot.setWidget(content);
+  const auto place = [&](int space) {
+    content->setMinimumHeight(100);
+    plot.setGeometry(100, screen.bottom() + 1 - 150 - space, 200, 150);
+    QApplication::processEvents();
+    content->setMinimumHeight(300);
+    return waitWithEvents([&] { return plot.height() >= 300; });
+  };
+  plot.show();
+  ASSERT_TRUE(place(20));
+  EXPECT_TRUE(screen.contains(plot.geometry()));
+  ASSERT_TRUE(place(-50));
+  EXPECT_FALSE(screen.contains(plot.geometry())) << "Users have put it there.";
+}
+
 TEST_F(PlotWidgetTest, canStayAsNarrowWhenItsTitleGetsLonger) // as when its step moves into a group
 {
   gui::PlotDockWidget plot("step", nullptr);
