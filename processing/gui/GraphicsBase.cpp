@@ -191,9 +191,14 @@ void GraphicsBase::positionHasChanged()
   tellPlace();
 }
 
-/// For groups and notes: below steps, whose lines would vanish behind a group that is dragged there, and small ones
-/// before large ones. So none gets lost. Of two alike, that at the lower right lies in front, as copies do. All follows
-/// from what files hold, so that they lie upon each other as before when they are opened again.
+/// For steps and collapsed groups. Lines lie as far in front as their source. Those that lead back to the left side of
+/// an element must cross it visibly, else they would seem to end at its output. Files do not keep which element is
+/// older.
+void GraphicsBase::stackByPlace() { setZValue(1 + x() * 1e-9 + y() * 1e-12); }
+
+/// For expanded groups and notes: below steps, whose lines would vanish behind a group that is dragged there, and small
+/// ones before large ones. So none gets lost. Of two alike, that at the lower right lies in front, as copies do. All
+/// follows from what files hold, so that they lie upon each other as before when they are opened again.
 void GraphicsBase::stackBySize() { setZValue(.8 + .1 / (1 + width() * height() * 1e-6) + (x() + y()) * 1e-12); }
 
 void GraphicsBase::tellPlace()

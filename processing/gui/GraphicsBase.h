@@ -141,6 +141,7 @@ protected:
   void paintFrame(QPainter* painter, const QStyleOptionGraphicsItem* option, QWidget* widget);
   QVariant itemChange(GraphicsItemChange change, const QVariant& value) override;
 
+  void stackByPlace();
   void stackBySize();
   void setMinimumSize(const QSizeF& size) { mMinimumSize = size; }
   void setBaseShape(BaseShape shape);

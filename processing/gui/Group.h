@@ -174,6 +174,7 @@ protected:
   void slotRemoved(unsigned int role, const std::string& name) override;
 
 private:
+  void stack();
   void bind(const GroupPtr& group);
   void groupNameChanged();
   void linkedChanged(bool isLinked);

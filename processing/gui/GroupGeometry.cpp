@@ -46,7 +46,7 @@ void Group::sizeChanged()
   updateTextBounds();
   updateIconBounds();
   updateConnectorPositions();
-  stackBySize();
+  stack();
   if (isCollapsed())
     return;
   mUncollapsedWidth->setValue(width());
@@ -56,7 +56,15 @@ void Group::sizeChanged()
 void Group::positionHasChanged()
 {
   Connectable::positionHasChanged();
-  stackBySize();
+  stack();
+}
+
+void Group::stack()
+{
+  if (isCollapsed())
+    stackByPlace();
+  else
+    stackBySize();
 }
 
 void Group::groupNameChanged()

@@ -108,12 +108,10 @@ void StepItem::sizeChanged()
   displayModeChanged();
 }
 
-/// Lines lie as far in front as their source. Those that lead back to the left side of a step must cross it visibly,
-/// else they would seem to end at its output. Files do not keep which step is older.
 void StepItem::positionHasChanged()
 {
   Connectable::positionHasChanged();
-  setZValue(1 + x() * 1e-9 + y() * 1e-12);
+  stackByPlace();
 }
 
 void StepItem::displayModeChanged() { setIconBounds(getContentsPadding(), 0, M_ICON_SIZE); }

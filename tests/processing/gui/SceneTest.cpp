@@ -968,20 +968,27 @@ TEST_F(SceneTest, putsSmallNotesInFrontOfGroupsAndLargeOnesBehind)
   EXPECT_EQ(small, scene()->items(place).first()->topLevelItem());
 }
 
-TEST_F(SceneTest, showsLinesBackToTheLeftSideOfAStepWhicheverIsOlder) // Files sort steps by their class.
+TEST_F(SceneTest, showsLinesBackToTheLeftSideOfAStepWhateverTheyComeFrom) // Files sort steps by their class.
 {
   root()->create("lirka.processing.sources.GaussInput", "younger source");
-  for (const char* name : {"source", "younger source"})
+  root()->create("lirka.processing.Group", "group");
+  const auto group = root()->getElementAs<Group>(GroupPath("group"));
+  group->create("lirka.processing.sources.GaussInput", "inner");
+  group->addConnector("out", false);
+  group->connectSlots("inner.Gauss input", "out.input");
+  dynamic_cast<gui::Group*>(item("group"))->setCollapsed(true);
+  for (const std::string output : {"source.Gauss input", "younger source.Gauss input", "group.out"})
   {
-    root()->connectSlots(std::string(name) + ".Gauss input", "sum.terms");
-    item(name)->setPos(400, 100);
+    gui::Connectable* const source = item(output.substr(0, output.find('.')));
+    root()->connectSlots(output, "sum.terms");
+    source->setPos(400, 100);
     QImage picture(40, 40, QImage::Format_RGB32);
     QPainter painter(&picture);
     scene()->render(&painter, picture.rect(), item("sum")->sceneBoundingRect());
     const double height = input()->getConnectionAnchorInScene().y() - item("sum")->scenePos().y();
     EXPECT_EQ(gui::GraphicsBase::getValidityColor(gui::CONNECT_YES), picture.pixelColor(20, static_cast<int>(height)))
-      << name;
-    item(name)->setPos(0, 0);
+      << output;
+    source->setPos(0, 0);
   }
 }
 
