@@ -24,6 +24,7 @@
 /// - So does OpenCV's counter of those who hold a matrix: the last one frees what others have read.
 /// - OpenCV hands the parts of a matrix to threads that another library keeps.
 /// - It reads series of pictures by a library with threads of its own.
+/// - It looks for cameras by a library that tidies up at the end of the process, also while a thread still looks.
 /// - OpenCV's picture files bring a library that takes two locks of its own in both orders.
 /// - So does the lock under which Qt parts a parameter that a computation frees last from its kernel, which goes as
 /// well.
@@ -45,6 +46,7 @@ extern "C" const char* __tsan_default_suppressions()
          "called_from_lib:libtbb.so.12\n"
          "deadlock:libgdal.so\n"
          "race:libavutil.so\n"
+         "race:libdc1394.so\n"
          "deadlock:QOpenGLSharedResource\n"
          "race:swrast_dri.so\n"
          "deadlock:lirka::aux::conv::KernelList::setDimensionality\n";
