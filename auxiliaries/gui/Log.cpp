@@ -171,10 +171,12 @@ void Log::takeMessage(int type, const QString& title, const QString& message)
 {
   if (type == LEVEL_MEMORY_DEBUG)
     return;
-  std::unique_lock<std::mutex> lock(mWaitingMutex);
-  const bool isFirst = mWaiting.empty();
-  mWaiting.push_back({type, title, message});
-  lock.unlock();
+  bool isFirst = false;
+  {
+    const std::lock_guard<std::mutex> guard(mWaitingMutex);
+    isFirst = mWaiting.empty();
+    mWaiting.push_back({type, title, message});
+  }
   if (thread() == QThread::currentThread())
     return printWaitingMessages();
   // Steps can write faster than tables grow. The pause is for everything else that users do meanwhile.
