@@ -138,9 +138,9 @@ bool Step::computeLocked(const ArgumentsPtr& arguments, const Trigger* trigger)
     setState(STATE_BLOCKED, "Unconnected mandatory inputs prevent the step from running. These inputs are:" + names);
     return false;
   }
-  const bool isMeasured = isDue(arguments); // else a slow step behind two fields would look twice as fast
-  const std::string fault = computeContained(arguments, trigger);
-  if (isMeasured)
+  const bool isNew = isNewMoment(arguments);
+  const std::string fault = computeContained(arguments, trigger, isNew);
+  if (isNew) // else a slow step behind two fields would look twice as fast
     measureCycle(lockStart, start);
   locker.unlock(); // Nothing is announced while others cannot read the data.
   if (!fault.empty())
@@ -161,12 +161,12 @@ void Step::measureCycle(TimePoint lockStart, TimePoint start)
   mLastRoundStart = start;
 }
 
-std::string Step::computeContained(const ArgumentsPtr& arguments, const Trigger* trigger)
+std::string Step::computeContained(const ArgumentsPtr& arguments, const Trigger* trigger, bool isNewMoment)
 {
   std::string text;
   try
   {
-    computeOnce(arguments);
+    computeOnce(arguments, isNewMoment);
     if (const auto* looped = dynamic_cast<const LoopedTrigger*>(trigger))
       mNumberOfStepsMissed = looped->getNumberOfStepsMissed();
     return "";
@@ -203,7 +203,7 @@ void Step::logFault(const std::string& fault, const std::string& message) const
     logError(message, source);
 }
 
-bool Step::isDue(const ArgumentsPtr& arguments) const
+bool Step::isNewMoment(const ArgumentsPtr& arguments) const
 {
   const auto* moment = dynamic_cast<const StepTime*>(arguments.get());
   if (!moment)
@@ -215,18 +215,13 @@ bool Step::isDue(const ArgumentsPtr& arguments) const
   return time > last || aux::globalClock()->getTime().value() < last;
 }
 
-void Step::computeOnce(const ArgumentsPtr& arguments)
+void Step::computeOnce(const ArgumentsPtr& arguments, bool isNewMoment)
 {
   // What fades towards 0 would make a computation hundreds of times slower once it is next to nothing.
   const cv::FPDenormalsIgnoreHintScope tinyNumbersAre0;
-  if (!arguments)
+  if (isNewMoment)
   {
-    compute(Arguments());
-    return announceChangedOutputs();
-  }
-  if (isDue(arguments))
-  {
-    compute(*arguments);
+    arguments ? compute(*arguments) : compute(Arguments());
     announceChangedOutputs();
   }
   const auto* time = dynamic_cast<const StepTime*>(arguments.get());

@@ -183,11 +183,11 @@ private:
   void run(const ArgumentsPtr& arguments, const Trigger* trigger, bool firesAlways);
   bool computeLocked(const ArgumentsPtr& arguments, const Trigger* trigger);
   /// Returns what went wrong, or an empty text.
-  std::string computeContained(const ArgumentsPtr& arguments, const Trigger* trigger);
+  std::string computeContained(const ArgumentsPtr& arguments, const Trigger* trigger, bool isNewMoment);
   void logFault(const std::string& fault, const std::string& message) const;
-  void computeOnce(const ArgumentsPtr& arguments);
-  /// Once for each moment of the global clock, however many triggers reach the step.
-  bool isDue(const ArgumentsPtr& arguments) const;
+  void computeOnce(const ArgumentsPtr& arguments, bool isNewMoment);
+  /// Steps compute once for each moment of the global clock, however many triggers reach them.
+  bool isNewMoment(const ArgumentsPtr& arguments) const;
   void announceChangedOutputs();
   void followShapeOf(const MatrixOutput& output);
   enum Request : unsigned int
