@@ -118,6 +118,8 @@ private:
 
 Log::Log(QWidget* parent) : QTabWidget(parent)
 {
+  // They tell the log when their file cannot be read. A widget that listened by then would wait for them for good.
+  Singleton<Settings>::getInstance();
   addPane("all", {});
   for (const Level& level : LEVELS)
     addPane(level.name, level.icon());

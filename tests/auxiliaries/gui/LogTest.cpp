@@ -6,6 +6,7 @@
 
 #include <QApplication>
 #include <QClipboard>
+#include <QDir>
 #include <QKeyEvent>
 #include <QMenu>
 #include <QPixmapCache>
@@ -199,4 +200,24 @@ TEST_F(LogTest, deletesMessagesOnRequest)
   EXPECT_EQ("error (1)", widget.tabText(ERROR));
   choose(1);
   EXPECT_EQ("error (0)", widget.tabText(ERROR));
+}
+
+namespace
+{
+void exitOnceAMessageIsShown()
+{
+  const QString folder = qEnvironmentVariable("XDG_DATA_HOME") + "/.lirka";
+  QDir().mkpath(folder);
+  QFile(folder + "/auxiliaries_gui").open(QIODevice::WriteOnly); // Nothing has been written when the power failed.
+  gui::Log widget;
+  widget.installHandlers(true);
+  Singleton<lirka::aux::Log>::getInstance()->message("started", "source");
+  std::_Exit(dynamic_cast<const QTableWidget&>(*widget.widget(ALL)).rowCount() == 1 ? 0 : 1);
+}
+}
+
+TEST(LogDeathTest, showsMessagesThoughTheSettingsOfTheUserInterfaceCannotBeRead)
+{
+  testing::FLAGS_gtest_death_test_style = "threadsafe"; // The settings are read once in each process.
+  EXPECT_EXIT(exitOnceAMessageIsShown(), testing::ExitedWithCode(0), "");
 }
