@@ -17,14 +17,12 @@ struct VideoReader::File
     return isRead;
   }
 
+  /// Nothing also for a file without a frame that can be read: damaged ones are passed over.
   std::optional<Frame> open()
   {
     video = openVideo(path);
-    if (!video.isOpened())
-      return std::nullopt;
     Frame frame;
-    read(frame);
-    return frame;
+    return video.isOpened() && read(frame) ? std::make_optional(frame) : std::nullopt;
   }
 
   Frame readNext(unsigned int frameCount)

@@ -116,10 +116,14 @@ TEST_F(VideoGrabberTest, saysWhichFileItCannotPlay)
   VideoGrabber(missing).applyParameter();
   const std::string pipeline = "videotestsrc ! appsink";
   VideoGrabber(pipeline).applyParameter();
+  const std::string damaged = folder.filePath("damaged.png").toStdString();
+  std::ofstream(damaged) << "opens, but has no frame";
+  VideoGrabber(damaged).applyParameter();
   EXPECT_EQ(log.errors(),
             (std::vector<std::string>{"VideoGrabber channel 0: No video-file specified",
                                       "VideoGrabber: Grabbing failed on Channel 0 from \"" + missing + "\"",
-                                      "VideoGrabber: Grabbing failed on Channel 0 from \"" + pipeline + "\""}));
+                                      "VideoGrabber: Grabbing failed on Channel 0 from \"" + pipeline + "\"",
+                                      "VideoGrabber: Grabbing failed on Channel 0 from \"" + damaged + "\""}));
 }
 
 TEST_F(VideoGrabberTest, readsItsFileFromAConfiguration)
