@@ -12,8 +12,13 @@ namespace
 {
 /// Empty when there is no such picture. Only files are opened: a pipe would keep everybody waiting.
 cv::Mat readPicture(const std::string& file)
+try
 {
   return QFileInfo(QString::fromStdString(file)).isFile() ? cv::imread(file, cv::IMREAD_COLOR) : cv::Mat();
+}
+catch (const cv::Exception&) // as for pictures that are too large
+{
+  return {};
 }
 }
 

@@ -3,6 +3,7 @@
 #include "tests/LogRecorder.h"
 
 #include <QTemporaryDir>
+#include <fstream>
 #include <gtest/gtest.h>
 #include <opencv2/imgcodecs.hpp>
 
@@ -53,6 +54,18 @@ TEST(PictureGrabber, showsAnotherPictureWhenItsFileNameChanges)
             std::vector<std::string>{"PictureGrabber: FileNameChanged: Grabbing failed on Channel 0 from \"" + directory
                                      + "\""});
   EXPECT_THROW(grabber.getSourceFile(1), aux::IndexOutOfRangeException);
+}
+
+TEST(PictureGrabber, saysWhichPictureIsTooLarge)
+{
+  const LogRecorder log;
+  const QTemporaryDir folder;
+  const std::string file = folder.filePath("large.pgm").toStdString();
+  std::ofstream(file) << "P5 40000 40000 255\n";
+  PictureGrabber grabber;
+  grabber.setSourceFile(file);
+  EXPECT_FALSE(grabber.applyParameter());
+  EXPECT_EQ(log.errors().size(), 2u);
 }
 
 TEST(PictureGrabber, saysWhichPictureOfAPairIsMissing)
