@@ -5,65 +5,103 @@
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/Step.h"
 
+#include <condition_variable>
 #include <opencv2/videoio.hpp>
 
 namespace lirka::proc::sources
 {
 namespace
 {
-/// Reads a stream in a thread of its own, since a camera on a network may not answer for minutes.
+constexpr char READING_FAILED[] = "Error reading video stream";
+
+struct News
+{
+  cv::Mat picture;               // empty when there is no new one
+  const char* failure = nullptr; // after which there are no more
+};
+
+/// Reads a stream in a thread of its own, since a camera on a network may not answer for minutes. The thread reads all
+/// the time, else pictures would queue up on their way and come seconds late.
 class StreamReader
 {
 public:
-  explicit StreamReader(const std::string& url) : mStream(new Stream{url, {}}) { requestNext(); }
+  explicit StreamReader(const std::string& url) : mStream(new Stream{url})
+  {
+    mThread.repeat([stream = mStream] { return stream->readNext(); });
+  }
   ~StreamReader()
   {
     // Closing may take long as well, so the last reference belongs to the thread.
     mThread.begin([stream = std::move(mStream)] {});
   }
 
-  bool hasNext()
+  /// Waits a moment for the next picture when the newest one was received before.
+  News receive()
   {
-    if (!mNext.valid())
-      requestNext();
-    return mNext.wait_until(mEndOfPatience) == std::future_status::ready;
-  }
-
-  /// Nothing when the stream cannot be opened, and an empty image when it has broken off.
-  std::optional<cv::Mat> takeNext()
-  {
-    const std::optional<cv::Mat> image = mNext.get();
-    if (image && !image->empty())
-      requestNext();
-    return image;
+    std::unique_lock<std::mutex> locker(mStream->mutex);
+    const auto isDone = [this] { return !mStream->news.picture.empty() || mStream->news.failure; };
+    if (mStream->hasChanged.wait_until(locker, mEndOfPatience, isDone))
+      mEndOfPatience = findEndOfPatience();
+    return {std::exchange(mStream->news.picture, {}), mStream->news.failure};
   }
 
 private:
   struct Stream
   {
-    std::optional<cv::Mat> receive()
+    explicit Stream(const std::string& address) : url(address) {}
+
+    /// Returns whether it makes sense to go on.
+    bool readNext()
+    try
     {
       // Other back ends take an address for the description of a pipeline.
       if (!capture.isOpened() && !capture.open(url, cv::CAP_FFMPEG))
-        return std::nullopt;
-      cv::Mat image;
-      capture.read(image);
-      return image;
+        return tell({{}, "Error opening video stream"});
+      if (isFile() && hasPicture())
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+      else if (cv::Mat next; capture.read(next))
+        tell({next});
+      else
+        return tell({{}, READING_FAILED});
+      return true;
+    }
+    catch (const cv::Exception&) // as for a damaged picture; OpenCV has printed it
+    {
+      return tell({{}, READING_FAILED});
+    }
+
+    /// Files wait until somebody wants their next picture. Only they tell how many they have.
+    bool isFile() const { return capture.get(cv::CAP_PROP_FRAME_COUNT) > 0; }
+
+    bool hasPicture()
+    {
+      const std::lock_guard<std::mutex> guard(mutex);
+      return !news.picture.empty();
+    }
+
+    bool tell(const News& next)
+    {
+      const std::lock_guard<std::mutex> guard(mutex);
+      if (!next.picture.empty())
+        news.picture = next.picture;
+      news.failure = next.failure;
+      hasChanged.notify_all();
+      return !next.failure;
     }
 
     const std::string url;
-    cv::VideoCapture capture;
+    cv::VideoCapture capture; // for the thread only
+
+    std::mutex mutex; // guards the rest
+    std::condition_variable hasChanged;
+    News news;
   };
 
-  void requestNext()
-  {
-    mNext = mThread.begin([stream = mStream] { return stream->receive(); });
-    mEndOfPatience = std::chrono::steady_clock::now() + std::chrono::milliseconds(200);
-  }
+  using Clock = std::chrono::steady_clock;
+  static Clock::time_point findEndOfPatience() { return Clock::now() + std::chrono::milliseconds(200); }
 
-  std::shared_ptr<Stream> mStream; // which only the thread uses
-  std::future<std::optional<cv::Mat>> mNext;
-  std::chrono::steady_clock::time_point mEndOfPatience;
+  std::shared_ptr<Stream> mStream;
+  Clock::time_point mEndOfPatience = findEndOfPatience();
   aux::AbandonableThread mThread;
 };
 }
@@ -84,15 +122,11 @@ public:
 private:
   void compute(const Arguments&) override
   {
-    if (!mReader->hasNext())
-      return;
-    const std::optional<cv::Mat> image = mReader->takeNext();
-    if (!image)
-      setState(STATE_FAULT, "Error opening video stream");
-    else if (image->empty())
-      setState(STATE_FAULT, "Error reading video stream");
-    else
-      mImage->setData(*image);
+    const auto [picture, failure] = mReader->receive();
+    if (!picture.empty())
+      mImage->setData(picture);
+    else if (failure)
+      setState(STATE_FAULT, failure);
   }
 
   void reset() override { mReader = std::make_unique<StreamReader>(aux::lockedValue(mURL)); }

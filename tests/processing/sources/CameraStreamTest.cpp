@@ -1,3 +1,4 @@
+#include "tests/devices/sensors/VideoFile.h"
 #include "tests/processing/StepTester.h"
 #include "tests/waitFor.h"
 
@@ -28,6 +29,7 @@ public:
     return "http://127.0.0.1:" + std::to_string(mAcceptor.local_endpoint().port()) + "/?action=stream&file=stream.mjpg";
   }
   void hangUp() { mIsOn = false; }
+  bool hasSentAll() const { return mHasSentAll; }
 
 private:
   void serve()
@@ -45,11 +47,12 @@ private:
     }
   }
 
-  void sendPictures(tcp::socket& visitor) const
+  void sendPictures(tcp::socket& visitor)
   {
     send(visitor, "HTTP/1.0 200 OK\r\nContent-Type: multipart/x-mixed-replace;boundary=next\r\n\r\n--next\r\n");
     for (int i = 0; i < mPictures; ++i)
       send(visitor, picture(i == 0 ? cv::Scalar(0, 0, 200) : cv::Scalar(0, 200, 0)));
+    mHasSentAll = true;
   }
 
   static void send(tcp::socket& visitor, const std::string& text)
@@ -68,6 +71,7 @@ private:
 
   const int mPictures;
   std::atomic<bool> mIsOn{true};
+  std::atomic<bool> mHasSentAll{false};
   boost::asio::io_service mService;
   tcp::acceptor mAcceptor{mService, tcp::endpoint(boost::asio::ip::address_v4::loopback(), 0)};
   std::thread mThread{[this] { serve(); }};
@@ -84,25 +88,42 @@ char colorOf(const StepTester& stream)
 }
 }
 
-TEST(CameraStream, showsOnePictureAfterTheOtherUntilTheCameraHangsUp)
+TEST(CameraStream, showsNewPicturesUntilTheCameraHangsUp)
 {
   WebCamera camera(50);
   StepTester stream("lirka.processing.sources.CameraStream");
   EXPECT_TRUE(test::equalMatrices(cv::Mat::zeros(1, 1, CV_32F), stream.output("stream")));
   stream.set("URL", camera.url());
-  std::string colors;
-  EXPECT_TRUE(waitFor([&] {
-    colors += colorOf(stream);
-    stream.advance(0.01);
-    return colors.back() == 'g';
-  }))
-    << stream->getStateAnnotation();
-  EXPECT_NE(colors.find("rg"), std::string::npos) << colors;
+  EXPECT_TRUE(waitFor([&] { return colorOf(stream.advance(0.01)) == 'g'; })) << stream->getStateAnnotation();
 
   camera.hangUp();
   EXPECT_TRUE(waitFor([&] { return stream.advance(0.01)->getState() == proc::Triggerable::STATE_FAULT; }));
   EXPECT_EQ(stream->getStateAnnotation(), "Error reading video stream");
   EXPECT_EQ(colorOf(stream), 'g');
+}
+
+TEST(CameraStream, showsNoOldPicturesAfterAPause)
+{
+  WebCamera camera(20'000); // more than the system keeps for those who do not read them
+  StepTester stream("lirka.processing.sources.CameraStream");
+  stream.set("URL", camera.url());
+  EXPECT_TRUE(waitFor([&] { return camera.hasSentAll(); }));
+  EXPECT_EQ(colorOf(stream.advance(0.01)), 'g');
+}
+
+TEST(CameraStream, playsAllPicturesOfAFile)
+{
+  const QTemporaryDir folder;
+  StepTester stream("lirka.processing.sources.CameraStream");
+  stream.set("URL", writeVideo(folder, "video.avi", 20));
+  int last = -1;
+  EXPECT_TRUE(waitFor([&] {
+    const int frame = stream.output("stream").type() == CV_8UC3 ? frameOf(stream.output("stream")) : -1;
+    EXPECT_LE(frame, last + 1);
+    last = frame;
+    return stream.advance(0.01)->getState() == proc::Triggerable::STATE_FAULT;
+  }));
+  EXPECT_EQ(last, 19);
 }
 
 TEST(CameraStream, triesAgainWhenItIsReset)
