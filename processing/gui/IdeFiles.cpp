@@ -314,8 +314,7 @@ void Ide::replaceArchitecture(const QString& path, const std::function<void(Grou
   }
   catch (const ArchitectureLoadingException& error) // What could be read is shown.
   {
-    const GroupPtr group = item->getGroup();
-    if (error.getMessages().size() > group->countDefinitionErrors() + countWaitingRecords(*group)) // due to other files
+    if (error.getMessages().size() > countWaiting(*item->getGroup()))
       mWhyAskForName = readInPart;
     showLoadingErrors(error.getMessages());
   }

@@ -25,14 +25,15 @@ std::string ownerOf(const ConfigurationNode& connection, const std::string& end)
   return path.substr(0, path.find('.'));
 }
 
-/// Between the same neighbours as before, since their order tells what computes first.
+/// Between the same neighbours as before, since their order tells what computes first. Returns how many there are.
 template<class Lacks>
-void addLacking(const char* key, const ConfigurationNode& from, ConfigurationNode& to, const Lacks& lacks)
+size_t addLacking(const char* key, const ConfigurationNode& from, ConfigurationNode& to, const Lacks& lacks)
 {
   const ConfigurationNode& read = partOf(from, key);
   const auto isLacking = [&](const auto& entry) { return lacks(entry.second); };
-  if (std::none_of(read.begin(), read.end(), isLacking))
-    return;
+  const size_t count = std::count_if(read.begin(), read.end(), isLacking);
+  if (count == 0)
+    return 0;
   ConfigurationNode& written = retrievePart(to, key);
   auto place = written.begin();
   for (const auto& entry : read)
@@ -40,6 +41,7 @@ void addLacking(const char* key, const ConfigurationNode& from, ConfigurationNod
       place = std::next(written.insert(place, entry));
     else if (const auto present = std::find(place, written.end(), entry); present != written.end())
       place = std::next(present);
+  return count;
 }
 
 /// Also those of groups in it, since users are asked about plug-ins only for the whole file.
@@ -63,23 +65,18 @@ public:
       mNode(node)
   {}
 
-  void addAll()
+  /// Returns how many entries of the file nobody could read for now.
+  size_t addAll()
   {
-    for (const auto& step : partOf(mRead, MISSING))
-      if (const auto name = step.second.get<std::string>("name"); !mGroup.contains(name)) // Nothing has replaced it.
-      {
-        mNames.insert(name);
-        retrievePart(mNode, "steps").push_back(step);
-      }
+    const size_t steps = addSteps();
     completeLinks();
-    const bool hasScripts = addScripts();
-    if (hasScripts || lacksSteps(mGroup))
+    const size_t scripts = addScripts();
+    if (scripts > 0 || lacksSteps(mGroup))
       addPlugins();
-    if (mNames.empty())
-      return;
+    if (steps == 0)
+      return scripts;
     addPlaces();
-    addConnections();
-    addListeners();
+    return steps + scripts + addConnections() + addListeners();
   }
 
 private:
@@ -91,17 +88,29 @@ private:
     return isThere(path.substr(0, path.find('.'))) && !mGroup.nameExists(GroupPath(path));
   }
 
-  /// Returns whether there are any.
-  bool addScripts()
+  size_t addSteps()
   {
-    bool hasAny = false;
+    size_t count = 0;
+    for (const auto& step : partOf(mRead, MISSING))
+      if (const auto name = step.second.get<std::string>("name"); !mGroup.contains(name)) // Nothing has replaced it.
+      {
+        mNames.insert(name);
+        retrievePart(mNode, "steps").push_back(step);
+        ++count;
+      }
+    return count;
+  }
+
+  size_t addScripts()
+  {
+    size_t count = 0;
     for (const auto& script : partOf(mRead, MISSING_SCRIPTS))
       if (!mGroup.checkScriptNameExists(script.second.get("configuration.name", "")))
       {
         retrievePart(mNode, "scripts").push_back(script);
-        hasAny = true;
+        ++count;
       }
-    return hasAny;
+    return count;
   }
 
   void addPlaces()
@@ -111,21 +120,23 @@ private:
         retrievePart(mNode, "ui").push_back(entry);
   }
 
-  void addConnections()
+  size_t addConnections()
   {
-    addLacking("connections", mRead, mNode, [&](const ConfigurationNode& entry) {
+    return addLacking("connections", mRead, mNode, [&](const ConfigurationNode& entry) {
       const std::string source = ownerOf(entry, "source"), target = ownerOf(entry, "target");
       return (mNames.count(source) || mNames.count(target)) && isThere(source) && isThere(target);
     });
   }
 
-  void addListeners()
+  size_t addListeners()
   {
+    size_t count = 0;
     for (const auto& [classId, trigger] : partOf(mRead, "triggers"))
       for (auto& [sameId, written] : retrievePart(mNode, "triggers"))
         if (written.get("name", "") == trigger.get("name", ""))
-          addLacking("listeners", trigger, written,
-                     [&](const ConfigurationNode& listener) { return mNames.count(listener.data()) > 0; });
+          count += addLacking("listeners", trigger, written,
+                              [&](const ConfigurationNode& listener) { return mNames.count(listener.data()) > 0; });
+    return count;
   }
 
   /// Whether the element is there, but not its parameter, such as one that the file of a linked group calls otherwise
@@ -345,11 +356,12 @@ void addSorted(ConfigurationNode& records, const ConfigurationNode::value_type& 
     record);
 }
 
-/// The root lists what is recorded of all steps.
-void addRecords(proc::Group& root, ConfigurationNode& node)
+/// The root lists what is recorded of all steps. Returns how many recordings wait.
+size_t addRecords(proc::Group& root, ConfigurationNode& node)
 {
   ConfigurationNode& read = retrievePart(root.getLastReadConfiguration(), "records");
   const ConfigurationNode present = partOf(node, "records"), former = read;
+  size_t count = 0;
   for (const auto& record : former)
   {
     const Place place = findOwner(root, record.first);
@@ -359,8 +371,12 @@ void addRecords(proc::Group& root, ConfigurationNode& node)
     if (isMissing && isReplaced(record.first, place, present, former))
       read.erase(record.first);
     else if (isMissing || isMissingStep(place))
+    {
       addSorted(retrievePart(node, "records"), record);
+      ++count;
+    }
   }
+  return count;
 }
 
 /// It also lists the lines that users lead along nodes.
@@ -380,14 +396,6 @@ void addLines(proc::Group& root, ConfigurationNode& node)
 }
 }
 
-size_t countWaitingRecords(proc::Group& root)
-{
-  const ConfigurationNode& read = partOf(root.getLastReadConfiguration(), "records");
-  return std::count_if(read.begin(), read.end(), [&](const auto& record) {
-    return isMissingInLink(findOwner(root, record.first), record.first);
-  });
-}
-
 bool isJoinedToMissingStep(proc::Group& group, const std::string& name)
 {
   const ConfigurationNode& connections = partOf(group.getLastReadConfiguration(), "connections");
@@ -405,25 +413,33 @@ void addUnclaimed(proc::Group& linked, ConfigurationNode& node)
 }
 }
 
-void addMissingSteps(proc::Group& group, ConfigurationNode& node)
+size_t addMissingSteps(proc::Group& group, ConfigurationNode& node)
 {
-  Returner(group, node).addAll();
+  size_t count = Returner(group, node).addAll();
   if (group.isRoot())
   {
-    addRecords(group, node);
+    count += addRecords(group, node);
     addLines(group, node);
   }
   const auto groups = node.find("groups");
   if (groups == node.not_found())
-    return;
+    return count;
   for (auto& [name, content] : groups->second)
   {
     const auto inner = group.contains(name) ? group.getElementAs<proc::Group>(GroupPath(name)) : GroupPtr();
     if (inner && !inner->isLinked())
-      addMissingSteps(*inner, content);
+      count += addMissingSteps(*inner, content);
     else if (inner)
       addUnclaimed(*inner, content);
   }
+  return count;
+}
+
+size_t countWaiting(proc::Group& root)
+{
+  ConfigurationNode node;
+  root.writeConfiguration(node);
+  return root.countDefinitionErrors() + addMissingSteps(root, node);
 }
 
 void writeWithMissingSteps(const ElementPtr& element, ConfigurationNode& node)

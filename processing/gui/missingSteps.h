@@ -20,14 +20,16 @@ std::string listStrangers(const proc::Group& group, const boost::property_tree::
 /// Those of one group, by the ids of their classes.
 boost::property_tree::ptree& getMissingSteps(proc::Group& group);
 
-/// How much is to be recorded that the files of linked groups lack now. Saving loses none of it.
-size_t countWaitingRecords(proc::Group& root);
-
 /// Whether a connection joins one of them with the element of that name. Nobody could lead it into another group.
 bool isJoinedToMissingStep(proc::Group& group, const std::string& name);
 
-/// Adds them to what is written of the group, with their places, connections and triggers.
-void addMissingSteps(proc::Group& group, boost::property_tree::ptree& node);
+/// Adds them to what is written of the group, with their places, connections and triggers. Returns how many entries of
+/// the file nobody could read for now.
+size_t addMissingSteps(proc::Group& group, boost::property_tree::ptree& node);
+
+/// How many errors an architecture that has just been read owes to missing classes and to the files of linked groups.
+/// Saving loses nothing of what they are about.
+size_t countWaiting(proc::Group& root);
 
 /// For copies and edits, which make elements anew: these write and read one with such steps in it, if it is a group.
 void writeWithMissingSteps(const ElementPtr& element, boost::property_tree::ptree& node);

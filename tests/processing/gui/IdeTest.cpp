@@ -300,15 +300,10 @@ TEST_F(IdeTest, keepsStepsWhoseClassIsMissing)
   const DialogCloser closer;
   window.loadFile(file);
   ASSERT_EQ(nullptr, scene()->getElementByFullPath("column"));
-  QString title;
-  QTimer::singleShot(0, [&] { title = QApplication::activeModalWidget()->windowTitle(); });
-  EXPECT_FALSE(window.save()) << "A file that was read in part must not be replaced unasked.";
-  EXPECT_TRUE(title.contains("could not be read")) << "Users would wonder why they are asked: " << title.toStdString();
-  const QString copy = folder.path() + "/copy.json";
-  window.getGroup()->writeJson(lirka::aux::Path(copy.toStdString()));
-  exchange(copy, "missing.Projection", "lirka.processing.Projection");
-  exchange(copy, "missing.scripts", "lirka.dyn.scripts");
-  window.loadFile(copy);
+  EXPECT_TRUE(window.save());
+  exchange(file, "missing.Projection", "lirka.processing.Projection");
+  exchange(file, "missing.scripts", "lirka.dyn.scripts");
+  window.loadFile(file);
   ASSERT_NE(nullptr, scene()->getElementByFullPath("column"));
   EXPECT_EQ(QPointF(120, 340), scene()->getElementByFullPath("column")->pos());
   EXPECT_EQ(connections, root()->getDataConnections().size());
@@ -1448,13 +1443,25 @@ TEST_F(IdeTest, asksForAnotherNameOnlyWhereSavingWouldLoseWhatCouldNotBeRead)
     "linked group name": "part", "linked file": ")"
                            + library + "\"}}}}";
   const DialogCloser closer; // for those which tell of errors and ask for a name
-  const std::map<std::string, bool> rows = {
-    {"", true}, {R"(, "records": {"inner.part.renamed[OUTPUT].sum": "0.1 s"})", true}, {", " + wrong, false}};
+  const std::string missing = R"(, "steps": {"lirka.processing.steps.Sum": {"name": "adder"},
+    "plugin.Absent": {"name": "lost"}}, "connections": [{"source": "lost.out", "target": "adder.terms"}],
+    "scripts": [{"type": "plugin.Script", "configuration": {"name": "script"}}],
+    "records": {"lost[OUTPUT].out": "0.1 s"}, "triggers": {"lirka.processing.LoopedTrigger": {"name": "thread",
+      "listeners": ["lost"]})"; // which wait for their plug-in
+  const std::map<std::string, bool> rows = {{"", true},
+                                            {R"(, "records": {"inner.part.renamed[OUTPUT].sum": "0.1 s"})", true},
+                                            {", " + wrong, false},
+                                            {missing + "}", true},
+                                            {missing + R"(, "plugin.Trigger": {"name": "other"}})", false}};
   for (const auto& [own, isKept] : rows)
   {
     std::ofstream(file.toStdString()) << link + own + "}";
     window.loadFile(file);
+    QString title;
+    if (!isKept)
+      QTimer::singleShot(0, [&] { title = QApplication::activeModalWidget()->windowTitle(); });
     EXPECT_EQ(isKept, window.save()) << own;
+    EXPECT_NE(isKept, title.contains("could not be read")) << "Users would wonder why they are asked.";
   }
 }
 
