@@ -212,12 +212,20 @@ ConfigurationNode findUnclaimed(const proc::Group& group, const ConfigurationNod
   return unclaimed;
 }
 
+/// What only the former part holds stays, such as that of other steps in the same group.
+void renew(ConfigurationNode& former, const ConfigurationNode& part)
+{
+  former.data() = part.data();
+  for (const auto& [name, inner] : part)
+    renew(retrievePart(former, name), inner);
+}
+
 /// Returns the names of the steps that lack.
 std::string keepUnclaimed(proc::Group& linked, const ConfigurationNode& data)
 {
   std::string names;
-  for (const auto& [name, stored] : findUnclaimed(linked, data, names))
-    retrievePart(retrievePart(linked.getLastReadConfiguration(), STORED_DATA), name) = stored;
+  if (const ConfigurationNode unclaimed = findUnclaimed(linked, data, names); !unclaimed.empty())
+    renew(retrievePart(linked.getLastReadConfiguration(), STORED_DATA), unclaimed);
   return names;
 }
 }

@@ -3702,6 +3702,24 @@ TEST_F(SceneTest, keepsWhatStepsHadLearnedWhoseLinkedGroupCallsThemOtherwiseNow)
             }));
 }
 
+TEST_F(SceneTest, keepsWhatStepsHadLearnedBesideThoseThatAreMissingOnlyNow)
+{
+  const QTemporaryDir folder;
+  const std::string parts = folder.filePath("parts.json").toStdString();
+  const lirka::aux::Path file(folder.filePath("model.json").toStdString());
+  std::ofstream(parts) << R"({"meta": {"format": "1"}, "groups": {"outer": {"name": "outer", "groups": {"inner":
+    {"name": "inner", "linked group name": "memory", "linked file": "/absent.json"}}}}})";
+  std::ofstream(file.toString())
+    << R"({"meta": {"format": "1"}, "name": "root", "groups": {"outer": {"name": "outer",
+    "linked group name": "outer", "linked file": ")"
+    << parts << R"(", "stored data": {"inner": {"renamed": {"BUFFER": {"weights": "earlier"}}}}}}})";
+  std::ofstream(file.toString() + ".data") << R"({"outer": {"inner": {"field": {"BUFFER": {"weights": "lately"}}}}})";
+  EXPECT_THROW(rootItem->readJson(file), ArchitectureLoadingException);
+  const auto kept = rootItem->describeArchitecture().get_child("groups.outer.stored data.inner");
+  EXPECT_EQ("earlier", kept.get("renamed.BUFFER.weights", ""));
+  EXPECT_EQ("lately", kept.get("field.BUFFER.weights", ""));
+}
+
 TEST_F(SceneTest, givesNewGroupsNotTheLookOfOneThatWasCalledLikeThem)
 {
   std::istringstream text(R"({"meta": {"format": "1"}, "name": "root", "groups": {"Group": {"name": "Group",
