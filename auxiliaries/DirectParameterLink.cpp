@@ -1,6 +1,7 @@
 #include "auxiliaries/DirectParameterLink.h"
 
 #include "auxiliaries/NumericParameterHelper.h"
+#include "auxiliaries/VectorParameter.h"
 
 #include <boost/property_tree/ptree.hpp>
 
@@ -20,13 +21,45 @@ ConfigurationNode valueOf(const Parameter& parameter)
   parameter.writeToNode(node);
   return node.empty() ? node : node.front().second;
 }
+
+/// Whether a list holds an entry for each dimension of its owner, such as the sizes of a field.
+bool followsDimensions(const Parameter& list, size_t length)
+{
+  const Configurable* const owner = list.getOwner();
+  if (!owner || !list.getHasDefault()) // as those that users have added to a group
+    return false;
+  const auto& all = owner->getParameters();
+  return std::any_of(all.begin(), all.end(), [&](const ParameterPtr& other) {
+    return other->getName() == "dimensionality" && isNumeric(other) && getValue(other) == static_cast<double>(length);
+  });
+}
+
+/// Returns false for lists whose length is free or the same, which take all of the other one.
+template<class T> bool shareDimensions(const Parameter& from, Parameter& to)
+{
+  const auto* const source = dynamic_cast<const VectorParameter<T>*>(&from);
+  auto* const target = dynamic_cast<VectorParameter<T>*>(&to);
+  if (!source || !target)
+    return false;
+  std::vector<T> values = lockedValue(source);
+  const std::vector<T> former = lockedValue(target);
+  if (values.size() == former.size() || !followsDimensions(to, former.size()))
+    return false;
+  if (values.size() < former.size())
+    values.insert(values.end(), former.begin() + values.size(), former.end());
+  target->setValue(values);
+  target->resize(former.size(), T()); // It remembers the others, should the owner get as many dimensions.
+  return true;
+}
 }
 
 bool DirectParameterLink::assign(const ConstParameterPtr& from, const ParameterPtr& to) const
 {
   if (to->canCopyFrom(from))
   {
-    to->copyValueFrom(from);
+    if (!shareDimensions<double>(*from, *to) && !shareDimensions<unsigned int>(*from, *to)
+        && !shareDimensions<int>(*from, *to))
+      to->copyValueFrom(from);
     return valueOf(*to) == valueOf(*from);
   }
   if (!isNumeric(from) || !isNumeric(to))

@@ -5,6 +5,7 @@
 #include "auxiliaries/FileParameter.h"
 #include "auxiliaries/NumericParameter.h"
 #include "auxiliaries/NumericParameterHelper.h"
+#include "auxiliaries/kernel/Gauss.h"
 #include "tests/LogRecorder.h"
 
 #include <QCoreApplication>
@@ -121,6 +122,20 @@ TEST(ParameterLink, leavesItsFormerEndsAloneWhenItGetsOthers)
   const auto text = make<StringParameter>("text", "a"), otherText = make<StringParameter>("other text", "b");
   EXPECT_NO_THROW(link->setLinkedParameters(text, otherText));
   EXPECT_EQ("a", otherText->getValue());
+}
+
+TEST(ParameterLink, sharesTheDimensionsThatBothEndsHave)
+{
+  const auto line = boost::make_shared<kernel::Gauss>(1, 1, 7), plane = boost::make_shared<kernel::Gauss>(2, 1, 5);
+  const auto first = line->getParameterAs<DoubleVectorParameter>("sigmas");
+  const auto second = plane->getParameterAs<DoubleVectorParameter>("sigmas");
+  const ParameterLinkPtr link = makeLink("DirectParameterLink");
+  link->setLinkedParameters(first, second);
+  EXPECT_EQ((std::vector<double>{7, 5}), second->getValue());
+  second->setValue({3, 4});
+  EXPECT_EQ(std::vector<double>{3}, first->getValue());
+  line->setDimensionality(2);
+  EXPECT_EQ((std::vector<double>{3, 4}), first->getValue());
 }
 
 TEST(ParameterLink, countsAsLinkedUntilTheLastLinkHasGone)

@@ -420,6 +420,28 @@ TEST(GroupFileFormatV1, warnsOfListsWithMoreValuesThanTheStepTakes)
             log.warnings());
 }
 
+TEST(GroupFileFormatV1, givesBackLinkedSizesOfInputsWithDifferentDimensions)
+{
+  const GroupPtr root = createGroup();
+  for (const char* name : {"plane", "volume"})
+    root->create("lirka.processing.sources.GaussInput", name);
+  const ElementPtr plane = root->getElement(GroupPath("plane")), volume = root->getElement(GroupPath("volume"));
+  const auto link = boost::make_shared<aux::DirectParameterLink>();
+  link->postConstructor();
+  link->setLinkedParameters(plane->getParameter("sizes"), volume->getParameter("sizes"));
+  root->addParameterLink(plane, volume, link);
+  volume->getParameterAs<aux::UIntParameter>("dimensionality")->setValue(3);
+  volume->getParameterAs<aux::UIntVectorParameter>("sizes")->setValue({10, 20, 30});
+  const LogRecorder log;
+  const GroupPtr reread = read(write(root));
+  const auto sizes = [&](const char* name) {
+    return reread->getElement(GroupPath(name))->getParameterAs<aux::UIntVectorParameter>("sizes")->getValue();
+  };
+  EXPECT_EQ((std::vector<unsigned int>{10, 20}), sizes("plane"));
+  EXPECT_EQ((std::vector<unsigned int>{10, 20, 30}), sizes("volume"));
+  EXPECT_EQ(std::vector<std::string>(), log.warnings());
+}
+
 TEST(GroupFileFormatV1, keepsTheRecordingsOfAnArchitectureWhenTheFormerOneEnds)
 {
   const std::string text = R"({
