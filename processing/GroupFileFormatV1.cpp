@@ -216,6 +216,8 @@ private:
   void readOldRecord(const std::string& name, const unit::Time& interval);
   void readParameterLink(const ConfigurationNode& node);
   ElementPtr getLinkElement(const ConfigurationNode& node, const std::string& key);
+  /// Whether another file gives the element its values.
+  bool liesInLinkedGroup(const Element& element) const;
   static aux::ParameterPtr getLinkParameter(const ElementPtr& element, const ConfigurationNode& node,
                                             const std::string& key);
 
@@ -627,6 +629,35 @@ void Reader::readOldRecord(const std::string& name, const unit::Time& interval)
 
 // Parameter links and scripts
 
+namespace
+{
+ConfigurationNode valueOf(const aux::Parameter& parameter)
+{
+  ConfigurationNode value;
+  parameter.writeToNode(value);
+  return value;
+}
+
+/// Either end may be missing. The source's value counts, unless the target alone has its own in the file: that is what
+/// users have seen last.
+void setEnds(aux::ParameterLink& link, const aux::ParameterPtr& source, const aux::ParameterPtr& target,
+             bool isOnlyTargetSaved)
+{
+  const ConfigurationNode saved = isOnlyTargetSaved ? valueOf(*target) : ConfigurationNode();
+  aux::FirstFailure failure;
+  if (source)
+    failure.attempt([&] { link.setSource(source); });
+  if (target)
+    failure.attempt([&] { link.setTarget(target); });
+  if (!saved.empty() && valueOf(*target) != saved)
+    failure.attempt([&] {
+      target->readFromNode(saved.front().second);
+      target->emitChangedSignal();
+    });
+  failure.rethrow();
+}
+}
+
 void Reader::readParameterLinks(const ConfigurationNode& node)
 {
   for (const auto& entry : node)
@@ -644,14 +675,14 @@ void Reader::readParameterLink(const ConfigurationNode& node)
   link->postConstructor();
   const ElementPtr source = getLinkElement(node, "source element");
   const ElementPtr target = getLinkElement(node, "target element");
+  const aux::ParameterPtr from = getLinkParameter(source, node, "source parameter");
+  const aux::ParameterPtr to = getLinkParameter(target, node, "target parameter");
   // A bad equation, or a target that refuses the source's present value, is no reason to lose the link.
   aux::FirstFailure failure;
   if (const auto configuration = node.find("configuration"); configuration != node.not_found())
     failure.attempt([&] { link->readConfiguration(configuration->second); });
-  if (const aux::ParameterPtr parameter = getLinkParameter(source, node, "source parameter"))
-    failure.attempt([&] { link->setSource(parameter); });
-  if (const aux::ParameterPtr parameter = getLinkParameter(target, node, "target parameter"))
-    failure.attempt([&] { link->setTarget(parameter); });
+  const bool isOnlyTargetSaved = from && to && liesInLinkedGroup(*source) && !liesInLinkedGroup(*target);
+  failure.attempt([&] { setEnds(*link, from, to, isOnlyTargetSaved); });
   mGroup.addParameterLink(source, target, link);
   if (!lacksDefinition(source) && !lacksDefinition(target))
     failure.rethrow();
@@ -667,6 +698,19 @@ ElementPtr Reader::getLinkElement(const ConfigurationNode& node, const std::stri
   if (path != "(not set)")
     warn("There is no element \"" + path + "\", which a parameter link names.");
   return nullptr;
+}
+
+bool Reader::liesInLinkedGroup(const Element& element) const
+{
+  const Element* group = &element;
+  while (group != &mGroup)
+  {
+    const ConstGroupPtr outer = group->getGroup();
+    if (outer->isLinked() && outer.get() != &mGroup)
+      return true;
+    group = outer.get();
+  }
+  return false;
 }
 
 aux::ParameterPtr Reader::getLinkParameter(const ElementPtr& element, const ConfigurationNode& node,

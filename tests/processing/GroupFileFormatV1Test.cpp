@@ -479,6 +479,26 @@ TEST(GroupFileFormatV1, letsStepsOfLinkedGroupsBeginWithTheValuesSetForThem)
   EXPECT_EQ(-3, boost::dynamic_pointer_cast<const aux::MatData>(activation)->getData().at<float>(0, 0));
 }
 
+TEST(GroupFileFormatV1, givesBackTheValueThatALinkSharesWithALinkedGroup)
+{
+  const QTemporaryDir folder;
+  const std::string file = folder.filePath("library.json").toStdString();
+  std::ofstream(file) << R"({"meta": {"format": "1"}, "groups": {"part": {"meta": {"format": "1"}, "name": "part",
+    "steps": {"lirka.dynamics.NeuralField": {"name": "field", "resting level": "-7"}}}}})";
+  for (const auto& [source, target] : {std::pair("own", "part.field"), {"part.field", "own"}})
+  {
+    const GroupPtr root =
+      read(R"({"meta": {"format": "1"}, "steps": {"lirka.dynamics.NeuralField": {"name": "own", "resting level": "-3"}},
+        "groups": {"part": {"meta": {"format": "1"}, "linked group name": "part", "linked file": ")"
+           + file + R"("}}, "parameter links": [{"type": "lirka.aux.EquationParameterLink", "source element": ")"
+           + source + R"(", "source parameter": "resting level", "target element": ")" + target
+           + R"(", "target parameter": "resting level", "configuration": {"equation": "target = -6 - source"}}]})");
+    for (const char* name : {"own", "part.field"})
+      EXPECT_EQ(-3, stepOf(root, name)->getParameterAs<aux::DoubleParameter>("resting level")->getValue())
+        << name << " with the source " << source;
+  }
+}
+
 TEST(GroupFileFormatV1, warnsOfContentsBesideALinkThatOnlyTheLinkedFileCanSet) // as scripts write them for each use
 {
   const QTemporaryDir folder;
