@@ -42,7 +42,7 @@ private:
     if (!image)
       return;
     const cv::Mat& matrix = image->getData();
-    const unsigned int shown = matrix.dims > 2 ? 0 : matrix.channels();
+    const unsigned int shown = matrix.empty() || matrix.dims > 2 ? 0 : matrix.channels();
     const auto colors = typecheck::findColorSpace(image);
     for (unsigned int i = 0; i < mChannels.size(); ++i)
     {

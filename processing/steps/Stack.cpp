@@ -21,10 +21,13 @@ private:
   {
     const std::vector<aux::ConstMatDataPtr> inputs = getMatrices();
     const auto first = std::find_if(inputs.begin(), inputs.end(), [](const auto& input) { return input != nullptr; });
-    reshape(first == inputs.end() ? mSize : (*first)->getData().size(), static_cast<int>(inputs.size()));
+    reshape(first == inputs.end() ? mSize : sizeOf((*first)->getData()), static_cast<int>(inputs.size()));
     if (first != inputs.end() && !mSize.empty())
       fill(inputs);
   }
+
+  /// The library gives a volume that was emptied negative sizes.
+  static cv::Size sizeOf(const cv::Mat& plane) { return plane.empty() ? cv::Size() : plane.size(); }
 
   void fill(const std::vector<aux::ConstMatDataPtr>& inputs)
   {

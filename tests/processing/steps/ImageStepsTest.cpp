@@ -73,6 +73,19 @@ TEST(ChannelSplit, showsNothingOfFormerImagesWhenItGetsOneThatItCannotSplit)
   }
 }
 
+TEST(StepsOfPlanes, waitBehindASourceThatShowedAVolumeAndThenNothing)
+{
+  for (const auto& [type, input] : {std::pair("ChannelSplit", "three channel input"), {"Stack", "0"}})
+  {
+    StepTester step(std::string("lirka.processing.steps.") + type);
+    const auto source = boost::make_shared<aux::MatData>(cv::Mat({2, 3, 4}, CV_32F, cv::Scalar(1)));
+    source->setData(cv::Mat());
+    step->setInput(input, source);
+    step.trigger();
+    EXPECT_NE(proc::Triggerable::STATE_FAULT, step->getState()) << type << ": " << step->getStateAnnotation();
+  }
+}
+
 TEST(ChannelSplit, tellsThoseBehindOfNewColors)
 {
   const proc::GroupPtr group = createGroup();
