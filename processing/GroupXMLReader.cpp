@@ -52,6 +52,7 @@ private:
   /// What goes wrong costs the entry only, and is told with what it was about.
   void guard(const std::string& entry, const boost::function<void()>& action);
   void connect(const std::string& kind, const ConfigurationNode& node, const End& source, const End& target);
+  void connectPlainly(const End& source, const End& target);
   void learn(const ConfigurationNode& node, const std::string& step, const End& source, const End& target);
 
   const GroupPtr mGroup;
@@ -184,15 +185,23 @@ void addFreeDimensions(const StepPtr& connection, const aux::MatData& target)
 }
 }
 
+void GroupXMLFileFormatV1::Reader::connectPlainly(const End& source, const End& target)
+{
+  if (source.connectable != target.connectable)
+    return mGroup->connectSlots(source.address, target.address);
+  // Nothing can feed itself directly. The document leaves out the sum that stood between.
+  const std::string sum = mGroup->getUniqueIdentifier("Sum");
+  createStep(sum, "lirka.processing.steps.Sum");
+  mGroup->connectSlots(source.address, sum + ".terms");
+  mGroup->connectSlots(sum + ".sum", target.address);
+}
+
 void GroupXMLFileFormatV1::Reader::connect(const std::string& kind, const ConfigurationNode& node, const End& source,
                                            const End& target)
 {
   const bool weighted = isWeighted(node);
   if (!weighted && kind != "HebbianConnection")
-  {
-    mGroup->connectSlots(source.address, target.address);
-    return;
-  }
+    return connectPlainly(source, target);
   const std::string name = mGroup->getUniqueIdentifier(weighted ? "Synaptic Connection" : "Hebbian Connection");
   const StepPtr conConnectable =
     createStep(name, weighted ? "lirka.processing.SynapticConnection" : "lirka.dynamics.HebbianConnection");

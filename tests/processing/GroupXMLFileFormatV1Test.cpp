@@ -131,6 +131,22 @@ TEST(GroupXMLFileFormatV1, turnsChainsAndSynapticConnectionsIntoConnections)
   }
 }
 
+TEST(GroupXMLFileFormatV1, bringsBackFieldsThatFeedThemselvesThroughASum)
+{
+  const auto group = createArchitecture();
+  group->create("lirka.dynamics.NeuralField", "field");
+  group->create("lirka.processing.steps.Sum", "sum");
+  group->connectSlots("field.sigmoided activation", "sum.terms");
+  group->connectSlots("sum.sum", "field.input");
+  aux::ConfigurationNode written;
+  group->writeConfigurationXML(written);
+  const auto imported = createArchitecture();
+  imported->readConfigurationXML(written);
+  aux::ConfigurationNode rewritten;
+  imported->writeConfigurationXML(rewritten);
+  EXPECT_EQ(written, rewritten);
+}
+
 TEST(GroupXMLFileFormatV1, tellsWhichConvolutionsComeBackBeforeTheirProjection)
 {
   const auto group = createArchitecture();
