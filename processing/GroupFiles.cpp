@@ -15,7 +15,7 @@
 #include "processing/computeTogether.h"
 #include "processing/elementNames.h"
 #include "processing/exceptions.h"
-#include "processing/steps/TemporalFunction.h"
+#include "processing/steps/RemembersInputs.h"
 
 #include <QFileInfo>
 
@@ -93,7 +93,7 @@ void Group::settle(Errors& errors)
 void Group::beginAfterReading()
 {
   letFollowersBegin([](const TriggerablePtr& each) {
-    if (each->isLooped() || boost::dynamic_pointer_cast<steps::TemporalFunction>(each))
+    if (each->isLooped() || boost::dynamic_pointer_cast<steps::RemembersInputs>(each))
       dynamic_cast<Element&>(*each).callReset();
   });
 }

@@ -3,6 +3,7 @@
 #include "processing/ExternalData.h"
 #include "processing/Step.h"
 #include "processing/matrices.h"
+#include "processing/steps/RemembersInputs.h"
 #include "processing/typecheck/typecheck.h"
 
 #include <opencv2/core.hpp>
@@ -11,7 +12,7 @@ namespace lirka::proc::steps
 {
 /// Shows 1 for a moment when the architecture is reset or, with an input, when that is switched on. Steps behind may
 /// react to the announcement of each change, as integrations do.
-class ResetDetector : public Step
+class ResetDetector : public Step, public RemembersInputs
 {
 public:
   ResetDetector() { declareInput(INPUT, false)->setCheck(typecheck::IsMatrix()); }

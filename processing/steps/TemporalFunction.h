@@ -1,12 +1,13 @@
 #pragma once
 
 #include "processing/steps/MatrixFunction.h"
+#include "processing/steps/RemembersInputs.h"
 
 namespace lirka::proc::steps
 {
 /// Base of matrix functions that remember former inputs. They start anew when they are reset, when their first input is
 /// another one or gets another type or size, and at no other announcement.
-class TemporalFunction : public MatrixFunction
+class TemporalFunction : public MatrixFunction, public RemembersInputs
 {
 protected:
   explicit TemporalFunction(const std::vector<MatrixInput>& inputs = {{"input"}}, const std::string& output = "output",

@@ -302,6 +302,22 @@ TEST(ResetDetector, findsWhenItsInputIsSwitchedOn)
   }
 }
 
+TEST(ResetDetector, findsNothingWhenAFileIsOpenedWhoseSignalIsOn)
+{
+  const proc::GroupPtr root = test::createGroup();
+  test::addValue(root, "signal");
+  root->create("lirka.processing.steps.NoopLooped", "looped");
+  root->create("lirka.processing.steps.ResetDetector", "detector");
+  root->connectSlots("signal.Gauss input", "looped.input");
+  root->connectSlots("looped.output", "detector.boost signal (optional)");
+  const proc::GroupPtr opened = test::read(test::write(root));
+  const auto shownBy = [&](const char* step, const char* output) {
+    return boost::dynamic_pointer_cast<const aux::MatData>(test::stepOf(opened, step)->getOutput(output))->getData();
+  };
+  EXPECT_TRUE(equalMatrices(row({1}), shownBy("looped", "output")));
+  EXPECT_TRUE(equalMatrices(row({0}), shownBy("detector", "reset detected")));
+}
+
 TEST(ResetDetector, letsAnIntegrationStartAnew)
 {
   const proc::GroupPtr root = test::createGroup();
