@@ -26,6 +26,18 @@ bool matrixSizesEqual(const cv::Mat& first, const cv::Mat& second)
   return dimensionality == 1 ? get1DMatrixSize(first) == get1DMatrixSize(second) : first.size == second.size;
 }
 
+namespace
+{
+[[noreturn]] void refuse(const std::vector<unsigned int>& sizes)
+{
+  std::string text;
+  for (const unsigned int size : sizes)
+    text += (text.empty() ? "" : " x ") + std::to_string(size);
+  LIRKA_THROW(RangeException, "cannot handle inputs of this size: " + text + " is more than "
+                                + std::to_string(static_cast<long long>(MOST_ELEMENTS)) + " elements");
+}
+}
+
 void checkTotalSize(const std::vector<unsigned int>& sizes)
 {
   double total = 1;
@@ -33,7 +45,7 @@ void checkTotalSize(const std::vector<unsigned int>& sizes)
   {
     total *= size;
     if (total > MOST_ELEMENTS)
-      LIRKA_THROW(RangeException, "cannot handle inputs of this size");
+      refuse(sizes);
   }
 }
 

@@ -1,3 +1,4 @@
+#include "auxiliaries/math/tools.h"
 #include "processing/ElementDeclarationTemplate.h"
 #include "processing/steps/MatrixFunction.h"
 
@@ -15,6 +16,10 @@ public:
 private:
   cv::Mat calculate(const Matrices& inputs) override
   {
+    // A step that feeds itself grows in each cycle.
+    if (inputs[0].dims == 2 && inputs[1].dims == 2)
+      aux::math::checkTotalSize(
+        {static_cast<unsigned int>(inputs[0].rows + inputs[1].rows), static_cast<unsigned int>(inputs[0].cols)});
     cv::Mat joined;
     cv::vconcat(inputs, joined);
     return joined;

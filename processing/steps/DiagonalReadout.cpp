@@ -17,6 +17,13 @@ public:
   }
 
 private:
+  /// A step that feeds itself doubles its output in each cycle, and would soon compute for hours.
+  static void checkPairs(int size)
+  {
+    if (size > 0)
+      aux::math::checkTotalSize({static_cast<unsigned int>(size), static_cast<unsigned int>(size)});
+  }
+
   static void addAbove1(const float* values, float offset, int count, float* sums)
   {
     for (int i = 0; i < count; ++i)
@@ -29,6 +36,7 @@ private:
     const int size = first.rows;
     if (size < 1 || second.rows != size) // They have more than two dimensions.
       return getLastResult();
+    checkPairs(size);
     const cv::Mat values = first.col(0).clone(); // lies together
     cv::Mat result = cv::Mat::zeros(2 * size - 1, 1, CV_32F);
     for (int i = 0; i < size; ++i)
@@ -39,7 +47,11 @@ private:
   void inputConnectionChanged(const std::string& name) override
   {
     if (const aux::ConstMatDataPtr input = snapshotOf(getInput(name)); input && !input->isEmpty())
-      changeData([&] { resizeResult(2 * asColumn(input->getData()).rows - 1); });
+    {
+      const int rows = asColumn(input->getData()).rows;
+      checkPairs(rows);
+      changeData([&] { resizeResult(2 * rows - 1); });
+    }
     MatrixFunction::inputConnectionChanged(name);
   }
 

@@ -288,6 +288,27 @@ TEST(Noop, sharesTheMatrixOfItsInput)
   }
 }
 
+TEST(StepsThatGrow, stopBeforeTheyUseUpTheMemory) // as when they feed themselves
+{
+  StepTester joining("lirka.processing.steps.ConcatVertically");
+  const cv::Mat half(25000, 1000, CV_8U, cv::Scalar(0));
+  joining.input("input above", half).input("input below", half).trigger();
+  EXPECT_NE(std::string::npos, joining->getStateAnnotation().find("50000 x 1000")) << joining->getStateAnnotation();
+
+  const proc::GroupPtr root = test::createGroup();
+  for (const char* type : {"sources.GaussInput", "DiagonalReadout", "steps.NoopLooped"})
+    root->create(std::string("lirka.processing.") + type, std::string(type).substr(std::string(type).find('.') + 1));
+  const auto readout = test::stepOf(root, "DiagonalReadout");
+  root->connectSlots("GaussInput.Gauss input", "NoopLooped.input");
+  for (const char* input : {"DiagonalReadout.input1", "DiagonalReadout.input2"})
+    root->connectSlots("NoopLooped.output", input);
+  root->disconnectSlots("GaussInput.Gauss input", "NoopLooped.input");
+  root->connectSlots("DiagonalReadout.result", "NoopLooped.input");
+  for (int i = 0; i < 20; ++i)
+    test::stepOf(root, "NoopLooped")->onTrigger(proc::ArgumentsPtr(), proc::TriggerPtr());
+  EXPECT_EQ(proc::Triggerable::STATE_FAULT, readout->getState()) << readout->getStateAnnotation();
+}
+
 TEST(ResetDetector, findsWhenItsInputIsSwitchedOn)
 {
   cv::Mat_<float> input(2, 2, 0.F);
