@@ -13,7 +13,7 @@ namespace
 QFileInfoList filesNamed(const QFileInfo& name)
 {
   QString pattern = QRegularExpression::escape(name.fileName());
-  pattern.replace(QRegularExpression("\\\\%\\d*d"), "\\d+");
+  pattern.replace(QRegularExpression("(\\\\%\\d*d)"), "(\\1|\\d+)"); // Only series of pictures are numbered.
   const QRegularExpression isFormer(QRegularExpression::anchoredPattern(pattern));
   QFileInfoList files;
   for (const QFileInfo& file : name.dir().entryInfoList(QDir::Files | QDir::Hidden))

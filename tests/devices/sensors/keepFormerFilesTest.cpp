@@ -19,6 +19,7 @@ TEST(keepFormerFiles, givesEachANumberThatIsFree)
        {Case{{"a.avi"}, "b.avi", {"a.avi"}},
         {{"a.b.avi", "a.b_1.avi"}, "a.b.avi", {"a.b_1.avi", "a.b_2.avi"}},
         {{"pic(1)"}, "pic(1)", {"pic(1)_1"}},
+        {{"video%d.avi"}, "video%d.avi", {"video%d_1.avi"}},
         {{"p01.png", "p02.png", "px.png"}, "p%02d.png", {"p01_1.png", "p02_1.png", "px.png"}}})
   {
     SCOPED_TRACE(written);
