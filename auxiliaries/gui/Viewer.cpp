@@ -136,7 +136,9 @@ void Viewer::draw()
   for (const auto& object : newObjects)
     object->initializeGl();
   mScene->draw();
-  if (canGrabFromScreen() && hasGrabber())
+  if (!hasGrabber())
+    lookForChange(grabFramebuffer());
+  else if (canGrabFromScreen())
     exchangePicture(grabFramebuffer());
 }
 
@@ -144,11 +146,28 @@ void Viewer::timerEvent(QTimerEvent*)
 {
   if (!canDraw())
     return;
-  if (isOnScreen())
+  if (isOnScreen() && isDue())
     update();
   if (!canGrabFromScreen() && hasGrabber())
     drawHidden();
   announceCamera();
+}
+
+/// Without a graphics card, 40 pictures a second take a whole core. Only the picture itself tells of all that moves,
+/// also in objects of plug-ins.
+bool Viewer::isDue()
+{
+  constexpr int PATIENCE = 20, LONGEST_REST = 8;
+  if (mEqualPictures >= PATIENCE && ++mSkippedPictures < LONGEST_REST && !hasGrabber())
+    return false;
+  mSkippedPictures = 0;
+  return true;
+}
+
+void Viewer::lookForChange(const QImage& picture)
+{
+  mEqualPictures = picture == mLastPicture ? mEqualPictures + 1 : 0;
+  mLastPicture = picture;
 }
 
 bool Viewer::isOnScreen() const
@@ -187,6 +206,7 @@ void Viewer::announceCamera()
     return;
   mLastPosition = position;
   mLastViewDirection = viewDirection;
+  mEqualPictures = 0;
   Q_EMIT cameraMoved();
   Q_EMIT updated();
 }

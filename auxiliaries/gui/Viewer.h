@@ -36,7 +36,7 @@ public:
   /// Whether there is OpenGL, as there is none on machines without a display.
   static bool canDraw();
 
-  /// Looks as far as the scene reaches, and draws it again and again from now on.
+  /// Looks as far as the scene reaches, and draws it again and again from now on, though seldom while nothing moves.
   void startRedrawing();
   void toggleVisible() { setVisible(!isVisible()); }
 
@@ -82,6 +82,8 @@ protected:
 private:
   bool isOnScreen() const;
   bool canGrabFromScreen() const;
+  bool isDue();
+  void lookForChange(const QImage& picture);
   void drawHidden();
   void exchangePicture(const QImage& picture);
   bool hasGrabber();
@@ -95,6 +97,8 @@ private:
   qglviewer::Vec mLastPosition;
   qglviewer::Vec mLastViewDirection;
   std::unique_ptr<QOpenGLFramebufferObject> mHiddenPicture;
+  QImage mLastPicture;
+  int mEqualPictures = 0, mSkippedPictures = 0; // since the last change, and since the last picture
 
   std::atomic<bool> mIsInitialized{false};
   std::mutex mMutex; // guards the new objects, and the grabber's lock while it comes and goes

@@ -196,6 +196,33 @@ TEST(ViewerTest, restsWhileNobodySeesItsPicture)
   EXPECT_TRUE(waitWithEvents([&] { return object->pictures > 1; }));
 }
 
+TEST(ViewerTest, drawsSeldomWhileNothingMoves)
+{
+  const auto scene = sceneWithBlock();
+  const auto object = boost::make_shared<Prepared>();
+  scene->addObjectVisualization(object);
+  Viewer viewer(scene, false);
+  viewer.show();
+  viewer.startRedrawing();
+  bool isMoving = false;
+  int ticks = 0;
+  QTimer timer;
+  QObject::connect(&timer, &QTimer::timeout, [&] {
+    ++ticks;
+    if (isMoving)
+      scene->getObjectVisualization(0)->getLocalCoordinateFrame()->setTranslation({.1f * float(ticks % 5), 0, 0});
+  });
+  timer.start(25);
+  const auto countPictures = [&] {
+    object->pictures = ticks = 0;
+    waitWithEvents([&] { return ticks >= 20; });
+    return object->pictures;
+  };
+  EXPECT_TRUE(waitWithEvents([&] { return countPictures() < 8; }));
+  isMoving = true;
+  EXPECT_TRUE(waitWithEvents([&] { return countPictures() > 12; }));
+}
+
 TEST(ViewerTest, escapeLeavesOtherWindowsOpenAndKeepsTheCamera)
 {
   QWidget window;
