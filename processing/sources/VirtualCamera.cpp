@@ -57,12 +57,13 @@ QWidget* findEditor()
   return editor == windows.end() ? nullptr : *editor;
 }
 
-/// Null where the screen is free for another one.
-const QWidget* findViewerIn(const QRect& place)
+/// Another one. Null where the screen is free.
+const QWidget* findViewerIn(const QRect& place, const QWidget* own)
 {
   const QWidgetList windows = QApplication::topLevelWidgets();
   const auto viewer = std::find_if(windows.begin(), windows.end(), [&](const QWidget* window) {
-    return window->isVisible() && dynamic_cast<const Viewer*>(window) && window->frameGeometry().intersects(place);
+    return window->isVisible() && window != own && dynamic_cast<const Viewer*>(window)
+           && window->frameGeometry().intersects(place);
   });
   return viewer == windows.end() ? nullptr : *viewer;
 }
@@ -135,14 +136,23 @@ private:
     mViewer->addActions(editor->findChildren<QAction*>());
   }
 
-  /// At the lower right of the editor, beside those of other cameras. Desktops would put it over a maximised editor's
-  /// menu.
+  /// At the lower right of the editor, beside those of other cameras or above them. Desktops would put it over a
+  /// maximised editor's menu.
   void placeWindow(const QWidget& editor)
   {
-    QPoint place = editor.geometry().bottomRight() - QPoint(mViewer->width() + 20, mViewer->height() + 60);
-    while (const QWidget* const other = findViewerIn({place, mViewer->size()}))
-      place.setX(other->x() - mViewer->width() - 20);
-    mViewer->move(place);
+    constexpr int MENUS = 80, TITLE = 40, GAP = 20;
+    const QRect area = editor.geometry();
+    const int width = mViewer->width();
+    int bottom = area.bottom() - 60;
+    do
+    {
+      mPlace = QPoint(area.right() - width - GAP, std::max(bottom - mViewer->height(), area.top() + MENUS));
+      while (const auto* other = findViewerIn({mPlace, QPoint(mPlace.x() + width, bottom)}, mViewer.get()))
+        mPlace.setX(other->x() - width - GAP);
+      bottom = mPlace.y() - TITLE;
+    } while (mPlace.x() < area.left() && bottom > area.top() + MENUS);
+    mPlace.setX(std::max(mPlace.x(), area.left()));
+    mViewer->move(mPlace);
   }
 
   /// The step lives until the reaction is over, though another thread may drop it meanwhile.
@@ -173,17 +183,13 @@ private:
       resizeWindow(size);
   }
 
-  /// Grows from the lower right corner of the editor, but not over its menus.
+  /// Files tell the size only after the window has opened. Later on it stays where users have put it.
   void resizeWindow(const QSize& size)
   {
-    const QSize growth = size - mViewer->size();
     mViewer->setFixedSize(size);
     const QWidget* const editor = findEditor();
-    if (!editor)
-      return;
-    const QPoint place = mViewer->pos(), nearest(editor->geometry().left(), editor->geometry().center().y());
-    mViewer->move(std::max(place.x() - growth.width(), std::min(place.x(), nearest.x())),
-                  std::max(place.y() - growth.height(), std::min(place.y(), nearest.y())));
+    if (editor && mViewer->pos() == mPlace)
+      placeWindow(*editor);
   }
 
   /// The last picture may show what a former trial has left in the scene, and would end this one.
@@ -398,6 +404,7 @@ private:
   ViewerPtr mViewer;                      // null where there is no OpenGL
   QReadWriteLock* mPictureLock = nullptr; // This and the timer are the viewer's.
   QTimer* mPointTimer = nullptr;
+  QPoint mPlace; // where the window has opened
 };
 
 namespace

@@ -310,7 +310,7 @@ TEST_F(VirtualCameraEditorTest, itsWindowGrowsFromTheEditorsLowerRightCornerButN
   EXPECT_EQ(corner, window.geometry().bottomRight());
   sizes->setValue(std::vector<unsigned int>{1000, 1000});
   EXPECT_EQ(corner.x(), window.geometry().right());
-  EXPECT_EQ(mEditor.geometry().center().y(), window.y());
+  EXPECT_EQ(80, window.y());
 }
 
 TEST_F(VirtualCameraEditorTest, itsWindowLeavesThatOfAnotherInSight)
@@ -326,6 +326,23 @@ TEST_F(VirtualCameraEditorTest, itsWindowLeavesThatOfAnotherInSight)
   EXPECT_EQ(1, std::count_if(all.begin(), all.end(), [&](const QWidget* window) {
               return dynamic_cast<const aux::gui::Viewer*>(window) && window->geometry().intersects(place);
             }));
+}
+
+TEST_F(VirtualCameraEditorTest, itsWindowLiesAboveOthersThatFillTheWidthOfTheEditor)
+{
+  mEditor.setGeometry(0, 0, 600, 700);
+  windows(); // without those of former tests
+  std::vector<std::unique_ptr<StepTester>> cameras;
+  for (int i = 0; i < 3; ++i)
+    cameras.push_back(std::make_unique<StepTester>("lirka.processing.sources.VirtualCamera"));
+  QRegion covered;
+  for (const QWidget* window : windows())
+    if (dynamic_cast<const aux::gui::Viewer*>(window))
+    {
+      EXPECT_TRUE(mEditor.geometry().contains(window->geometry()));
+      EXPECT_FALSE(covered.intersects(window->geometry()));
+      covered += window->geometry();
+    }
 }
 
 TEST_F(VirtualCameraEditorTest, countsAsAChangeWhenUsersMoveItButNotWhenItsParametersDo)
