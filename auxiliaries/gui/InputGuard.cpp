@@ -1,7 +1,9 @@
+#include <QAbstractButton>
 #include <QAbstractItemView>
 #include <QAbstractSpinBox>
 #include <QApplication>
 #include <QComboBox>
+#include <QDialog>
 #include <QFileSystemModel>
 #include <QLineEdit>
 #include <QPointer>
@@ -26,12 +28,17 @@ private:
     {
     case QEvent::Polish: keepFocusFromWheel(object); return false;
     case QEvent::Show: keepFilesInPlace(object); return false;
-    case QEvent::MouseButtonPress: mClicked = qobject_cast<QWidget*>(object); return false;
+    case QEvent::MouseButtonPress:
+      mClicked = qobject_cast<QWidget*>(object);
+      mReached = nullptr;
+      return false;
     case QEvent::MouseButtonDblClick: selectNumber(object); return false;
-    case QEvent::KeyPress: mClicked = nullptr; return redoText(object, static_cast<QKeyEvent&>(*event));
+    case QEvent::KeyPress:
+      mClicked = nullptr;
+      return redoText(object, static_cast<QKeyEvent&>(*event)) || pressReached(object, static_cast<QKeyEvent&>(*event));
     case QEvent::ShortcutOverride: return redoText(object, static_cast<QKeyEvent&>(*event));
     case QEvent::Wheel: return scrollPast(object, *event);
-    case QEvent::FocusIn: scrollTo(qobject_cast<QWidget*>(object), static_cast<QFocusEvent&>(*event)); return false;
+    case QEvent::FocusIn: reach(qobject_cast<QWidget*>(object), static_cast<QFocusEvent&>(*event)); return false;
     case QEvent::FocusOut: endFocusOfDisabled(object); return false;
     default: return false;
     }
@@ -83,16 +90,34 @@ private:
       QMetaObject::invokeMethod(box, &QAbstractSpinBox::selectAll, Qt::QueuedConnection);
   }
 
-  /// Users see what they reach with the Tab key in the rows of a list, where the toolkit scrolls only to the rows.
-  static void scrollTo(const QWidget* control, const QFocusEvent& event)
+  void reach(QWidget* control, const QFocusEvent& event)
   {
-    const bool isReached = event.reason() == Qt::TabFocusReason || event.reason() == Qt::BacktabFocusReason;
-    for (QWidget* parent = control && isReached ? control->parentWidget() : nullptr; parent;
-         parent = parent->parentWidget())
+    if (!control || (event.reason() != Qt::TabFocusReason && event.reason() != Qt::BacktabFocusReason))
+      return;
+    mReached = control;
+    scrollTo(*control);
+  }
+
+  /// Space runs and pauses wherever the keyboard is, since whoever writes a number, goes on with the Tab key and
+  /// presses it does not mean the box behind the number.
+  bool pressReached(QObject* object, const QKeyEvent& event) const
+  {
+    auto* const button = object == mReached ? qobject_cast<QAbstractButton*>(object) : nullptr;
+    const bool isReturn = event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
+    if (!button || !isReturn || qobject_cast<const QDialog*>(button->window())) // which Return closes
+      return false;
+    button->click();
+    return true;
+  }
+
+  /// Users see what they reach with the Tab key in the rows of a list, where the toolkit scrolls only to the rows.
+  static void scrollTo(const QWidget& control)
+  {
+    for (QWidget* parent = control.parentWidget(); parent; parent = parent->parentWidget())
       if (const auto* const view = qobject_cast<const QAbstractItemView*>(parent->parentWidget());
           view && view->viewport() == parent && view->verticalScrollMode() == QAbstractItemView::ScrollPerPixel)
       {
-        const int top = control->mapTo(parent, QPoint()).y(), below = top + control->height() - parent->height();
+        const int top = control.mapTo(parent, QPoint()).y(), below = top + control.height() - parent->height();
         QScrollBar* const bar = view->verticalScrollBar();
         return bar->setValue(bar->value() + std::min(top, std::max(below, 0)));
       }
@@ -120,7 +145,7 @@ private:
     return redo.isAccepted();
   }
 
-  QPointer<QWidget> mClicked;
+  QPointer<QWidget> mClicked, mReached; // the latter with the Tab key
 };
 
 void installInputGuard() { qApp->installEventFilter(new InputGuard(qApp)); }

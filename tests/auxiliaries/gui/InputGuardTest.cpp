@@ -2,6 +2,7 @@
 
 #include <QAbstractItemView>
 #include <QBoxLayout>
+#include <QCheckBox>
 #include <QComboBox>
 #include <QFileDialog>
 #include <QLineEdit>
@@ -114,6 +115,18 @@ TEST_F(InputGuardTest, showsTheNumbersInAListThatUsersReachByTheKeyboard)
     QApplication::sendEvent(reached, &coming);
     EXPECT_TRUE(list.viewport()->rect().contains(reached->geometry()));
   }
+}
+
+TEST_F(InputGuardTest, returnTicksABoxThatUsersReachByTheKeyboard)
+{
+  auto* const box = new QCheckBox(&window); // where Space runs the simulation
+  box->show();
+  box->setFocus(Qt::TabFocusReason);
+  typeKeys(box, "\r");
+  EXPECT_TRUE(box->isChecked());
+  press(box);
+  typeKeys(box, "\r");
+  EXPECT_TRUE(box->isChecked()) << "Whoever has clicked it wants to confirm at most.";
 }
 
 TEST_F(InputGuardTest, letsTextsRedoByTheKeyOfTheMenu)
