@@ -34,7 +34,8 @@ bool followsDimensions(const Parameter& list, size_t length)
   });
 }
 
-/// Returns false for lists whose length is free or the same, which take all of the other one.
+/// Returns false for lists of the same length and for free ones, which take all of the other one. But a free one keeps
+/// what a step with fewer dimensions has no place for: other steps may follow it, too.
 template<class T> bool shareDimensions(const Parameter& from, Parameter& to)
 {
   const auto* const source = dynamic_cast<const VectorParameter<T>*>(&from);
@@ -43,9 +44,11 @@ template<class T> bool shareDimensions(const Parameter& from, Parameter& to)
     return false;
   std::vector<T> values = lockedValue(source);
   const std::vector<T> former = lockedValue(target);
-  if (values.size() == former.size() || !followsDimensions(to, former.size()))
+  const bool isShorter = values.size() < former.size();
+  const bool leavesSomeOut = isShorter && followsDimensions(from, values.size());
+  if (values.size() == former.size() || (!leavesSomeOut && !followsDimensions(to, former.size())))
     return false;
-  if (values.size() < former.size())
+  if (isShorter)
     values.insert(values.end(), former.begin() + values.size(), former.end());
   target->setValue(values);
   target->resize(former.size(), T()); // It remembers the others, should the owner get as many dimensions.

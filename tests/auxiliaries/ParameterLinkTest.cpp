@@ -138,6 +138,23 @@ TEST(ParameterLink, sharesTheDimensionsThatBothEndsHave)
   EXPECT_EQ((std::vector<double>{3, 4}), first->getValue());
 }
 
+TEST(ParameterLink, keepsAllOfAListThatStepsWithFewerDimensionsFollow)
+{
+  const auto list = make<DoubleVectorParameter>("list", std::vector<double>{1, 2});
+  const auto line = boost::make_shared<kernel::Gauss>(1, 1, 7), plane = boost::make_shared<kernel::Gauss>(2, 1, 5);
+  const auto first = line->getParameterAs<DoubleVectorParameter>("sigmas");
+  const auto second = plane->getParameterAs<DoubleVectorParameter>("sigmas");
+  const ParameterLinkPtr toFirst = makeLink("DirectParameterLink"), toSecond = makeLink("DirectParameterLink");
+  toFirst->setLinkedParameters(list, first);
+  toSecond->setLinkedParameters(list, second);
+  EXPECT_EQ((std::vector<double>{1, 2}), second->getValue());
+  list->setValue({3, 4});
+  EXPECT_EQ(std::vector<double>{3}, first->getValue());
+  EXPECT_EQ((std::vector<double>{3, 4}), second->getValue());
+  first->setValue(0, 6);
+  EXPECT_EQ((std::vector<double>{6, 4}), list->getValue());
+}
+
 TEST(ParameterLink, countsAsLinkedUntilTheLastLinkHasGone)
 {
   const auto source = make<DoubleParameter>("source", 3.0);
