@@ -13,6 +13,7 @@
 #include <csignal>
 #include <fstream>
 #include <iostream>
+#include <sstream>
 #include <unistd.h>
 
 namespace lirka::proc
@@ -29,13 +30,29 @@ std::string describe(int signal, const siginfo_t& info, const ucontext_t& contex
                                                : "(unknown error type: " + std::to_string(signal) + ")";
 }
 
-void writeReport(const std::string& reason, const ucontext_t* context)
+/// Not open where no file can be made, as in a full or missing home.
+std::ofstream openReport(std::string& fileName)
+try
 {
   std::ofstream report;
-  std::string fileName;
   lirka::aux::openCrashFile(report, fileName);
-  report << "Application crash reason: " << reason << "\n" << lirka::aux::StackTrace(context) << std::endl;
-  std::cout << "A stack trace has been written to " << fileName << std::endl;
+  return report;
+}
+catch (const std::exception&)
+{
+  return {};
+}
+
+void writeReport(const std::string& reason, const ucontext_t* context)
+{
+  std::ostringstream report;
+  report << "Application crash reason: " << reason << "\n" << lirka::aux::StackTrace(context) << "\n";
+  std::string fileName;
+  std::ofstream file = openReport(fileName);
+  if (file << report.str() << std::flush)
+    std::cout << "A stack trace has been written to " << fileName << std::endl;
+  else
+    std::cerr << report.str();
 }
 
 constexpr std::array FAULTS{SIGSEGV, SIGABRT, SIGFPE, SIGBUS, SIGILL};

@@ -105,19 +105,23 @@ TEST(crashHandlingDeathTest, outlivesTheTerminalWhenItWasStartedSo)
   EXPECT_EXIT(outlive(), ::testing::ExitedWithCode(0), "");
 }
 
-TEST(crashHandlingDeathTest, finishesVideosWhenTheProcessIsAskedToEnd)
+TEST(crashHandlingDeathTest, finishesVideosHoweverTheProcessEnds)
 {
   using namespace dev::sensors::visual;
   const QTemporaryDir folder;
   const std::string file = folder.filePath("video.avi").toStdString();
-  const auto record = [&] {
+  const auto record = [&](int signal) {
     VideoWriter writer;
     writer.open(file, RecordingFormat::RECORD_MJPG, 25, {64, 48}, true);
     for (int i = 0; i < 5; ++i)
       writer.write(cv::Mat(48, 64, CV_8UC3, cv::Scalar::all(100)));
     proc::handleCrashes();
-    raise(SIGHUP);
+    qputenv("HOME", "/dev/null"); // where no report can be written, as on a full disk
+    raise(signal);
   };
-  EXPECT_EXIT(record(), ::testing::KilledBySignal(SIGHUP), "");
-  EXPECT_EQ(openVideo(file).get(cv::CAP_PROP_FRAME_COUNT), 5);
+  for (const auto& [signal, report] : {std::pair(SIGHUP, ""), std::pair(SIGSEGV, "Backtrace contains")})
+  {
+    EXPECT_EXIT(record(signal), ::testing::KilledBySignal(signal), report);
+    EXPECT_EQ(openVideo(file).get(cv::CAP_PROP_FRAME_COUNT), 5) << signal;
+  }
 }
