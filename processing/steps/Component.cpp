@@ -267,7 +267,7 @@ catch (const dev::Component::TypeNotFoundException&) // The slot is still that o
 
 void Component::compute(const Arguments&)
 {
-  const dev::ComponentPtr component = getComponent();
+  const dev::ComponentPtr component = getComponentToUse();
   if (!component || !follows(component))
     return;
   if (const dev::ComponentPtr braked = mBraked.lock(); braked && braked->countBrakes() == mBrake)

@@ -17,7 +17,7 @@ protected:
 
   void compute(const Arguments&) override
   {
-    const dev::ComponentPtr component = getComponent();
+    const dev::ComponentPtr component = getComponentToUse();
     if (!component)
       return;
     component->beginUserSideInteraction(); // There may be no other step that does.

@@ -105,6 +105,14 @@ std::string findObstacle(const dev::Component& component, bool needsCommands)
 }
 }
 
+dev::ComponentPtr RobotStep::getComponentToUse()
+{
+  const dev::ComponentPtr component = getComponent();
+  if (!component && !follows(nullptr))
+    setState(STATE_CAUTION, "The robot has been deleted. Choose another component, or set the robot up again.");
+  return component;
+}
+
 void RobotStep::testStates(const dev::ComponentPtr& component, bool needsCommands)
 {
   const std::string obstacle = findObstacle(*component, needsCommands);

@@ -69,6 +69,9 @@ protected:
   bool follows(const dev::ComponentPtr& component) const;
   /// The component that the slots are for; null when there is none, or none any more.
   dev::ComponentPtr getFollowed() const;
+  /// For compute(): null when there is nothing to do. The state tells when users have deleted the robot, which the
+  /// outputs still show.
+  dev::ComponentPtr getComponentToUse();
   /// Lets the state tell whether the component can be worked with.
   void testStates(const dev::ComponentPtr& component, bool needsCommands = false);
   void reset() override;

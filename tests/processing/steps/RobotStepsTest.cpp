@@ -480,6 +480,22 @@ TEST(RobotSteps, computeWhileTheirComponentChanges)
   }
 }
 
+TEST(RobotSteps, tellThatUsersHaveDeletedTheirRobot)
+{
+  const RobotSet::Slots slots{{"arm", "'test.Arm': {}"}};
+  for (const std::string name : {"Component", "ForwardKinematics"})
+  {
+    std::optional<RobotSet> robot(slots);
+    robot->start("arm");
+    StepTester step = chosen(name, "r.arm");
+    EXPECT_EQ(Triggerable::STATE_CLEAR, step.advance(0.01)->getState());
+    robot.reset();
+    EXPECT_EQ(Triggerable::STATE_CAUTION, step.advance(0.01)->getState()) << "Its outputs show the robot that was.";
+    robot.emplace(slots);
+    EXPECT_EQ(Triggerable::STATE_CLEAR, step->getState());
+  }
+}
+
 TEST(RobotSteps, loseTheirOutputsWithTheChoiceOfARobotThatIsGone)
 {
   auto robot = std::make_unique<RobotSet>(RobotSet::Slots{{"arm", "'test.Arm': {}"}});
