@@ -101,18 +101,26 @@ void Experiment::setGroup(const GroupPtr& group)
 void Experiment::follow(const GroupPtr& group)
 {
   connect(group.get(), &Group::stepNameChanged, mNameConnections.get(), [this] { Q_EMIT groupChanged(); });
-  const auto announceChange = [this](const auto&) {
-    if (!mIsRunning)
-      Q_EMIT groupChanged();
-  };
-  mGroupConnections.emplace_back(group->connectToElementRemovedSignal(announceChange));
-  mGroupConnections.emplace_back(group->connectToNewElementAddedSignal([=](const ElementPtr& element) {
+  mGroupConnections.emplace_back(group->connectToElementRemovedSignal([this](const auto&) { announceChange(); }));
+  mGroupConnections.emplace_back(group->connectToNewElementAddedSignal([this](const ElementPtr& element) {
     if (const auto inner = boost::dynamic_pointer_cast<Group>(element))
       follow(inner);
-    announceChange(element);
+    announceChange();
   }));
+  const auto followName = [this](const aux::ParameterPtr& parameter) {
+    mGroupConnections.emplace_back(parameter->connectToNameChangedSignal([this](const auto&...) { announceChange(); }));
+  };
+  mGroupConnections.emplace_back(group->connectToCustomParameterAddedSignal(followName));
+  for (const aux::ParameterPtr& parameter : group->getCustomParameters())
+    followName(parameter);
   for (const GroupPtr& inner : group->findAll<Group>())
     follow(inner);
+}
+
+void Experiment::announceChange()
+{
+  if (!mIsRunning)
+    Q_EMIT groupChanged();
 }
 
 void Experiment::adoptArchitecture()

@@ -120,6 +120,7 @@ private:
 
   void configurationLoaded() override;
   void follow(const GroupPtr& group);
+  void announceChange();
   void step();
   std::string describeActivity() const;
   void beginRun();

@@ -65,7 +65,7 @@ void StepPropertyParameter::lookUp()
 {
   if (!mStep.lookUp())
     return;
-  followRenamedSlot();
+  followRenamed();
   const std::optional<aux::ConfigurationNode> unclaimed = mUnclaimed;
   if (!unclaimed)
   {
@@ -76,11 +76,20 @@ void StepPropertyParameter::lookUp()
     mUnclaimed = unclaimed;
 }
 
-void StepPropertyParameter::followRenamedSlot()
+void StepPropertyParameter::followRenamed()
 {
-  const DataSlotPtr slot = mSlot.lock();
-  if (slot && findSlot(slot->getName()) == slot && supervisor()->getExperiment()->isInOwnArchitecture())
+  if (!supervisor()->getExperiment()->isInOwnArchitecture())
+    return;
+  if (const DataSlotPtr slot = mSlot.lock(); slot && findSlot(slot->getName()) == slot)
     mParameterPath = slot->getName();
+  if (mParameter && findParameter(getStep(), mParameter->getName()).get() == mParameter)
+    mParameterPath = mParameter->getName();
+}
+
+void StepPropertyParameter::rememberNamed()
+{
+  mSlot = findSlot(mParameterPath);
+  mParameter = getParameter().get();
 }
 
 void StepPropertyParameter::storeValueForOtherKind()
@@ -106,7 +115,7 @@ void StepPropertyParameter::useStep()
   if (target && !(mCopy && target->canCopyFrom(mCopy)))
     updateParameterCopy();
   combineLists(mCopy, target, mCopy); // Users cannot choose entries that the value lacks.
-  mSlot = findSlot(mParameterPath);
+  rememberNamed();
   emitChangedSignal();
 }
 
@@ -121,7 +130,7 @@ void StepPropertyParameter::select(const std::string& path, const std::optional<
   mParameterPath = path;
   mStoredValue = value;
   mUnclaimed.reset();
-  mSlot = findSlot(mParameterPath);
+  rememberNamed();
   updateParameterCopy();
   emitChangedSignal();
 }

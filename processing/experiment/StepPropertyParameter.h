@@ -3,6 +3,7 @@
 #include "auxiliaries/Parameter.h"
 #include "processing/experiment/ConnectableReference.h"
 
+#include <QPointer>
 #include <boost/property_tree/ptree.hpp>
 #include <optional>
 #include <vector>
@@ -74,8 +75,9 @@ private:
   void useStep();
   /// Null when the step has none of this name.
   DataSlotPtr findSlot(const std::string& name) const;
-  /// Users can rename the outputs of groups.
-  void followRenamedSlot();
+  /// Users can rename the outputs of groups, and their own parameters.
+  void followRenamed();
+  void rememberNamed();
   /// Numbers of a linked group are texts while its file is missing, and numbers again once it is back.
   void storeValueForOtherKind();
   void select(const std::string& path, const std::optional<aux::ConfigurationNode>& value);
@@ -91,7 +93,9 @@ private:
   std::vector<std::string> mAllowedTypes;
   ConnectableReference mStep;
   std::string mParameterPath;
-  DataSlotWeakPtr mSlot; // what the path named when it was last looked up
+  // What the path named when it was last looked up
+  DataSlotWeakPtr mSlot;
+  QPointer<aux::Parameter> mParameter;
   aux::ParameterPtr mCopy;
   std::optional<aux::ConfigurationNode> mStoredValue; // from a file, while there is no copy that could take it
   /// What a file holds for a parameter that the element lacks, as after a colleague has renamed it or while another

@@ -379,6 +379,26 @@ TEST_F(ExperimentDialogTest, followsTheOutputOfAGroupThatUsersRename)
   }
 }
 
+TEST_F(ExperimentDialogTest, followsTheParameterOfAGroupThatUsersRename)
+{
+  const proc::GroupPtr inner = addGroup(group(), "inner");
+  const aux::ParameterPtr parameter = inner->addCustomParameter("lirka.aux.DoubleParameter", "former");
+  click("+");
+  click("Add Action");
+  choose("SetParameterValue");
+  choose("inner");
+  choose("former");
+  const auto set =
+    dialog.getExperiment()->getActionSequences().at(0)->getActions().at(0)->getParameterAs<StepPropertyParameter>(
+      "Step Parameter");
+  set->getParameterCopy()->setNumber(3);
+  parameter->setName("renamed");
+  QCoreApplication::processEvents();
+  EXPECT_EQ(parameter, set->getParameter());
+  EXPECT_EQ(3, set->getParameterCopy()->asNumber());
+  EXPECT_TRUE(boxWith("renamed"));
+}
+
 TEST_F(ExperimentDialogTest, offersAValueForEachDimensionThatAStepHasGotMeanwhile)
 {
   group()->create("lirka.processing.sources.GaussInput", "stimulus");
