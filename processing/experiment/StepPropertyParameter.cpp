@@ -8,7 +8,6 @@
 #include "processing/DataSlot.h"
 #include "processing/experiment/Experiment.h"
 #include "processing/experiment/Supervisor.h"
-#include "processing/experiment/combineLists.h"
 #include "processing/keepParameterLinks.h"
 
 #include <algorithm>
@@ -114,9 +113,21 @@ void StepPropertyParameter::useStep()
   const aux::ParameterPtr target = getParameter();
   if (target && !(mCopy && target->canCopyFrom(mCopy)))
     updateParameterCopy();
-  combineLists(mCopy, target, mCopy); // Users cannot choose entries that the value lacks.
+  takeFurtherEntries();
   rememberNamed();
   emitChangedSignal();
+}
+
+/// Users cannot choose entries that the value lacks.
+void StepPropertyParameter::takeFurtherEntries()
+{
+  const Experiment* const experiment = supervisor()->getExperiment();
+  if (experiment && experiment->isRunning()) // The step has what the experiment gives it.
+    return;
+  disconnect(mFollowedList);
+  const aux::ParameterPtr target = getParameter();
+  if (mFurtherEntries.follow(mCopy, target))
+    mFollowedList = connect(target.get(), &Parameter::valueChanged, this, &StepPropertyParameter::takeFurtherEntries);
 }
 
 void StepPropertyParameter::setParameterPath(const std::string& path)
@@ -154,6 +165,7 @@ void StepPropertyParameter::updateParameterCopy()
   if (isParameterSelected() && mType != PARAMETER_VALUE)
     return;
   mCopy.reset();
+  mFurtherEntries = {};
   if (!isParameterSelected())
     return;
   const aux::ParameterPtr original = getParameter();
@@ -312,7 +324,10 @@ void StepPropertyParameter::write(aux::ConfigurationNode& root, const std::strin
   if (mType != PARAMETER_VALUE)
     return;
   if (mCopy)
+  {
     mCopy->writeToNode(node);
+    mFurtherEntries.removeFrom(mCopy, node.back().second);
+  }
   else if (mStoredValue)
     node.push_back({VALUE_KEY, *mStoredValue});
 }

@@ -2,6 +2,7 @@
 
 #include "auxiliaries/Parameter.h"
 #include "processing/experiment/ConnectableReference.h"
+#include "processing/experiment/FurtherEntries.h"
 
 #include <QPointer>
 #include <boost/property_tree/ptree.hpp>
@@ -73,6 +74,7 @@ public:
 
 private:
   void useStep();
+  void takeFurtherEntries();
   /// Null when the step has none of this name.
   DataSlotPtr findSlot(const std::string& name) const;
   /// Users can rename the outputs of groups, and their own parameters.
@@ -97,6 +99,8 @@ private:
   DataSlotWeakPtr mSlot;
   QPointer<aux::Parameter> mParameter;
   aux::ParameterPtr mCopy;
+  FurtherEntries mFurtherEntries; // of the copy
+  QMetaObject::Connection mFollowedList;
   std::optional<aux::ConfigurationNode> mStoredValue; // from a file, while there is no copy that could take it
   /// What a file holds for a parameter that the element lacks, as after a colleague has renamed it or while another
   /// architecture is open.

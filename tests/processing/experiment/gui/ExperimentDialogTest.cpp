@@ -415,10 +415,18 @@ TEST_F(ExperimentDialogTest, offersAValueForEachDimensionThatAStepHasGotMeanwhil
   dimensionality->setValue(2);
   centers->setValue({3, 9});
   dialog.updateGroup();
-  std::vector<double> values;
-  for (const auto* control : boxWith("centers")->parentWidget()->findChildren<QDoubleSpinBox*>())
-    values.push_back(control->value());
-  EXPECT_EQ((std::vector<double>{7, 9}), values);
+  const auto values = [&] {
+    std::vector<double> values;
+    for (const auto* control : boxWith("centers")->parentWidget()->findChildren<QDoubleSpinBox*>())
+      values.push_back(control->value());
+    return values;
+  };
+  EXPECT_EQ((std::vector<double>{7, 9}), values());
+  centers->setValue({3, 12});
+  EXPECT_EQ((std::vector<double>{7, 12}), values()) << "Nobody has chosen the second one for the experiment.";
+  boxWith("centers")->parentWidget()->findChildren<QDoubleSpinBox*>().back()->setValue(5);
+  centers->setValue({3, 14});
+  EXPECT_EQ((std::vector<double>{7, 5}), values());
 }
 
 TEST_F(ExperimentDialogTest, waitsForAKernelThatUsersExchange)
