@@ -332,6 +332,26 @@ void Experiment::callWhereLinksFollow(const std::function<void()>& function)
   call->failure.rethrow();
 }
 
+/// Steps follow a parameter in the thread of the architecture, which calls what comes here in the same order.
+void Experiment::changeForTrial(const ConnectablePtr& step, const std::function<void()>& change)
+{
+  const auto before = std::make_shared<undoRedo::ParameterSnapshot>();
+  QMetaObject::invokeMethod(this, [=] { *before = undoRedo::ParameterSnapshot(*step); });
+  change();
+  QMetaObject::invokeMethod(this, [=] {
+    before->forgetUnchanged(*step);
+    if (!before->isEmpty())
+      mSideEffects[step].complete(*before);
+  });
+}
+
+void Experiment::takeBackSideEffects()
+{
+  const aux::Configurable::CopyingScope copying; // Users have nothing to save.
+  for (const auto& [step, before] : std::exchange(mSideEffects, {}))
+    before.restore(*step);
+}
+
 void Experiment::startAllTriggers()
 {
   mIsPaused = false;
@@ -423,6 +443,7 @@ void Experiment::postExperiment()
   aux::FirstFailure failure; // The others still have values to restore.
   for (const ActionSequencePtr& sequence : getActionSequences())
     failure.attempt([&] { sequence->postExperiment(); });
+  failure.attempt([this] { callWhereLinksFollow([this] { takeBackSideEffects(); }); });
   failure.rethrow();
 }
 

@@ -5,6 +5,7 @@
 #include "auxiliaries/NumericParameter.h"
 #include "processing/experiment/OwnValues.h"
 #include "processing/experiment/pointers.h"
+#include "processing/undoRedo/ParameterSnapshot.h"
 
 #include <QObject>
 #include <atomic>
@@ -76,6 +77,9 @@ public:
   void stopTrial(unsigned int resetType, bool stopTriggers);
   /// For actions that change a parameter: in the thread of the architecture, what is linked to it follows at once.
   void callWhereLinksFollow(const std::function<void()>& function);
+  /// The same for those that set a parameter of a step for the trial. What the step then changes besides, such as with
+  /// the number of its dimensions, is taken back as well.
+  void changeForTrial(const ConnectablePtr& step, const std::function<void()>& change);
   OwnValues& getOwnValues() { return mOwnValues; }
   bool isRunning() const { return mIsRunning; }
   bool trialIsRunning() const { return mTrialIsRunning; }
@@ -136,6 +140,7 @@ private:
   void executeActionSequences();
   void preExperiment();
   void postExperiment();
+  void takeBackSideEffects();
   void saveGroupState();
   void saveParametersOf(const GroupPtr& group);
   void resetGroupState();
@@ -158,6 +163,7 @@ private:
   aux::ConfigurationNode mSavedData;                                    // what its steps had learned by then
   std::map<aux::ParameterPtr, aux::ParameterPtr> mSavedGroupParameters; // with copies
   OwnValues mOwnValues;
+  std::map<ConnectablePtr, undoRedo::ParameterSnapshot> mSideEffects; // for the thread of the architecture
   std::string mRecordName;
   std::string mInfo;
   boost::shared_ptr<aux::FileLog> mLog;

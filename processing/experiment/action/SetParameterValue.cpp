@@ -44,14 +44,21 @@ void SetParameterValue::run()
   const aux::ParameterPtr value = mStepParameter->getParameterCopy();
   if (!target || !value)
     return mStepParameter->warnOfMissingValue();
+  const auto set = [&] { setValue(target, value); };
+  const ExperimentPtr experiment = getExperiment();
+  experiment ? experiment->changeForTrial(mStepParameter->getStep(), set) : set();
+  if (target->asNumber() != value->asNumber())
+    mStepParameter->warnOfLimit(target->asNumber().value());
+}
+
+void SetParameterValue::setValue(const aux::ParameterPtr& target, const aux::ParameterPtr& value) const
+{
   change(target, [&] {
     if (!combineLists(value, target, target))
       target->copyValueFrom(value);
     if (aux::lockedValue(mAppendsInfo))
       appendExperimentInfo(target);
   });
-  if (target->asNumber() != value->asNumber())
-    mStepParameter->warnOfLimit(target->asNumber().value());
 }
 
 void SetParameterValue::appendExperimentInfo(const aux::ParameterPtr& target) const

@@ -24,6 +24,7 @@ protected:
 private:
   void keepOwnValue(const aux::ParameterPtr& target);
   OwnValues& getOwnValues();
+  void setValue(const aux::ParameterPtr& target, const aux::ParameterPtr& value) const;
   void appendExperimentInfo(const aux::ParameterPtr& target) const;
 
   OwnValues mOwnValues; // without an experiment

@@ -21,6 +21,13 @@ constexpr char AT_START[] = R"("type": "OnEachTrial")";
 constexpr char AT_ONCE[] = R"("type": "AtTime", "Time": "0 s")";
 constexpr char END[] = R"("action.EndTrial": {"Reset type": "None"})";
 
+std::string textIn(const aux::ParameterPtr& parameter)
+{
+  aux::ConfigurationNode node;
+  parameter->writeToNode(node);
+  return node.front().second.data();
+}
+
 class ActionsTest : public testing::Test
 {
 protected:
@@ -78,6 +85,25 @@ TEST_F(ActionsTest, setAParameterForTheTrialOnly)
   run(1);
   EXPECT_EQ((std::vector<unsigned int>{8}), sizes->getValue());
   EXPECT_TRUE(sizes->isChanged());
+}
+
+TEST_F(ActionsTest, takeBackWhatAStepHasChangedWithAParameterButNothingOfTheUsers)
+{
+  group->create("lirka.dynamics.NeuralField", "field");
+  const auto field = group->getElement("field");
+  const auto border = [&] { return textIn(field->getParameter("lateral kernel convolution.borderType")); };
+  const std::string former = border();
+  std::string during;
+  experiment.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter":
+    {"element path": "field", "parameter path": "dimensionality", "PropertyParameter": "3"}})");
+  experiment.sequence(R"("type": "AtTime", "Time": "0.02 s")", [&] {
+    during = border();
+    field->getParameter("resting level")->setNumber(-7);
+  });
+  run(2);
+  EXPECT_NE(former, during);
+  EXPECT_EQ(former, border());
+  EXPECT_EQ(-7, field->getParameter("resting level")->asNumber());
 }
 
 TEST_F(ActionsTest, keepTheFurtherValuesOfAListThatHasBecomeLonger)
