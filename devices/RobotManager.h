@@ -141,6 +141,9 @@ private:
   void restore();
   void readRobot(const std::string& name, const aux::ConfigurationNode& node);
   aux::Path findFileOf(const aux::ConfigurationNode& node) const;
+  /// Does nothing where there is no such robot, or another one has the new name.
+  void renameRobotOfUser(const std::string& name, const std::string& newName);
+  void returnRobotToUser(const std::string& name, const aux::ConfigurationNode& node);
   void replaceRobotOfUser(const std::string& name, const aux::ConfigurationNode& node);
   void restoreAutomaticConnection(const std::string& name, const aux::ConfigurationNode& node);
   void readRobotInfo(const std::string& name, const aux::ConfigurationNode& node);

@@ -23,6 +23,8 @@ namespace
 {
 const std::string CHANGED_PARAMETERS = "changed parameters";
 const char* const POSTURES = "initial configurations";
+const char* const DELETED_POSTURES = "deleted initial configurations";
+const char* const NAME_IN_OTHERS = "renamed from"; // for robots of the user
 const char* const READ_SOURCE = "void lirka::dev::RobotManager::readRobotConfigurations()";
 
 boost::shared_ptr<aux::Log> log() { return aux::Singleton<aux::Log>::getInstance(); }
@@ -84,6 +86,24 @@ bool isInReach(const std::string& path)
   return file.isFile() && file.isReadable();
 }
 
+/// Older files may hold names that paths of components cannot have.
+std::string nameIn(const ConfigurationNode& robot) { return aux::replaceAll(robot.get("name", ""), ".", "_"); }
+
+void forgetPosturesOfArchitecture(KinematicChain& chain)
+{
+  for (const std::string& name : chain.getInitialConfigurationNames())
+    chain.deleteInitialConfiguration(name);
+  chain.readInitialConfigurations();
+}
+
+/// Else they would be back whenever the architecture is opened.
+void writeDeletedPostures(const KinematicChain& chain, const ConfigurationNode& own, ConfigurationNode& node)
+{
+  for (const auto& posture : aux::partOf(own, POSTURES))
+    if (!chain.hasInitialConfiguration(posture.first))
+      aux::retrievePart(node, DELETED_POSTURES).push_back({posture.first, {}});
+}
+
 /// The robot's file may get the joints back that it lacks now.
 void keepAnglesOfMissingJoints(const ConfigurationNode& stored, ConfigurationNode& postures)
 {
@@ -114,12 +134,13 @@ void RobotManager::restore()
 void RobotManager::readRobotConfigurations(ConfigurationNode& robots)
 {
   mReportedRobots.clear();
+  for (const auto& entry : robots)
+    renameRobotOfUser(entry.second.get(NAME_IN_OTHERS, ""), nameIn(entry.second));
   for (const auto& [key, node] : robots)
   {
     if (key != "robot")
       log()->warning("Unexpected node type \"" + key + "\". Assuming this was meant to be \"robot\".", READ_SOURCE);
-    // Older files may hold names that paths of components cannot have.
-    const std::string name = aux::replaceAll(node.get("name", ""), ".", "_");
+    const std::string name = nameIn(node);
     try
     {
       readRobot(name, node);
@@ -132,26 +153,41 @@ void RobotManager::readRobotConfigurations(ConfigurationNode& robots)
   }
 }
 
+void RobotManager::renameRobotOfUser(const std::string& name, const std::string& newName)
+{
+  const auto robot = mRobots.find(name);
+  if (robot != mRobots.end() && mRobotsOfUser.count(robot->second) > 0 && !newName.empty() && !doesRobotExist(newName))
+    renameRobot(name, newName);
+}
+
 void RobotManager::removeRobotsOfArchitecture()
 {
-  mFormerNames.clear();
   for (const auto& [name, robot] : std::map(mRobots))
-    if (const auto own = mRobotsOfUser.find(robot); own == mRobotsOfUser.end())
+    if (mRobotsOfUser.count(robot) == 0)
       removeRobot(name);
-    else
-      try
-      {
-        mStoredRobots[name] = own->second;
-        replaceRobotOfUser(name, own->second);
-        robot->readChangedParameters(aux::partOf(own->second, CHANGED_PARAMETERS));
-        readKinematicChainConfigurations(name, own->second);
-      }
-      catch (...)
-      {
-        log()->error("The robot \"" + name
-                       + "\" may be that of the last architecture: " + aux::describeCurrentException(),
-                     "void lirka::dev::RobotManager::removeRobotsOfArchitecture()");
-      }
+  for (const auto& [name, robot] : std::map(mRobots))
+    if (const auto own = mRobotsOfUser.find(robot); own != mRobotsOfUser.end())
+    {
+      renameRobotOfUser(name, nameIn(own->second));
+      returnRobotToUser(getRobotName(robot), own->second);
+    }
+  mFormerNames.clear();
+}
+
+void RobotManager::returnRobotToUser(const std::string& name, const ConfigurationNode& node)
+try
+{
+  mStoredRobots[name] = node;
+  replaceRobotOfUser(name, node);
+  getRobot(name)->readChangedParameters(aux::partOf(node, CHANGED_PARAMETERS));
+  for (const KinematicChainPtr& chain : kinematicChainsOf(*getRobot(name)))
+    forgetPosturesOfArchitecture(*chain);
+  readKinematicChainConfigurations(name, node);
+}
+catch (...)
+{
+  log()->error("The robot \"" + name + "\" may be that of the last architecture: " + aux::describeCurrentException(),
+               "void lirka::dev::RobotManager::removeRobotsOfArchitecture()");
 }
 
 void RobotManager::readRobot(const std::string& name, const ConfigurationNode& node)
@@ -251,6 +287,9 @@ void RobotManager::readKinematicChainConfigurations(const std::string& name, con
   {
     if (const auto postures = stored.get_child_optional(POSTURES))
       chain->readInitialConfigurations(*postures);
+    for (const auto& posture : aux::partOf(stored, DELETED_POSTURES))
+      if (chain->hasInitialConfiguration(posture.first))
+        chain->deleteInitialConfiguration(posture.first);
     if (const auto current = stored.get_optional<std::string>("current initial configuration"))
       chain->setCurrentInitialConfiguration(*current);
   }
@@ -320,6 +359,8 @@ const ConfigurationNode* RobotManager::findRobotOutOfReach(const std::string& na
 bool RobotManager::writeRobot(const std::string& name, ConfigurationNode& node) const
 {
   node.put("name", name);
+  if (const auto own = mRobotsOfUser.find(getRobot(name)); own != mRobotsOfUser.end() && nameIn(own->second) != name)
+    node.put(NAME_IN_OTHERS, nameIn(own->second));
   const auto info = mRobotInfos.find(name);
   const ConfigurationNode* const outOfReach = findRobotOutOfReach(name);
   if (outOfReach)
@@ -346,6 +387,9 @@ void RobotManager::writeKinematicChainConfigurations(const std::string& name, Co
   const auto stored = mStoredRobots.find(name);
   const ConfigurationNode& file = stored == mStoredRobots.end() ? NOTHING : stored->second;
   std::set<std::string> present{CHANGED_PARAMETERS};
+  const auto own = mRobotsOfUser.find(getRobot(name));
+  const auto ownChains = kinematicChainsOf(*getRobot(name), own == mRobotsOfUser.end() ? NOTHING : own->second);
+  std::map ownEntries(ownChains.begin(), ownChains.end());
   for (const auto& [chain, entry] : kinematicChainsOf(*getRobot(name), file))
   {
     ConfigurationNode chainNode;
@@ -355,6 +399,7 @@ void RobotManager::writeKinematicChainConfigurations(const std::string& name, Co
     const std::string current = chain->getCurrentInitialConfigurationName();
     if (chain->hasInitialConfiguration(current))
       chainNode.put("current initial configuration", current);
+    writeDeletedPostures(*chain, ownEntries[chain], chainNode);
     node.push_back({chain->getName(), chainNode});
     present.insert({chain->getName(), originalNameOf(*chain, *getRobot(name))});
   }

@@ -114,6 +114,29 @@ protected:
     slotsWithoutArchitecture = slots();
     posturesWithoutArchitecture = arm()->getInitialConfigurationNames();
     errorsAtFirst = log.errors().size();
+    changeRobotOfUser();
+  }
+
+  /// And saves and opens the architecture again, with another one in between.
+  static void changeRobotOfUser()
+  {
+    const auto note = [](const std::string& robot) {
+      const auto arm = boost::dynamic_pointer_cast<dev::KinematicChain>(
+        getManager()->findComponentSlot(robot + ".arm")->getComponent());
+      changes.push_back({getManager()->getRobotNames(), arm->getInitialConfigurationNames()});
+      return arm;
+    };
+    getManager()->renameRobot("user's", "renamed");
+    const auto arm = note("renamed");
+    arm->deleteInitialConfiguration("home");
+    arm->addInitialConfiguration("lifted", cv::Mat::ones(2, 1, CV_32F));
+    Node file;
+    getManager()->writeRobotConfigurations(file);
+    getManager()->removeRobotsOfArchitecture();
+    note("user's");
+    getManager()->readRobotConfigurations(file.get_child("robots"));
+    note("renamed");
+    getManager()->removeRobotsOfArchitecture();
   }
 
   static std::string connectBesideRobotOfArchitecture()
@@ -174,6 +197,7 @@ protected:
   static inline Names slotsWithoutArchitecture;
   static inline Names slotsOfRobotOutOfReach;
   static inline Names posturesWithoutArchitecture;
+  static inline std::vector<std::pair<Names, Names>> changes; // the names of robots and postures
   static inline size_t errorsAtFirst = 0;
   static inline bool connectsInArchitecture = true;
   static inline bool connectsWithoutArchitecture = false;
@@ -203,6 +227,14 @@ TEST_F(RobotManagerTest, beginsWithTheRobotsOfTheUser)
   EXPECT_EQ(slotsOfRobotOutOfReach, Names{}) << "The next architecture would get that of the last.";
   EXPECT_EQ(fileOutOfReach, "/home/colleague/gone.json") << "The user's robot only stands in for it.";
   EXPECT_EQ(posturesWithoutArchitecture, (Names{"home", "zeros"}));
+}
+
+TEST_F(RobotManagerTest, keepsWhatAnArchitectureChangesInRobotsOfTheUserToThatArchitecture)
+{
+  const Names own{"user's", "without file"}, renamed{"renamed", "without file"};
+  ASSERT_EQ(changes.size(), 3u);
+  EXPECT_EQ(changes[1], std::pair(own, Names{"home", "zeros"}));
+  EXPECT_EQ(changes[2], std::pair(renamed, Names{"lifted", "zeros"}));
 }
 
 TEST_F(RobotManagerTest, namesRobots)
