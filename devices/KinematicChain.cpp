@@ -141,7 +141,7 @@ void KinematicChain::followJointList()
   const auto pause = pauseCommunication(); // A step under way would publish values of the former joints afterwards.
   mForwardKinematics.returnEndEffector();
   initializeFromJointList();
-  checkInitialConfigurations();
+  fitInitialConfigurations();
 }
 
 void KinematicChain::watchPlaceOf(aux::LocalCoordinateFrame& frame)

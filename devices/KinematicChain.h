@@ -200,6 +200,8 @@ private:
 
   cv::Mat zeros() const;
   void checkInitialConfigurations();
+  /// Users add joints, which have no angle there yet, and take some away.
+  void fitInitialConfigurations();
 
   const boost::intrusive_ptr<aux::ObjectListParameterTemplate<Joint>> mJoints;
   ForwardKinematics mForwardKinematics;

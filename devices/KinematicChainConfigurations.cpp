@@ -31,13 +31,22 @@ cv::Mat KinematicChain::zeros() const { return cv::Mat::zeros(getNumberOfJoints(
 void KinematicChain::checkInitialConfigurations()
 {
   const std::lock_guard<std::mutex> guard(mConfigurationMutex);
-  const auto present = mInitialConfigurations.find(ZEROS);
-  const bool isOfOtherJoints =
-    present != mInitialConfigurations.end() && present->second.rows != static_cast<int>(getNumberOfJoints());
-  if (mInitialConfigurations.empty() || isOfOtherJoints)
+  if (mInitialConfigurations.empty())
     mInitialConfigurations[ZEROS] = zeros();
   if (mCurrentInitialConfiguration.empty())
     mCurrentInitialConfiguration = mInitialConfigurations.begin()->first;
+}
+
+void KinematicChain::fitInitialConfigurations()
+{
+  const std::lock_guard<std::mutex> guard(mConfigurationMutex);
+  for (auto& [name, angles] : mInitialConfigurations)
+  {
+    cv::Mat fitting = zeros();
+    for (int i = 0; i < std::min(angles.rows, fitting.rows); ++i)
+      fitting.at<float>(i) = angles.at<float>(i);
+    angles = fitting;
+  }
 }
 
 void KinematicChain::addInitialConfiguration(const std::string& name, const cv::Mat& angles)

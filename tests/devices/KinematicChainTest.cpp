@@ -461,6 +461,21 @@ TEST(KinematicChain, refusesValuesOfOtherNumbers)
   EXPECT_THROW(chain->setJointAccelerations(cv::Mat::zeros(1, 2, CV_32F)), dev::JointNumberMismatchException);
 }
 
+TEST(KinematicChain, keepsItsPosturesWhenUsersAddOrRemoveAJoint)
+{
+  const LogRecorder log;
+  const auto chain = boost::make_shared<Chain>();
+  chain->addInitialConfiguration("home", column({1.5f}));
+  const auto joints = chain->getParameterAs<aux::ObjectListParameterTemplate<dev::KinematicChain::Joint>>("joints");
+  joints->pushBack(boost::make_shared<dev::KinematicChain::Joint>());
+  ASSERT_EQ(2, chain->getInitialConfiguration("home").rows);
+  EXPECT_EQ(1.5f, chain->getInitialConfiguration("home").at<float>(0));
+  joints->removeObject(1);
+  chain->start();
+  chain->applyInitialConfiguration("home");
+  EXPECT_TRUE(chain->arrivesAt(1.5f));
+}
+
 TEST(KinematicChain, goesToItsInitialConfigurations)
 {
   const LogRecorder log;
