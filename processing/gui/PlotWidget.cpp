@@ -63,6 +63,15 @@ std::vector<lirka::aux::ConstDataPtr> dataIn(const DataSlot& slot)
   return all;
 }
 
+bool isMissing(const lirka::aux::Data& data)
+{
+  const auto* const matrix = dynamic_cast<const lirka::aux::MatData*>(&data);
+  if (!matrix || !lirka::aux::gui::isFree(data))
+    return false;
+  const QReadLocker locker(&data.getLock());
+  return matrix->isEmpty();
+}
+
 /// In the order in which plots of it open with a file, which activates all lines again.
 std::vector<lirka::aux::ConstDataPtr> dataAfterOpening(const DataSlot& slot)
 {
@@ -95,6 +104,7 @@ PlotWidget::PlotWidget(const ConnectablePtr& connectable, const std::vector<Plot
   for (const PlotDataPtr& entry : entries)
     if (plotSlot(entry))
       mPlotData.push_back(entry);
+  hideWaitingPlots();
   mRelay.keep(connectable->connectToSlotAddedSignal(
     mRelay.each([this](unsigned int role, const std::string& name) { slotAdded(role, name); })));
   mRelay.keep(connectable->connectToSlotRenamedSignal(
@@ -317,11 +327,21 @@ bool PlotWidget::hasMorePlotsThanStored() const
   return stored > 0 && std::count_if(mPlots.begin(), mPlots.end(), isPlot) > static_cast<std::ptrdiff_t>(stored);
 }
 
+/// The window must not grow for plots that may still share one, as those of a robot that is missing.
+void PlotWidget::hideWaitingPlots()
+{
+  const bool mayJoin = hasMorePlotsThanStored();
+  size_t place = 0;
+  for (const auto& [cell, plot] : mPlots)
+    plot->setHidden(place++ >= partOf(mFile, PLOTS).size() && mayJoin && isMissing(*plot->getShown().front().data));
+}
+
 void PlotWidget::timerEvent(QTimerEvent*)
 {
   for (const auto& [cell, plot] : std::map(mPlots))
     if (lirka::aux::gui::isFree(*plot->getShown().front().data))
       join(cell);
+  hideWaitingPlots();
   if (!hasMorePlotsThanStored())
     mJoining.stop();
 }
@@ -445,6 +465,7 @@ void PlotWidget::createAndShowFromConfiguration(const lirka::aux::ConfigurationN
   widget->setWidgetLabel(label);
   item->addPlotWidget(widget, geometry);
   widget->readPlots();
+  widget->hideWaitingPlots(); // Some may be of another kind now.
   if (!widget->hasMorePlotsThanStored())
     return;
   widget->mPlotsMeanwhile = widget->describePlots(); // Lines that shared one may be pictures until somebody sends them.
@@ -473,7 +494,8 @@ void PlotWidget::readPlaces(const std::vector<PlotDataPtr>& entries)
 void PlotWidget::readPlots()
 {
   const auto& plots = partOf(mFile, PLOTS);
-  const bool hasEachEntryOne = plots.size() == mPlotData.size();
+  const bool hasEachEntryOne =
+    plots.size() == mPlotData.size() || (plots.size() == 1 && mPlots.empty() && !mPlotData.empty());
   size_t place = 0;
   int missing = 0;
   for (const auto& [key, stored] : plots)

@@ -74,6 +74,7 @@ private:
   /// Lets a plot before it show what that in the cell shows, if it can.
   void join(const std::pair<int, int>& cell);
   bool hasMorePlotsThanStored() const;
+  void hideWaitingPlots();
   void readPlaces(const std::vector<PlotDataPtr>& entries);
   void readPlots();
   static void readPlot(LabeledPlot& plot, const lirka::aux::ConfigurationNode& stored);

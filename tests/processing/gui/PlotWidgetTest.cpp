@@ -41,10 +41,13 @@ protected:
   {
     return root()->getElementAs<Connectable>(GroupPath(step))->getData(DataRole::OUTPUT, "Gauss input");
   }
-  gui::PlotWidget* openPlot(const std::string& path, const std::string& slot)
+  gui::PlotWidget* openPlot(const std::string& path, const std::string& slot) { return openPlots(path, {slot}); }
+  gui::PlotWidget* openPlots(const std::string& path, const std::vector<std::string>& slots)
   {
-    const auto entry = boost::make_shared<PlotData>(DataRole::OUTPUT, slot);
-    auto* const plot = new gui::PlotWidget(item(path)->getConnectable(), {entry});
+    std::vector<PlotDataPtr> entries;
+    for (const std::string& slot : slots)
+      entries.push_back(boost::make_shared<PlotData>(DataRole::OUTPUT, slot));
+    auto* const plot = new gui::PlotWidget(item(path)->getConnectable(), entries);
     item(path)->addPlotWidget(plot, QRect(100, 100, 300, 200));
     return plot;
   }
@@ -458,6 +461,26 @@ TEST_F(PlotWidgetTest, keepsItsSettingsWhileTheRobotOfItsStepIsMissing)
   EXPECT_FALSE(settingsOf(plotsIn(opened).at(0)).get<bool>("autoscaling"));
 }
 
+TEST_F(PlotWidgetTest, keepsItsSizeWhenItOpensWithoutTheRobotOfItsStep)
+{
+  std::optional<lirka::test::RobotSet> robot(std::in_place, lirka::test::RobotSet::Slots{{"arm", "'test.Arm': {}"}});
+  root()->create("lirka.processing.steps.Component", "arm");
+  root()->getElement(GroupPath("arm"))->getParameterAs<lirka::dev::ComponentParameter>("component")->setValue("r.arm");
+  const std::vector<std::string> lines{"Joint Angles", "Joint Velocities", "Joint Accelerations", "Joint Torques",
+                                       "External Joint Torques"};
+  const QSize size = openPlots("arm", lines)->parentWidget()->size();
+  scene()->deleteElements({item("arm")}, true);
+  robot.reset();
+  stack.undo();
+  const QWidget& window = *item("arm")->getChildWidgets().at(0);
+  QApplication::processEvents();
+  EXPECT_EQ(size, window.size()) << "Nobody knows yet what is to share a plot.";
+  robot.emplace(lirka::test::RobotSet::Slots{{"arm", "'test.Arm': {}"}});
+  const auto& plots = dynamic_cast<const gui::PlotWidget&>(*item("arm")->getChildWidgets().at(0)->widget());
+  ASSERT_TRUE(waitWithEvents([&] { return plotsIn(plots).at(0)->getShown().size() == lines.size(); }));
+  EXPECT_EQ(size, window.size());
+}
+
 TEST_F(PlotWidgetTest, keepsItsSettingsInTheFileWhileTheRobotHasAnotherComponent)
 {
   const lirka::test::RobotSet::Slots arm{{"part", "'test.Arm': {}"}}, base{{"part", lirka::test::VEHICLE}};
@@ -467,7 +490,7 @@ TEST_F(PlotWidgetTest, keepsItsSettingsInTheFileWhileTheRobotHasAnotherComponent
   const auto window = [this] {
     return static_cast<gui::PlotWidget*>(item("robot")->getChildWidgets().at(0)->widget());
   };
-  const gui::LabeledPlot* const plot = plotsIn(*openPlot("robot", "Joint Angles")).at(0);
+  const gui::LabeledPlot* const plot = plotsIn(*openPlots("robot", {"Joint Angles", "Joint Velocities"})).at(0);
   lirka::aux::ConfigurationNode settings = settingsOf(plot);
   settings.put("autoscaling", "false");
   plot->getPlot()->readConfiguration(settings);
