@@ -34,6 +34,8 @@ TEST(RateToSpaceCode, placesACurveWhereTheRatesLie)
   } rows[] = {{(cv::Mat_<float>(1, 1) << 0.5f), false, {5}},
               {(cv::Mat_<float>(1, 1) << 1), false, {10}},
               {(cv::Mat_<float>(1, 1) << 1), true, {10}},
+              {(cv::Mat_<float>(1, 1) << 7.25f), true, {2.5}}, // as the direction of a robot that turns and turns
+              {(cv::Mat_<float>(1, 1) << -0.75f), true, {2.5}},
               {(cv::Mat_<float>(1, 1) << -0.3f), false, {-3}},
               {(cv::Mat_<float>(2, 1) << 0.2f, 0.75f), false, {2, 7.5}},
               {(cv::Mat_<float>(1, 2) << 0.2f, 0.75f), false, {2, 7.5}},
