@@ -7,7 +7,7 @@
 
 namespace lirka::aux
 {
-FileParameter::FileParameter() : FileParameter(nullptr, "", READ) {}
+FileParameter::FileParameter() : FileParameter(nullptr, "", READ) { mHasOwnMode = false; }
 
 FileParameter::FileParameter(Configurable* owner, const std::string& name, Mode mode)
   : PathParameter(owner, name, false, getCurrentArchitectureDirectory()),
@@ -76,8 +76,16 @@ void FileParameter::copyValueFrom(ConstParameterPtr other)
   const auto* source = dynamic_cast<const FileParameter*>(other.get());
   if (!source)
     ParameterTemplateDetails::throwUncopyable("", *this, *other);
-  mMode = source->mMode;
+  agreeOnModeWith(*source);
   copyPathFrom(*source);
+}
+
+void FileParameter::agreeOnModeWith(const FileParameter& other)
+{
+  if (!mHasOwnMode)
+    mMode = other.getMode();
+  else if (!other.mHasOwnMode)
+    other.mMode = getMode();
 }
 
 bool FileParameter::canCopyFrom(ConstParameterPtr other) const

@@ -19,6 +19,7 @@ public:
     WRITE = 1
   };
 
+  /// One that users add to a group. It takes its mode from what it is linked to.
   FileParameter();
   FileParameter(Configurable* owner, const std::string& name, Mode mode);
   FileParameter(Configurable* owner, const std::string& name, Mode mode, const std::string& defaultPath);
@@ -37,7 +38,11 @@ private:
   std::string pathToWrite() const override;
   QString relativeToArchitecture(const QString& absolutePath) const override;
 
-  Mode mMode;
+  /// Of the two, the one that users have added takes the other's mode, whichever leads.
+  void agreeOnModeWith(const FileParameter& other);
+
+  mutable std::atomic<Mode> mMode;
+  bool mHasOwnMode = true;
   bool mIsPathModeConstant = false;
 };
 }

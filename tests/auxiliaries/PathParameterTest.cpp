@@ -253,16 +253,27 @@ TEST_F(PathParameterTest, leavesColleaguesTheirOwnPlaceForWhatNobodyHasChosen)
   }
 }
 
-TEST_F(PathParameterTest, copiesFilesWithTheirModes)
+TEST_F(PathParameterTest, copiesFilesWithTheirPathModes)
 {
-  const boost::intrusive_ptr<FileParameter> copy(new FileParameter(nullptr, "copy", FileParameter::WRITE));
+  const boost::intrusive_ptr<FileParameter> copy(new FileParameter);
   file->setValue("/data/a.png");
   file->setPathMode(FileParameter::PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY);
   ASSERT_TRUE(copy->canCopyFrom(file));
   copy->copyValueFrom(file);
   EXPECT_EQ("/data/a.png", copy->getPath(true));
-  EXPECT_EQ(FileParameter::READ, copy->getMode());
   EXPECT_EQ(file->getPathMode(), copy->getPathMode());
   EXPECT_FALSE(copy->canCopyFrom(folder));
   EXPECT_FALSE(folder->canCopyFrom(folder));
+}
+
+TEST_F(PathParameterTest, letsUsersNameANewFileForAStepThatAGroupLeads)
+{
+  for (const bool isLeading : {true, false})
+  {
+    const boost::intrusive_ptr<FileParameter> ofGroup(new FileParameter);
+    const boost::intrusive_ptr<FileParameter> output(new FileParameter(nullptr, "output", FileParameter::WRITE));
+    isLeading ? output->copyValueFrom(ofGroup) : ofGroup->copyValueFrom(output);
+    EXPECT_EQ(FileParameter::WRITE, output->getMode()) << isLeading;
+    EXPECT_EQ(FileParameter::WRITE, ofGroup->getMode()) << isLeading;
+  }
 }
