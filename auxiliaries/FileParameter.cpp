@@ -82,7 +82,7 @@ void FileParameter::copyValueFrom(ConstParameterPtr other)
 
 void FileParameter::agreeOnModeWith(const FileParameter& other)
 {
-  if (!mHasOwnMode)
+  if (!mHasOwnMode && (other.mHasOwnMode || other.getMode() == WRITE))
     mMode = other.getMode();
   else if (!other.mHasOwnMode)
     other.mMode = getMode();

@@ -38,7 +38,8 @@ private:
   std::string pathToWrite() const override;
   QString relativeToArchitecture(const QString& absolutePath) const override;
 
-  /// Of the two, the one that users have added takes the other's mode, whichever leads.
+  /// Of the two, the one that users have added takes the other's mode, whichever leads. Where they have added both, in
+  /// groups inside each other, one may know already that a step writes the file.
   void agreeOnModeWith(const FileParameter& other);
 
   mutable std::atomic<Mode> mMode;

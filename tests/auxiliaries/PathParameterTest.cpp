@@ -275,5 +275,8 @@ TEST_F(PathParameterTest, letsUsersNameANewFileForAStepThatAGroupLeads)
     isLeading ? output->copyValueFrom(ofGroup) : ofGroup->copyValueFrom(output);
     EXPECT_EQ(FileParameter::WRITE, output->getMode()) << isLeading;
     EXPECT_EQ(FileParameter::WRITE, ofGroup->getMode()) << isLeading;
+    const boost::intrusive_ptr<FileParameter> ofOuterGroup(new FileParameter);
+    ofGroup->copyValueFrom(ofOuterGroup);
+    EXPECT_EQ(FileParameter::WRITE, ofOuterGroup->getMode()) << isLeading;
   }
 }
