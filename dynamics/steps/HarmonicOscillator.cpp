@@ -105,9 +105,7 @@ double HarmonicOscillator::findDistance(int dimension, double position, double t
   if (!mCyclicRestrictions->getValue())
     return distance;
   const double period = entryOf(*mUpperRestrictions, dimension) - entryOf(*mLowerRestrictions, dimension);
-  if (std::abs(distance) <= period / 2)
-    return distance;
-  return position < target ? distance + period : distance - period; // The other way round is shorter.
+  return period == 0 ? distance : std::remainder(distance, period); // The other way round may be shorter.
 }
 
 double HarmonicOscillator::wrap(int dimension, double position) const

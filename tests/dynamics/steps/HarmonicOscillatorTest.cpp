@@ -93,8 +93,10 @@ TEST(HarmonicOscillator, takesTheShorterWayRoundACircle)
   {
     List range;
     double position, target, acceleration, next;
-  } rows[] = {{{0, 360}, 350, 10, 80, 358},   {{0, 360}, 355, 35, 160, 11}, {{0, 360}, 5, 325, -160, 349},
-              {{-180, 180}, 10, -10, -80, 2}, {{0, 360}, 725, 725, 0, 365}, {{-180, 180}, 170, -170, 80, 178}};
+  } rows[] = {
+    {{0, 360}, 350, 10, 80, 358},   {{0, 360}, 355, 35, 160, 11}, {{0, 360}, 5, 325, -160, 349},
+    {{-180, 180}, 10, -10, -80, 2}, {{0, 360}, 725, 725, 0, 365}, {{-180, 180}, 170, -170, 80, 178},
+    {{0, 360}, 350, 1090, 80, 358}}; // The last target has gone round several times, as the direction of a robot may.
   for (const auto& row : rows)
   {
     Oscillator oscillator;
