@@ -203,20 +203,32 @@ void Group::readGeneric(const ConfigurationNode& generic)
 
 namespace
 {
+/// It may have grown in its own file since, and users could not make it smaller.
+void widenGroupsAround(const Group* item)
+{
+  for (auto* group = item ? dynamic_cast<Group*>(item->parentItem()) : nullptr; group;
+       item = group, group = dynamic_cast<Group*>(group->parentItem()))
+    if (!QRectF(QPointF(), group->getBorder().size()).contains(item->getBorder()))
+      group->moveBorder(group->findBorder());
+}
+
 /// Their elements lie where their files tell now, and so do the drag nodes between them.
-void restoreLinesOfLinkedGroups(Scene& scene, const proc::Group& group)
+void restoreLinkedGroups(Scene& scene, const proc::Group& group)
 {
   for (const GroupPtr& inner : group.findAll<proc::Group>())
     if (inner->isLinked())
+    {
+      widenGroupsAround(scene.getGroupFor(inner));
       restoreLinesInside(scene, inner);
+    }
     else
-      restoreLinesOfLinkedGroups(scene, *inner);
+      restoreLinkedGroups(scene, *inner);
 }
 }
 
 void Group::readNotesAndLines(const ConfigurationNode& ui)
 {
-  restoreLinesOfLinkedGroups(*mpScene, *mGroup);
+  restoreLinkedGroups(*mpScene, *mGroup);
   for (const auto& [key, entry] : ui)
     if (entry.get("type", "") == "stickyNote")
       restoreNote(*mpScene, entry, QPointF());

@@ -2074,6 +2074,33 @@ TEST_F(SceneTest, showsALinkedGroupAsItsFileDoesNow)
   EXPECT_EQ(std::vector<double>{150}, nodesIn("inner 2"));
 }
 
+TEST_F(SceneTest, groupsHoldALinkedOneThatHasGrownInItsOwnFile)
+{
+  const QTemporaryDir folder;
+  const std::string library = (folder.path() + "/library.json").toStdString();
+  const std::string model = (folder.path() + "/model.json").toStdString();
+  const auto saveLibrary = [&](double size) {
+    item("part")->setSize(size, size);
+    rootItem->writeJson(library);
+  };
+  root()->create("lirka.processing.Group", "part");
+  saveLibrary(100);
+  root()->create("lirka.processing.Group", "outer");
+  root()->getElementAs<Group>("outer")->create("lirka.processing.Group", "middle");
+  item("outer")->setSize(400, 400);
+  item("outer.middle")->setSize(300, 300);
+  const std::string linked =
+    root()->getElementAs<Group>(GroupPath("outer.middle"))->createLinkedGroup("part", library)->getFullPath();
+  item(linked)->setPos(50, 50);
+  rootItem->writeJson(model);
+  root()->remove(root()->getElement(GroupPath("outer")));
+  saveLibrary(600);
+  rootItem->readJson(model);
+  for (const std::string& path : {linked, std::string("outer.middle")})
+    EXPECT_TRUE(item(path)->parentItem()->boundingRect().contains(item(path)->getBorder())) << path;
+  EXPECT_EQ(600, item(linked)->width());
+}
+
 TEST_F(SceneTest, takesBackMovesOfElementsThatUsersHoldByTheirEdge)
 {
   const QPointF former(200.5, 100.5); // The pixel that shows the edge begins outside.
