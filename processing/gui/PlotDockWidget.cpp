@@ -1,6 +1,9 @@
 #include "processing/gui/PlotDockWidget.h"
 
+#include "auxiliaries/gui/Viewer.h"
 #include "auxiliaries/gui/plainToolTip.h"
+#include "devices/gui/KinematicChainWidget.h"
+#include "processing/gui/PlotWidget.h"
 
 #include <QCursor>
 #include <QGuiApplication>
@@ -36,6 +39,13 @@ QPushButton* makeButton(const char* icon, const char* toolTip)
   button->setFlat(true);
   button->setToolTip(toolTip);
   return button;
+}
+
+/// Window managers keep the mouse to themselves while users drag a window with one of their keys.
+bool isDraggedByUser()
+{
+  return QGuiApplication::mouseButtons() != Qt::NoButton
+         || QGuiApplication::queryKeyboardModifiers() & (Qt::AltModifier | Qt::MetaModifier);
 }
 
 QRect screenAround(const QRect& window)
@@ -104,6 +114,23 @@ void PlotDockWidget::resizeEvent(QResizeEvent* event)
   const QRect former(pos(), event->oldSize()), screen = screenAround(former);
   if (isVisible() && QGuiApplication::mouseButtons() == Qt::NoButton && screen.contains(former))
     moveInto(screen);
+  tellArranged();
+}
+
+void PlotDockWidget::moveEvent(QMoveEvent* event)
+{
+  QDockWidget::moveEvent(event);
+  tellArranged();
+}
+
+/// The editor asks about an arrangement that would be lost, but not about what programs move.
+void PlotDockWidget::tellArranged() const
+{
+  const bool isInFiles = dynamic_cast<const PlotWidget*>(widget())
+                         || dynamic_cast<const lirka::aux::gui::Viewer*>(widget())
+                         || dynamic_cast<const dev::gui::KinematicChainWidget*>(widget());
+  if (isInFiles && isVisible() && parentWidget() && !parentWidget()->isWindowModified() && isDraggedByUser())
+    parentWidget()->setWindowModified(true);
 }
 
 /// A raised frame, since the window has none of its own.

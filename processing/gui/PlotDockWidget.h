@@ -23,9 +23,11 @@ public:
 protected:
   void paintEvent(QPaintEvent* event) override;
   void resizeEvent(QResizeEvent* event) override;
+  void moveEvent(QMoveEvent* event) override;
 
 private:
   void moveInto(const QRect& screen);
+  void tellArranged() const;
 
   QLabel* const mTitleLabel;
   QPushButton* const mJumpButton;

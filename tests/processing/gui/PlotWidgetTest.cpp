@@ -16,6 +16,7 @@
 #include <QEvent>
 #include <QGuiApplication>
 #include <QLabel>
+#include <QMainWindow>
 #include <QMenu>
 #include <QPushButton>
 #include <QScreen>
@@ -23,6 +24,10 @@
 #include <optional>
 
 using namespace lirka::proc;
+
+/// The toolkit knows of a held button only by its own events.
+void qt_handleMouseEvent(QWindow* window, const QPointF& local, const QPointF& global, Qt::MouseButtons held,
+                         Qt::MouseButton button, QEvent::Type type, Qt::KeyboardModifiers keys, int time);
 
 namespace
 {
@@ -678,6 +683,33 @@ TEST_F(PlotWidgetTest, staysOnTheScreenWhenItGainsPlots)
   EXPECT_TRUE(screen.contains(plot.geometry()));
   ASSERT_TRUE(place(-50));
   EXPECT_FALSE(screen.contains(plot.geometry())) << "Users have put it there.";
+}
+
+TEST_F(PlotWidgetTest, countsAsAChangeWhenUsersMoveItButNotWhenProgramsDo)
+{
+  QMainWindow editor;
+  gui::PlotDockWidget plot("source", &editor);
+  plot.setWidget(new gui::PlotWidget(item("source")->getConnectable(),
+                                     {boost::make_shared<PlotData>(DataRole::OUTPUT, "Gauss input")}));
+  plot.setGeometry(100, 100, 300, 200);
+  plot.show();
+  QApplication::processEvents();
+  const auto send = [&](QEvent::Type type, Qt::MouseButtons held) {
+    qt_handleMouseEvent(plot.windowHandle(), {20, 5}, {120, 105}, held, Qt::LeftButton, type, Qt::NoModifier, 0);
+    QApplication::processEvents();
+  };
+  for (const auto& change : std::initializer_list<std::function<void()>>{[&] { plot.move(plot.pos() + QPoint(9, 9)); },
+                                                                         [&] { plot.resize(plot.size() * 1.1); }})
+  {
+    editor.setWindowModified(false); // as after saving
+    change();
+    EXPECT_FALSE(editor.isWindowModified());
+    send(QEvent::MouseButtonPress, Qt::LeftButton);
+    EXPECT_FALSE(editor.isWindowModified()) << "Nothing has moved yet.";
+    change();
+    send(QEvent::MouseButtonRelease, Qt::NoButton);
+    EXPECT_TRUE(editor.isWindowModified());
+  }
 }
 
 TEST_F(PlotWidgetTest, canStayAsNarrowWhenItsTitleGetsLonger) // as when its step moves into a group
