@@ -152,6 +152,8 @@ void ParameterCommand::restore(proc::Element& element, const ParameterSnapshot& 
     keepParameterLinks(scene()->getRootGroup()->getGroup(), [&] { snapshot.restore(element); });
 }
 
+/// Not the collapsed group that hides it: who edits the step in the container of that group would lose it from the
+/// pane.
 void ParameterCommand::select(gui::Element& owner) const
 {
   const auto* const connectable = dynamic_cast<const gui::Connectable*>(&owner);
