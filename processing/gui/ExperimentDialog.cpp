@@ -1,5 +1,6 @@
 #include "processing/gui/ExperimentDialog.h"
 
+#include "auxiliaries/CallOnScopeExit.h"
 #include "auxiliaries/DirectoryParameter.h"
 #include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/Log.h"
@@ -13,7 +14,6 @@
 #include "processing/experiment/ActionSequence.h"
 #include "processing/experiment/Experiment.h"
 #include "processing/experiment/gui/ActionSequence.h"
-#include "processing/experiment/gui/clear.h"
 #include "processing/experiment/gui/lookUpElements.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Ide.h"
@@ -154,7 +154,7 @@ void ExperimentDialog::load()
 
 void ExperimentDialog::loadFile(const QString& fileName)
 {
-  updateGroup();
+  mExperiment->setGroup(groupOf(*mIde));
   lastDirectory()->setValue(fileName.toStdString(), true);
   const aux::ConfigurationNode former = getState();
   const KnownContent known(fileName);
@@ -280,11 +280,19 @@ void ExperimentDialog::addPanelFor(const experiment::ActionSequencePtr& sequence
   mForm->mActionSequences->addWidget(new experiment::gui::ActionSequence(sequence, this));
 }
 
+/// Hundreds of panels take seconds, and longer beside former ones or in sight.
 void ExperimentDialog::redraw()
 {
-  experiment::gui::clear(*mForm->mActionSequences);
+  QWidget* const panels = mForm->scrollAreaWidgetContents;
+  panels->hide();
+  const aux::CallOnScopeExit show([=] { panels->show(); });
+  while (const std::unique_ptr<QLayoutItem> former{mForm->mActionSequences->takeAt(0)})
+    delete former->widget();
   for (const experiment::ActionSequencePtr& sequence : mExperiment->getActionSequences())
+  {
     addPanelFor(sequence);
+    QCoreApplication::sendPostedEvents(); // Each new control searches through those that wait.
+  }
 }
 
 /// Keeps the panels, since building those of many trials takes seconds.
