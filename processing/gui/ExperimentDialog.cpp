@@ -2,6 +2,7 @@
 
 #include "auxiliaries/CallOnScopeExit.h"
 #include "auxiliaries/DirectoryParameter.h"
+#include "auxiliaries/FileParameter.h"
 #include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/Path.h"
@@ -13,6 +14,7 @@
 #include "processing/Group.h"
 #include "processing/experiment/ActionSequence.h"
 #include "processing/experiment/Experiment.h"
+#include "processing/experiment/action/Action.h"
 #include "processing/experiment/gui/ActionSequence.h"
 #include "processing/experiment/gui/lookUpElements.h"
 #include "processing/gui/Group.h"
@@ -245,6 +247,16 @@ bool ExperimentDialog::mayTakeNamesOfOthers(const QString& fileName)
               == QMessageBox::Yes;
 }
 
+namespace
+{
+/// As seen from the architecture. While none is chosen, the path is ".".
+bool isStoredNearby(const aux::FileParameter& file)
+{
+  return file.getMode() == aux::FileParameter::WRITE && file.getPath(true) != "."
+         && file.getPathMode() == aux::FileParameter::PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY;
+}
+}
+
 aux::ConfigurationNode ExperimentDialog::getComparableState() const
 {
   aux::ConfigurationNode state = getState();
@@ -257,6 +269,22 @@ bool ExperimentDialog::isUnchanged() const
 {
   const aux::ConfigurationNode state = getComparableState();
   return state == mSavedState || state == mStateElsewhere;
+}
+
+void ExperimentDialog::followCopy(const std::function<void()>& open)
+{
+  const bool isSaved = isUnchanged(), hasOriginal = !aux::getCurrentArchitectureFileName().empty();
+  const QDir original = aux::getCurrentArchitectureDirectory();
+  open();
+  if (!hasOriginal)
+    return;
+  for (const experiment::ActionSequencePtr& sequence : mExperiment->getActionSequences())
+    for (const experiment::action::ActionPtr& action : sequence->getActions())
+      for (const aux::ParameterPtr& parameter : action->getParameters())
+        if (const auto file = boost::dynamic_pointer_cast<aux::FileParameter>(parameter); file && isStoredNearby(*file))
+          file->setValue(original.relativeFilePath(QString::fromStdString(file->getAbsolutePath())).toStdString());
+  if (isSaved)
+    mStateElsewhere = getComparableState();
 }
 
 bool ExperimentDialog::checkSave()

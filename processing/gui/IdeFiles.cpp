@@ -446,7 +446,10 @@ bool Ide::saveAs()
   mWhyAskForName.clear();
   mKnownContent = KnownContent(path);
   settings()->appendArchitectureFileToHistory(path.toStdString());
-  lirka::aux::Singleton<lirka::aux::Settings>::getInstance()->setCurrentArchitectureFileName(path.toStdString());
+  const auto open = [&] {
+    lirka::aux::Singleton<lirka::aux::Settings>::getInstance()->setCurrentArchitectureFileName(path.toStdString());
+  };
+  mpExperimentDialog ? mpExperimentDialog->followCopy(open) : open();
   displayFilename(path);
   rememberSaved();
   return true;

@@ -26,8 +26,10 @@
 #include "processing/ProjectionMappingParameter.h"
 #include "processing/Step.h"
 #include "processing/devices/gui/RobotManager.h"
+#include "processing/experiment/ActionSequence.h"
 #include "processing/experiment/Experiment.h"
 #include "processing/experiment/Supervisor.h"
+#include "processing/experiment/action/Action.h"
 #include "processing/gui/AdvancedParameterLinker.h"
 #include "processing/gui/CodeWidget.h"
 #include "processing/gui/CommentWidget.h"
@@ -1887,18 +1889,63 @@ TEST_F(IdeTest, handsTheKeyboardToAnOpenSearch) // else spaces in a name would s
   EXPECT_TRUE(isActive(search));
 }
 
+namespace
+{
+gui::ExperimentDialog* findExperimentDialog()
+{
+  for (QWidget* window : QApplication::topLevelWidgets())
+    if (auto* const dialog = qobject_cast<gui::ExperimentDialog*>(window))
+      return dialog;
+  return nullptr;
+}
+}
+
 TEST_F(IdeTest, bringsAMinimizedExperimentBack)
 {
   trigger("Experiments...");
-  QWidget* dialog = nullptr;
-  for (QWidget* candidate : QApplication::topLevelWidgets())
-    if (qobject_cast<gui::ExperimentDialog*>(candidate))
-      dialog = candidate;
+  QWidget* const dialog = findExperimentDialog();
   ASSERT_TRUE(dialog);
   dialog->showMinimized();
   ASSERT_TRUE(dialog->isMinimized());
   trigger("Experiments...");
   EXPECT_FALSE(dialog->isMinimized());
+}
+
+TEST_F(IdeTest, letsAnExperimentStoreBesideTheCopyOfItsArchitecture)
+{
+  const lirka::aux::CallOnScopeExit leave([start = QDir::currentPath()] { QDir::setCurrent(start); });
+  const auto saveAt = [&](const QString& directory) {
+    ASSERT_TRUE(QDir(folder.path()).mkpath(directory));
+    answerWith(folder.filePath(directory + "/model.json"));
+    ASSERT_TRUE(window.saveAs());
+  };
+  saveAt("original");
+  trigger("Experiments...");
+  gui::ExperimentDialog* const dialog = findExperimentDialog();
+  const QString file = folder.filePath("experiment.json");
+  std::ofstream(file.toStdString()) << R"({"ActionSequences": {"lirka.proc.experiment.ActionSequence": {"ActionSet":
+    {"lirka.proc.experiment.action.StoreSerializableData": {"filename": {"path": "weights", "isRelative": "true"}},
+     "lirka.proc.experiment.action.StoreSerializableData": {"filename": {"path": "/tmp/all", "isRelative": "false"}}
+    }}}})";
+  dialog->loadFile(file);
+  const auto stored = [&](size_t action) {
+    return dialog->getExperiment()
+      ->getActionSequences()
+      .at(0)
+      ->getActions()
+      .at(action)
+      ->getParameterAs<lirka::aux::FileParameter>("filename")
+      ->getAbsolutePath();
+  };
+  EXPECT_EQ(folder.filePath("original/weights").toStdString(), stored(0));
+  saveAt("copy");
+  EXPECT_EQ(folder.filePath("copy/weights").toStdString(), stored(0)) << "It would replace what the original learned.";
+  EXPECT_EQ("/tmp/all", stored(1));
+  QTimer::singleShot(500, [] {
+    if (QWidget* const question = QApplication::activeModalWidget())
+      question->close();
+  });
+  EXPECT_TRUE(dialog->checkSave()) << "Users have changed nothing.";
 }
 
 TEST_F(IdeTest, countsNoChangeThatEndsWithItsTrial)
