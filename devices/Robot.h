@@ -71,6 +71,8 @@ private:
   bool hasPart(const std::string& kind, const std::string& name, const std::string& type) const;
 
   void rememberParametersFromFiles();
+  /// Joints that users have changed may have other places in the robot's file by now.
+  aux::ConfigurationNode followObjectsInFiles(const aux::ConfigurationNode& stored) const;
 
   void readParts(const aux::ConfigurationNode& node);
   virtual void readDescription(const aux::ConfigurationNode& description);

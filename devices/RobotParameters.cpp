@@ -1,6 +1,7 @@
 // What architectures keep of the parameters that users change in a robot's parts. Everything else follows its files.
 #include "auxiliaries/FirstFailure.h"
 #include "auxiliaries/partOf.h"
+#include "auxiliaries/stringFunctions.h"
 #include "devices/Channel.h"
 #include "devices/Component.h"
 #include "devices/ComponentDeclaration.h"
@@ -15,6 +16,9 @@ using aux::ConfigurationNode;
 
 namespace
 {
+const std::string ORIGINAL = "original";
+const std::string ORIGINALS = "originals of "; // the kinds of parts
+
 ConfigurationNode parametersOf(const aux::Configurable& part)
 {
   ConfigurationNode parameters;
@@ -104,10 +108,12 @@ ConfigurationNode* findObject(ConfigurationNode& parameters, const std::string& 
                                        : nullptr;
 }
 
+/// Of an object, perhaps in a list, and what it names there.
+const std::regex IN_OBJECT(R"(([^\[.]+)(?:\[(\d{1,9})\])?\.(.+))");
+
 /// Returns those of objects that are missing.
 ConfigurationNode applyChanges(const ConfigurationNode& changes, ConfigurationNode& parameters)
 {
-  static const std::regex IN_OBJECT(R"(([^\[.]+)(?:\[(\d{1,9})\])?\.(.+))");
   for (const auto& entry : changes)
     parameters.erase(entry.first);
   ConfigurationNode missing;
@@ -123,6 +129,49 @@ ConfigurationNode applyChanges(const ConfigurationNode& changes, ConfigurationNo
     else
       missing.push_back({key, value});
   return missing;
+}
+
+/// The parameters that a file gives each changed object in a list. By these it is found when others come before it.
+ConfigurationNode originalsOf(const ConfigurationNode& changes, ConfigurationNode fromFiles)
+{
+  ConfigurationNode originals;
+  for (const auto& change : changes)
+    if (std::smatch parts; std::regex_match(change.first, parts, IN_OBJECT) && parts[2].matched)
+      if (const std::string key = parts[1].str() + "[" + parts[2].str() + "]." + ORIGINAL; originals.count(key) == 0)
+        if (const ConfigurationNode* const object = findObject(fromFiles, parts[1], parts[2]))
+          originals.push_back({key, *object});
+  return originals;
+}
+
+/// The former place where the file has no such object any more: somebody may have edited it.
+std::string findPlace(const ConfigurationNode& original, const std::string& former, const ConfigurationNode& list)
+{
+  const auto isOriginal = [&](const auto& object) { return object.second == original; };
+  const size_t place = std::stoul(former);
+  if (place < list.size() && isOriginal(*std::next(list.begin(), static_cast<std::ptrdiff_t>(place))))
+    return former;
+  const auto found = std::find_if(list.begin(), list.end(), isOriginal);
+  return found == list.end() ? former : std::to_string(std::distance(list.begin(), found));
+}
+
+/// Lets changes of objects in lists stand where these are now.
+ConfigurationNode followObjects(const ConfigurationNode& changes, const ConfigurationNode& originals,
+                                const ConfigurationNode& fromFiles)
+{
+  ConfigurationNode moved;
+  for (const auto& [key, value] : changes)
+    if (std::smatch parts; std::regex_match(key, parts, IN_OBJECT) && parts[2].matched)
+    {
+      const std::string list = parts[1], former = parts[2], rest = parts[3];
+      const auto original = originals.find(list + "[" + former + "]." + ORIGINAL);
+      const std::string place = original == originals.not_found()
+                                  ? former // in files of former versions
+                                  : findPlace(original->second, former, aux::partOf(fromFiles, list));
+      moved.push_back({list + "[" + place + "]." + rest, value});
+    }
+    else
+      moved.push_back({key, value});
+  return moved;
 }
 
 /// Leaves a part alone that has these parameters already, since it may be running.
@@ -170,14 +219,16 @@ ConfigurationNode Robot::listChangedParameters() const
   ConfigurationNode changes = mChangedParametersOfMissingParts;
   for (const Part& part : listParts())
   {
-    const ConfigurationNode changed =
-      differences(parametersOf(*part.object), aux::partOf(aux::partOf(mParametersFromFiles, part.kind), part.name));
-    if (!changed.empty())
-    {
-      ConfigurationNode& all =
-        aux::retrievePart(aux::retrievePart(aux::retrievePart(changes, part.kind), part.name), part.type);
-      all.insert(all.end(), changed.begin(), changed.end());
-    }
+    const ConfigurationNode& fromFiles = aux::partOf(aux::partOf(mParametersFromFiles, part.kind), part.name);
+    const ConfigurationNode changed = differences(parametersOf(*part.object), fromFiles);
+    for (const auto& [kind, entries] :
+         {std::pair(part.kind, changed), std::pair(ORIGINALS + part.kind, originalsOf(changed, fromFiles))})
+      if (!entries.empty())
+      {
+        ConfigurationNode& all =
+          aux::retrievePart(aux::retrievePart(aux::retrievePart(changes, kind), part.name), part.type);
+        all.insert(all.end(), entries.begin(), entries.end());
+      }
   }
   return changes;
 }
@@ -189,9 +240,24 @@ bool Robot::hasPart(const std::string& kind, const std::string& name, const std:
                      [&](const Part& part) { return part.kind == kind && part.name == name && part.type == type; });
 }
 
-void Robot::readChangedParameters(const ConfigurationNode& node)
+ConfigurationNode Robot::followObjectsInFiles(const ConfigurationNode& stored) const
 {
   using aux::partOf;
+  ConfigurationNode node = stored;
+  for (auto& [kind, parts] : node)
+    for (auto& [name, types] : parts)
+      for (auto& [type, changes] : types)
+      {
+        const ConfigurationNode& originals = partOf(partOf(partOf(stored, ORIGINALS + kind), name), type);
+        changes = followObjects(changes, originals, partOf(partOf(mParametersFromFiles, kind), name));
+      }
+  return node;
+}
+
+void Robot::readChangedParameters(const ConfigurationNode& stored)
+{
+  using aux::partOf;
+  const ConfigurationNode node = followObjectsInFiles(stored);
   aux::FirstFailure failure;
   for (const Part& part : listParts())
     failure.attempt([&] {
@@ -203,8 +269,9 @@ void Robot::readChangedParameters(const ConfigurationNode& node)
     for (const auto& [name, types] : parts)
       for (const auto& [type, changes] : types)
       {
-        ConfigurationNode parameters = partOf(partOf(mParametersFromFiles, kind), name);
-        const ConfigurationNode missing = hasPart(kind, name, type) ? applyChanges(changes, parameters) : changes;
+        const std::string own = aux::replaceAll(kind, ORIGINALS, "");
+        ConfigurationNode parameters = partOf(partOf(mParametersFromFiles, own), name);
+        const ConfigurationNode missing = hasPart(own, name, type) ? applyChanges(changes, parameters) : changes;
         if (!missing.empty())
           aux::retrievePart(aux::retrievePart(mChangedParametersOfMissingParts, kind), name).push_back({type, missing});
       }

@@ -549,6 +549,19 @@ TEST_F(RobotManagerTest, letsJointsThatUsersHaveChangedFollowTheFileInAllElse)
   EXPECT_EQ(find(2)->position->getValue().back(), 3);
 
   manager->removeRobot("r");
+  writeArm(joint(0) + ", " + joint(0.5) + ", " + joint(1));
+  read(architecture);
+  EXPECT_EQ(find(1)->angleLimits->getUpperLimit(), 3) << "Somebody has put this one between the others.";
+  EXPECT_EQ(find(2)->angleLimits->getUpperLimit(), .5);
+  Node ofFormerVersion = parse(architecture);
+  for (auto& robotEntry : ofFormerVersion)
+    if (robotEntry.second.count("changed parameters"))
+      robotEntry.second.get_child("changed parameters").erase("originals of components");
+  manager->removeRobot("r");
+  manager->readRobotConfigurations(ofFormerVersion);
+  EXPECT_EQ(find(1)->angleLimits->getUpperLimit(), .5) << "Such files tell only its number.";
+
+  manager->removeRobot("r");
   writeArm(joint(4));
   read(architecture);
   EXPECT_EQ(find(0)->position->getValue().back(), 4);
