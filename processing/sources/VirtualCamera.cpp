@@ -192,16 +192,17 @@ private:
       placeWindow(*editor);
   }
 
-  /// The last picture may show what a former trial has left in the scene, and would end this one.
+  /// The last picture may show what a former trial has left in the scene. It would end this one, or mislead the steps
+  /// that compute before this one.
   void onStart() override
   {
     if (!mViewer)
       return;
     mViewer->awaitPicture();
+    publish();
     if (aux::lockedValue(mPairCount) == 0)
       return;
-    publish();     // Other steps may look for the pixels in this picture,
-    awaitPoints(); // under which there are places
+    awaitPoints(); // Other steps may have looked for the pixels in this picture, under which there are places
     publish();     // that arms may reach for at once.
   }
 

@@ -126,7 +126,7 @@ TEST_F(VirtualCameraTest, filmsTheSceneWhetherOrNotItsWindowIsOpen)
   EXPECT_TRUE(film([&] { return !seesBlock(120, 160); }));
 }
 
-TEST_F(VirtualCameraTest, awaitsThePresentSceneInItsFirstCycleAndInAllOfTheBatchMode)
+TEST_F(VirtualCameraTest, showsThePresentSceneFromItsStartAndInEachCycleOfTheBatchMode)
 {
   const auto clock = aux::globalClock();
   const aux::CallOnScopeExit endBatchMode([&] { clock->setBatchMode(false); });
@@ -141,9 +141,10 @@ TEST_F(VirtualCameraTest, awaitsThePresentSceneInItsFirstCycleAndInAllOfTheBatch
     end->react = [&] { // This picture still shows the block.
       mBlock->setVisibility(false);
       seesFormerScene = std::async(std::launch::async, [&] {
-        if (!isBatchMode)
+        if (isBatchMode)
+          mCamera.trigger();
+        else
           mCamera->callOnStart();
-        mCamera.trigger();
         return seesBlock(256, 256);
       });
       seesFormerScene.wait_for(std::chrono::milliseconds(50));
