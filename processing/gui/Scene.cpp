@@ -193,9 +193,10 @@ StickyNote* Scene::findStickyNote(int number) const
 
 void Scene::removeStickyNote(StickyNote* note)
 {
-  removeItem(note);
+  // It may be handling the key that removes it. A scene that it leaves before could go on leading the Tab key to it.
+  note->setSelected(false);
+  note->hide();
   forget(note);
-  // It may be handling the key that removes it.
   QMetaObject::invokeMethod(
     this, [note] { delete note; }, Qt::QueuedConnection);
   emitSceneChanged();

@@ -2593,6 +2593,20 @@ TEST_F(SceneTest, putsTheNodesOfALineBackWithItsSource)
   EXPECT_EQ(nodesInGroup, gui::describeLines(*scene()));
 }
 
+TEST_F(SceneTest, takesFurtherNotesAfterOneThatHasGoneTogetherWithAContainer) // as when users hold Ctrl+Z
+{
+  root()->create("lirka.processing.Group", "inner");
+  openContainer("inner");
+  scene()->addStickyNote();
+  root()->remove(root()->getElement("inner"));
+  QApplication::processEvents();
+  scene()->removeStickyNote(scene()->getStickyNotes().front());
+  QApplication::processEvents();
+  const std::vector<std::string> others(20, std::string(527, 'x')); // in the memory of what has ended
+  scene()->addStickyNote();
+  EXPECT_EQ(1, scene()->getStickyNotes().size());
+}
+
 TEST_F(SceneTest, notesTakeAllThatUsersType)
 {
   scene()->addStickyNote(300, 300, 150, 80, "", 10, Qt::yellow);
