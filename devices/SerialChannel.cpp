@@ -6,6 +6,7 @@
 #include "auxiliaries/lockedValue.h"
 #include "devices/exceptions.h"
 
+#include <boost/algorithm/string/predicate.hpp>
 #include <boost/algorithm/string/replace.hpp>
 #include <boost/asio/read_until.hpp>
 #include <boost/asio/serial_port.hpp>
@@ -184,13 +185,34 @@ void SerialChannel::closeHook()
   setParametersConstant(false); // also after it did not open
 }
 
-std::string SerialChannel::writeAndReadLocked(const std::string& command)
+std::string SerialChannel::writeAndReadLocked(const std::string& command, const std::string& beginning)
 {
   const std::lock_guard<std::mutex> guard(mExchangeMutex);
   discardReceived();
   write(command);
-  ++mUnanswered;
-  return readLast(read());
+  std::string answer;
+  do
+  {
+    ++mUnanswered;
+    answer = readLast(read());
+  } while (belongsToEarlierCommand(answer, beginning));
+  return answer;
+}
+
+/// A line that came in place of an answer leaves this one to the next command, and so on for as long as one follows the
+/// other at once.
+bool SerialChannel::belongsToEarlierCommand(const std::string& answer, const std::string& beginning)
+{
+  const auto beginsWith = [&](const std::string& text) { return boost::starts_with(answer, text); };
+  if (beginsWith(beginning))
+  {
+    mMissing.clear();
+    return false;
+  }
+  const bool isLate = std::any_of(mMissing.begin(), mMissing.end(), beginsWith);
+  if (!isLate)
+    mMissing.insert(beginning);
+  return isLate;
 }
 
 /// A device that comes back first answers all that it was asked meanwhile, and would lag behind from then on.

@@ -7,6 +7,7 @@
 #include <atomic>
 #include <memory>
 #include <mutex>
+#include <set>
 
 namespace lirka::dev
 {
@@ -31,8 +32,9 @@ public:
   void closeHook() override;
 
   /// Sends a command and returns the answer to it. Whatever came before, such as a late answer to an earlier command,
-  /// is dropped. Components that share the channel use nothing else.
-  std::string writeAndReadLocked(const std::string& command);
+  /// is dropped. Components that share the channel use nothing else. Those that know how the answer begins get it also
+  /// from a device that sends other lines in between, such as "battery low".
+  std::string writeAndReadLocked(const std::string& command, const std::string& beginning = "");
   // The halves of an exchange, for one thread at a time. Answers that were not read yet come first.
   void write(std::string command);
   /// Throws TimeoutException or SerialCommunicationException.
@@ -57,11 +59,13 @@ private:
   void discardReceived();
   std::string read(const unit::Time& timeout);
   std::string readLast(std::string answer);
+  bool belongsToEarlierCommand(const std::string& answer, const std::string& beginning);
 
   const std::unique_ptr<Port> mPort;
   std::atomic<bool> mIsOpen{false};
   std::mutex mExchangeMutex; // also held while the port is opened or closed
   unsigned int mUnanswered = 0; // by exchanges since the last answer; guarded by that mutex
+  std::set<std::string> mMissing; // how answers begin that other lines came in place of; guarded by it as well
   mutable std::mutex mDelimiterMutex;
   std::string mDelimiter;
 

@@ -9,10 +9,17 @@
 
 namespace lirka::dev::kteam
 {
+namespace
+{
+std::string beginningOfAnswer(const std::string& command, const std::string& expectedAnswer)
+{
+  return expectedAnswer.empty() ? boost::to_lower_copy(command, std::locale::classic()) : expectedAnswer;
+}
+}
+
 void verifyAnswerPrefix(const std::string& answer, const std::string& command, const std::string& expectedAnswer)
 {
-  const std::string expected =
-    expectedAnswer.empty() ? boost::to_lower_copy(command, std::locale::classic()) : expectedAnswer;
+  const std::string expected = beginningOfAnswer(command, expectedAnswer);
   if (answer.empty() || !boost::starts_with(answer, expected))
     LIRKA_THROW(SerialCommunicationException,
                 "Unexpected answer during serial communication: " + answer + " Expecting: " + expected);
@@ -33,7 +40,8 @@ try
   const auto line = boost::dynamic_pointer_cast<SerialChannel>(component.getChannel());
   if (!line)
     LIRKA_THROW(SerialCommunicationException, component.prettifyName() + " has no serial line to a K-Team robot.");
-  const std::string answer = line->writeAndReadLocked(arguments.empty() ? command : command + "," + arguments);
+  const std::string answer = line->writeAndReadLocked(arguments.empty() ? command : command + "," + arguments,
+                                                      beginningOfAnswer(command, expectedAnswer));
   verifyAnswerPrefix(answer, command, expectedAnswer);
   return answer;
 }

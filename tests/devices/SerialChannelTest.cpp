@@ -83,6 +83,14 @@ TEST(SerialChannel, keepsStepWithADeviceThatAnswersAllAtOnce) // as one that was
   EXPECT_EQ(line.channel.writeAndReadLocked("back"), "back");
 }
 
+TEST(SerialChannel, findsTheAnswersBehindALineThatNobodyAskedFor)
+{
+  SerialDevice device([](const std::string& command) { return command == "a" ? "battery low\r\n" : "a\r\nb\r\n"; });
+  Line line(device);
+  EXPECT_EQ(line.channel.writeAndReadLocked("a", "a"), "battery low");
+  EXPECT_EQ(line.channel.writeAndReadLocked("b", "b"), "b");
+}
+
 TEST(SerialChannel, readsWhatCameInItsOrder)
 {
   SerialDevice device([](const std::string&) { return "c\r\n"; });
