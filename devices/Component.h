@@ -292,6 +292,9 @@ protected:
   /// Puts a controller in charge: its commands replace the user's until it sets mControllerFinished, which its last
   /// command does.
   void startController(Type type, const Controller& controller);
+  /// For commands such as velocities, by which a device goes on until it is told others: once nobody commands it any
+  /// more, it is told zeros of this type.
+  void standStillByZerosOf(std::optional<Type> type) { mTypeOfMotion = type; }
   /// For commands that lead on from the latest measurements. Those that did not come from the device are zeros, towards
   /// which it must not jump: throws a CommunicationException until there are others.
   void requireMeasurements() const;
@@ -336,7 +339,7 @@ private:
   static void standByForCrash();
   void openChannel();
   void endLoop();
-  void sendLastCommand() const;
+  void sendLastCommand();
   void closeChannel();
   void beginCommunication();
   void stepCommunication(const unit::Time& time);
@@ -362,7 +365,8 @@ private:
   std::optional<Command> takeCommandOf(const InstalledControllerPtr& controller);
   Type adaptCommand(Command& command, Type deviceType, const unit::Time& time) const;
   void replaceNotANumbers(cv::Mat& command);
-  void submit(Type type, const cv::Mat& command) const;
+  void submit(Type type, const cv::Mat& command);
+  void standStill();
 
   // Its measurement half
   void stepMeasurementCommunication(const unit::Time& time);
@@ -404,6 +408,8 @@ private:
   std::atomic<bool> mIsBraked{false};
   std::atomic<unsigned int> mBrakes{0};
   bool mDestructWasPrepared = false;
+  std::optional<Type> mTypeOfMotion;
+  std::atomic<bool> mMayBeMoving{false}; // by a command of that type
   unit::Time mSkippedStepTime{};
   // Zero after a step that succeeded
   unit::Time mTimeSinceCommand{};

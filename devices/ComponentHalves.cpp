@@ -131,7 +131,7 @@ void Component::stepCommandCommunication(const unit::Time& time)
   {
     if (const TypeHook hook = copyOf(mNoCommandHook))
       hook(deviceType);
-    return;
+    return standStill();
   }
   const Type type = adaptCommand(*command, deviceType, time);
   if (const CheckCommandHook check = copyOf(mCheckCommandHook); check && !check(type, command->matrix))
@@ -157,6 +157,7 @@ void Component::skipCommand(Type deviceType)
 {
   if (const TypeHook hook = copyOf(mNotReadyForCommandHook))
     hook(deviceType);
+  standStill();
   if (mCommandData->getTypesInUse().empty())
     return;
   std::string text = "Commands issued but " + prettifyName() + " is not accepting commands";
@@ -252,19 +253,29 @@ void Component::replaceNotANumbers(cv::Mat& command)
   }
 }
 
-void Component::submit(Type type, const cv::Mat& command) const
+void Component::submit(Type type, const cv::Mat& command)
 {
   const CommandHook hook = findHook(copyOf(mCommandHooks), type);
   if (!hook)
     LIRKA_THROW(HookNotFoundException, "Could not find a submit hook for \"" + getNameForCommandType(type) + "\".");
+  const bool isMotion = type == mTypeOfMotion;
+  if (isMotion)
+    mMayBeMoving = true; // also when the answer is lost
   try
   {
     hook(command);
+    mMayBeMoving = isMotion && cv::countNonZero(command) > 0;
   }
   catch (const IgnoreCommunicationException&)
   {
     // There was nothing to send.
   }
+}
+
+void Component::standStill()
+{
+  if (mMayBeMoving)
+    submit(*mTypeOfMotion, cv::Mat::zeros(getCommandDimensionality(*mTypeOfMotion).front(), 1, CV_32F));
 }
 
 // The measurement half

@@ -105,14 +105,15 @@ void Component::endLoop()
 }
 
 /// Nobody repeats it, and without it a robot drives on. A line that is just coming back is found within half a second.
-void Component::sendLastCommand() const
+void Component::sendLastCommand()
 {
   const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(600);
   for (;; std::this_thread::sleep_for(std::chrono::milliseconds(20)))
     try
     {
       RunningComponents::getInstance().renew(*this);
-      return mStopCommunicationHookSignal();
+      mStopCommunicationHookSignal();
+      return standStill();
     }
     catch (const CommunicationException&)
     {

@@ -20,9 +20,6 @@ DriveSerial::DriveSerial(const ChannelPtr& line) : Drive(line)
 {
   registerCommandHook(WHEEL_SPEED, [this](const cv::Mat& wheelSpeed) { sendMovementCommand(wheelSpeed); });
   registerMeasurementHook(ENCODERS, [this] { return retrieveEncoders(); });
-  registerNoCommandHook([this](Type) { standStill(); });
-  registerNotReadyForCommandHook([this](Type) { standStill(); });
-  registerStopCommunicationHook([this] { standStill(); });
 }
 
 void DriveSerial::sendMovementCommand(const cv::Mat& wheelSpeed)
@@ -32,9 +29,7 @@ void DriveSerial::sendMovementCommand(const cv::Mat& wheelSpeed)
   for (size_t wheel = 0; wheel < pulses.size(); ++wheel)
     if (pulses[wheel].value() == 0)
       warnIfFast(wheelSpeed.at<float>(wheel));
-  mMayBeMoving = true; // also when the answer is lost
   ask(*this, aux::lockedValue(mSetSpeed), argumentsOf(pulses[0].value(), pulses[1].value()));
-  mMayBeMoving = pulses[0].value() != 0 || pulses[1].value() != 0;
 }
 
 void DriveSerial::warnIfFast(float speed)
@@ -47,12 +42,6 @@ void DriveSerial::warnIfFast(float speed)
                        "revolution\" cannot be right.";
   if (mTooFewPulses.isDue(text))
     aux::Singleton<aux::Log>::getInstance()->warning(text, "lirka::dev::kteam::DriveSerial::sendMovementCommand()");
-}
-
-void DriveSerial::standStill()
-{
-  if (mMayBeMoving) // The robot goes on at the speed that it was told last.
-    sendMovementCommand(columnOf({}, {}));
 }
 
 cv::Mat DriveSerial::retrieveEncoders() const

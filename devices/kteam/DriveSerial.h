@@ -4,7 +4,7 @@
 
 namespace lirka::dev::kteam
 {
-/// The wheels of a robot on a serial line. They stand still while nobody commands them.
+/// The wheels of a robot on a serial line.
 class DriveSerial : public Drive
 {
 public:
@@ -21,11 +21,9 @@ private:
   using Text = const boost::intrusive_ptr<aux::StringParameter>;
 
   cv::Mat retrieveEncoders() const;
-  void standStill();
   /// For speeds that become no pulse at all.
   void warnIfFast(float speed);
 
-  std::atomic<bool> mMayBeMoving{false};
   Throttle mTooFewPulses{1, 5000, std::chrono::seconds(10)};
   Text mSetSpeed = new aux::StringParameter(this, "command set speed", "D");
   Text mSetEncoders = new aux::StringParameter(this, "command set encoder", "P");

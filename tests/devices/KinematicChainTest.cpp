@@ -143,6 +143,38 @@ TEST(KinematicChain, movesOnFromWhereItIs)
   EXPECT_EQ(arm->getJointAngle(0), 1.5f);
 }
 
+TEST(KinematicChain, standsStillOnceNobodyDrivesItByVelocities)
+{
+  struct Motor : dev::KinematicChain
+  {
+    Motor()
+    {
+      registerCommandHook(JOINT_VELOCITIES, [this](const cv::Mat& velocities) { velocity = velocities.at<float>(0); });
+      registerMeasurementHook(JOINT_ANGLES, [this] {
+        angle = angle + velocity * 0.1f;
+        return cv::Mat(1, 1, CV_32F, angle.load());
+      });
+      setStepSize(unit::Time::from_value(0.001));
+    }
+    ~Motor() override { prepareComponentDestructAbsolutelyRequired(); }
+    std::atomic<float> angle{1}, velocity{0};
+  };
+  const LogRecorder log;
+  const auto motor = boost::make_shared<Motor>();
+  motor->start();
+  const std::function<void()> ends[]{[&] { motor->clearUserSideCommand(); }, [&] { motor->stop(); }};
+  for (const auto& end : ends)
+  {
+    motor->setJointVelocity(0, 0.5f);
+    ASSERT_TRUE(waitFor([&] { return motor->velocity == 0.5f; }));
+    end();
+    EXPECT_TRUE(waitFor([&] { return motor->velocity == 0; }));
+  }
+  motor->start();
+  motor->applyInitialConfiguration("zeros");
+  EXPECT_TRUE(waitFor([&] { return std::abs(motor->angle) < 0.012f && motor->velocity == 0; }));
+}
+
 TEST(KinematicChain, staysWhereItsLineFindsItAgain)
 {
   const LogRecorder log;
