@@ -4,6 +4,7 @@
 #include "auxiliaries/lockedValue.h"
 #include "auxiliaries/stringFunctions.h"
 #include "devices/ComponentDeclaration.h"
+#include "devices/exceptions.h"
 #include "devices/kteam/protocol.h"
 
 namespace lirka::dev::kteam
@@ -22,10 +23,21 @@ DriveSerial::DriveSerial(const ChannelPtr& line) : Drive(line)
   registerMeasurementHook(ENCODERS, [this] { return retrieveEncoders(); });
 }
 
+DriveSerial::PulseRates DriveSerial::findPulsesFor(const cv::Mat& wheelSpeed) const
+try
+{
+  return convertWheelSpeedToPulses(
+    {unit::Velocity::from_value(wheelSpeed.at<float>(0)), unit::Velocity::from_value(wheelSpeed.at<float>(1))});
+}
+catch (const CommunicationException&)
+{
+  ask(*this, aux::lockedValue(mSetSpeed), argumentsOf(0, 0)); // It would go on at the speed before.
+  throw;
+}
+
 void DriveSerial::sendMovementCommand(const cv::Mat& wheelSpeed)
 {
-  const PulseRates pulses = convertWheelSpeedToPulses(
-    {unit::Velocity::from_value(wheelSpeed.at<float>(0)), unit::Velocity::from_value(wheelSpeed.at<float>(1))});
+  const PulseRates pulses = findPulsesFor(wheelSpeed);
   for (size_t wheel = 0; wheel < pulses.size(); ++wheel)
     if (pulses[wheel].value() == 0)
       warnIfFast(wheelSpeed.at<float>(wheel));

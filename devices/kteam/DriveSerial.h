@@ -20,6 +20,7 @@ protected:
 private:
   using Text = const boost::intrusive_ptr<aux::StringParameter>;
 
+  PulseRates findPulsesFor(const cv::Mat& wheelSpeed) const;
   cv::Mat retrieveEncoders() const;
   /// For speeds that become no pulse at all.
   void warnIfFast(float speed);

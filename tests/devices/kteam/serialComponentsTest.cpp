@@ -120,6 +120,20 @@ TEST_F(SerialRobot, drivesAndBrakes)
   EXPECT_TRUE(hasSent("D,0,0"));
 }
 
+TEST_F(SerialRobot, standsStillAtASpeedThatIsNone)
+{
+  struct Drive : dev::kteam::DriveSerial
+  {
+    using DriveSerial::DriveSerial;
+    using DriveSerial::sendMovementCommand;
+  };
+  Drive drive(line);
+  drive.sendMovementCommand(cv::Mat_<float>({2, 1}, {1, 1}));
+  EXPECT_NE("D,0,0", lastCommand());
+  EXPECT_THROW(drive.sendMovementCommand(cv::Mat_<float>({2, 1}, {INFINITY, 1})), dev::CommunicationException);
+  EXPECT_EQ("D,0,0", lastCommand());
+}
+
 TEST_F(SerialRobot, tellsWhyItDoesNotDrive)
 {
   const LogRecorder log;
