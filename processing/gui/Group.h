@@ -133,6 +133,8 @@ public:
   bool isCollapsed() const { return mIsCollapsed->getValue(); }
   bool isGeometryLocked() const { return mGeometryLocked->getValue(); }
   void fitToContents(bool grow);
+  /// Once it is expanded
+  void keepSpaceFor(const Element& item);
   /// The border that the group needs to hold all that it shows, in the item around this one
   QRectF findBorder() const;
   void moveBorder(const QRectF& area);

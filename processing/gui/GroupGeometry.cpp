@@ -133,12 +133,23 @@ QRectF Group::boundsOfContents(bool includeHidden) const
   return bounds;
 }
 
+namespace
+{
+constexpr double PADDING = 5;
+}
+
+void Group::keepSpaceFor(const Element& item)
+{
+  const QPointF corner = item.mapRectToParent(item.boundingRect()).bottomRight() + QPointF(PADDING, PADDING);
+  mUncollapsedWidth->setValue(std::max(getUncollapsedWidth(), corner.x()));
+  mUncollapsedHeight->setValue(std::max(getUncollapsedHeight(), corner.y()));
+}
+
 void Group::fitToContents(bool grow)
 {
-  constexpr double MARGIN = 5;
   if (isCollapsed() || !scene() || mHoldFitToContents || childItems().empty())
     return;
-  const QRectF bounds = boundsOfContents(true).adjusted(-MARGIN, -MARGIN, MARGIN, MARGIN).translated(pos());
+  const QRectF bounds = boundsOfContents(true).adjusted(-PADDING, -PADDING, PADDING, PADDING).translated(pos());
   moveBorder(grow ? bounds | getBorder() : bounds);
 }
 

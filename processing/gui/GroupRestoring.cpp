@@ -175,6 +175,9 @@ bool Group::placeNewElements(const ConfigurationNode& node)
   if (added.empty())
     return hasAddedInside;
   placeInRows(added, occupied.bottomLeft() + QPointF(0, 60));
+  if (isCollapsed())
+    for (const Element* item : added)
+      keepSpaceFor(*item);
   fitToContents(true);
   return true;
 }
@@ -295,6 +298,8 @@ void Group::restoreElements(ConfigurationNode& node)
       restoreElement(node, *item);
       if (mGroup->isDefinedElsewhere() && !place.isNull()) // which the definition tells
         item->setStoredPos(place);
+      else if (mGroup->isDefinedElsewhere()) // The size in the definition does not count with it.
+        keepSpaceFor(*item);
     }
 }
 

@@ -2101,6 +2101,34 @@ TEST_F(SceneTest, groupsHoldALinkedOneThatHasGrownInItsOwnFile)
   EXPECT_EQ(600, item(linked)->width());
 }
 
+TEST_F(SceneTest, linkedGroupsHoldWhatAScriptHasAddedToTheirFile)
+{
+  const QTemporaryDir folder;
+  const std::string library = folder.filePath("library.json").toStdString();
+  const std::string model = folder.filePath("model.json").toStdString();
+  std::ofstream(library) << R"({"meta": {"format": "1"}, "groups": {"part": {
+    "steps": {"lirka.processing.steps.Sum": {"name": "old"}, "lirka.processing.steps.Sum": {"name": "new"}},
+    "ui": {"": {"type": "step", "step": "old", "positionX": "30", "positionY": "40"}},
+    "ui generic": {"uncollapsed width": "180", "uncollapsed height": "90"}}}})";
+  for (const std::string isCollapsed : {"false", "true"})
+  {
+    std::ofstream(model) << R"({"meta": {"format": "1"}, "name": "root", "ui": {"": {"type": "step", "step": "sum"}},
+      "groups": {"own": {"linked group name": "part", "linked file": ")"
+                         << library << R"(", "ui generic": {"collapsed": ")" << isCollapsed << "\"}}}}";
+    for (const char* const time : {"first", "second"})
+    {
+      rootItem->readJson(model);
+      auto* const group = dynamic_cast<gui::Group*>(item("own"));
+      group->setCollapsed(false);
+      EXPECT_TRUE(QRectF(QPointF(), group->getBorder().size()).contains(item("own.new")->getBorder()))
+        << isCollapsed << ", " << time;
+      group->setCollapsed(isCollapsed == "true");
+      rootItem->writeJson(model);
+      scene()->deleteElements({group}, true);
+    }
+  }
+}
+
 TEST_F(SceneTest, takesBackMovesOfElementsThatUsersHoldByTheirEdge)
 {
   const QPointF former(200.5, 100.5); // The pixel that shows the edge begins outside.
