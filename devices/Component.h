@@ -293,8 +293,8 @@ protected:
   /// command does.
   void startController(Type type, const Controller& controller);
   /// For commands such as velocities, by which a device goes on until it is told others: once nobody commands it any
-  /// more, it is told zeros of this type.
-  void standStillByZerosOf(std::optional<Type> type) { mTypeOfMotion = type; }
+  /// more, it is told zeros of these types, as far as it takes them.
+  void standStillByZerosOf(const std::set<Type>& types) { mTypesOfMotion = types; }
   /// For commands that lead on from the latest measurements. Those that did not come from the device are zeros, towards
   /// which it must not jump: throws a CommunicationException until there are others.
   void requireMeasurements() const;
@@ -408,8 +408,8 @@ private:
   std::atomic<bool> mIsBraked{false};
   std::atomic<unsigned int> mBrakes{0};
   bool mDestructWasPrepared = false;
-  std::optional<Type> mTypeOfMotion;
-  std::atomic<bool> mMayBeMoving{false}; // by a command of that type
+  std::set<Type> mTypesOfMotion;
+  std::atomic<bool> mMayBeMoving{false}; // by a command of one of these types
   unit::Time mSkippedStepTime{};
   // Zero after a step that succeeded
   unit::Time mTimeSinceCommand{};

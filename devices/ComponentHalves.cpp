@@ -258,7 +258,7 @@ void Component::submit(Type type, const cv::Mat& command)
   const CommandHook hook = findHook(copyOf(mCommandHooks), type);
   if (!hook)
     LIRKA_THROW(HookNotFoundException, "Could not find a submit hook for \"" + getNameForCommandType(type) + "\".");
-  const bool isMotion = type == mTypeOfMotion;
+  const bool isMotion = mTypesOfMotion.count(type) > 0;
   if (isMotion)
     mMayBeMoving = true; // also when the answer is lost
   try
@@ -274,8 +274,12 @@ void Component::submit(Type type, const cv::Mat& command)
 
 void Component::standStill()
 {
-  if (mMayBeMoving)
-    submit(*mTypeOfMotion, cv::Mat::zeros(getCommandDimensionality(*mTypeOfMotion).front(), 1, CV_32F));
+  if (!mMayBeMoving)
+    return;
+  const std::map<Type, CommandHook> hooks = copyOf(mCommandHooks);
+  for (const Type type : mTypesOfMotion)
+    if (hooks.count(type))
+      submit(type, cv::Mat::zeros(getCommandDimensionality(type).front(), 1, CV_32F));
 }
 
 // The measurement half

@@ -28,7 +28,7 @@ DifferentialDrive::DifferentialDrive(const ChannelPtr& channel)
 
   installCommandAndMeasurementType(WHEEL_SPEED, "Wheel Speed");
   setCommandAndMeasurementDimensionality(WHEEL_SPEED, 2);
-  standStillByZerosOf(WHEEL_SPEED);
+  standStillByZerosOf({WHEEL_SPEED, FORWARD_VELOCITY, TURNING_RATE});
   defineUserSelectableCommandTypeSubset(SUBSET);
   addCommandTypeToUserSelectableCommandTypeSubset(SUBSET, WHEEL_SPEED);
   registerCommandTransformationHook(FORWARD_VELOCITY, WHEEL_SPEED, [this](const unit::Time&, const cv::Mat& command) {

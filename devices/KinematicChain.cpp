@@ -60,7 +60,7 @@ void KinematicChain::installTypes()
   installMeasurementType(EXTERNAL_JOINT_TORQUES, "External Joint Torques");
   installCommandType(ADDITIONAL_JOINT_TORQUES, "Additional Joint Torques");
   applyDeviceSideCommandsAs(JOINT_ANGLES);
-  standStillByZerosOf(JOINT_VELOCITIES);
+  standStillByZerosOf({JOINT_VELOCITIES});
 
   const auto offer = [this](const std::string& subset, std::initializer_list<Type> types) {
     defineUserSelectableCommandTypeSubset(subset);

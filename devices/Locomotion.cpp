@@ -21,6 +21,7 @@ Locomotion::Locomotion(const ChannelPtr& channel)
   installCommandAndMeasurementType(TURNING_RATE, "Turning Rate");
   setCommandAndMeasurementDimensionality(FORWARD_VELOCITY, 1);
   setCommandAndMeasurementDimensionality(TURNING_RATE, 1);
+  standStillByZerosOf({FORWARD_VELOCITY, TURNING_RATE});
 }
 
 unit::Velocity Locomotion::getForwardVelocity() const

@@ -9,7 +9,7 @@ SimulatedVehicle::SimulatedVehicle()
   registerCommandHook(WHEEL_VELOCITIES, [this](const cv::Mat& velocities) { sendSimulatedVelocities(velocities); });
   registerMeasurementHook(WHEEL_VELOCITIES, [this] { return retrieveSimulatedVelocities(); });
   applyDeviceSideCommandsAs(WHEEL_VELOCITIES);
-  standStillByZerosOf(std::nullopt); // It rolls on between the single steps of an architecture.
+  standStillByZerosOf({}); // It rolls on between the single steps of an architecture.
 }
 
 void SimulatedVehicle::sendSimulatedVelocities(const cv::Mat& velocities)

@@ -14,7 +14,7 @@ Vehicle::Vehicle()
 {
   installCommandAndMeasurementType(WHEEL_VELOCITIES, "Wheel Velocities");
   installCommandAndMeasurementType(WHEEL_ACCELERATIONS, "Wheel Accelerations");
-  standStillByZerosOf(WHEEL_VELOCITIES);
+  standStillByZerosOf({WHEEL_VELOCITIES});
   const auto integrate = [this](const unit::Time& time, const cv::Mat& accelerations) {
     return integrateComponentData(time, accelerations, WHEEL_VELOCITIES);
   };

@@ -57,6 +57,34 @@ private:
 };
 }
 
+TEST(Locomotion, standsStillOnceNobodyDrivesIt)
+{
+  struct Base : dev::Locomotion
+  {
+    Base()
+    {
+      registerCommandHook(FORWARD_VELOCITY, [this](const cv::Mat& command) { velocity = command.at<float>(0); });
+      registerCommandHook(TURNING_RATE, [this](const cv::Mat& command) { turning = command.at<float>(0); });
+      applyDeviceSideCommandsAs(FORWARD_VELOCITY);
+    }
+    ~Base() override { prepareComponentDestructAbsolutelyRequired(); }
+    bool applyBrakeSlowlyController() override { return false; }
+    bool applyBrakeNowController() override { return false; }
+    std::atomic<float> velocity{0}, turning{0};
+  };
+  const LogRecorder log;
+  const auto base = boost::make_shared<Base>();
+  base->start();
+  for (const auto& [type, move] :
+       {std::pair(Base::FORWARD_VELOCITY, &base->velocity), {Base::TURNING_RATE, &base->turning}})
+  {
+    base->setUserSideCommandBuffer(type, cv::Mat::ones(1, 1, CV_32F));
+    EXPECT_TRUE(waitFor([&, move = move] { return *move == 1; }));
+    base->clearUserSideCommand();
+    EXPECT_TRUE(waitFor([&, move = move] { return *move == 0; }));
+  }
+}
+
 TEST(DifferentialDrive, drivesAndTurns)
 {
   const LogRecorder log;
