@@ -209,10 +209,14 @@ bool SerialChannel::belongsToEarlierCommand(const std::string& answer, const std
     mMissing.clear();
     return false;
   }
-  const bool isLate = std::any_of(mMissing.begin(), mMissing.end(), beginsWith);
-  if (!isLate)
+  const auto late = std::find_if(mMissing.begin(), mMissing.end(), beginsWith);
+  if (late == mMissing.end())
+  {
     mMissing.insert(beginning);
-  return isLate;
+    return false;
+  }
+  mMissing.erase(late); // It comes once. What comes again and again must not keep the line for ever.
+  return true;
 }
 
 /// A device that comes back first answers all that it was asked meanwhile, and would lag behind from then on.
