@@ -14,10 +14,12 @@ namespace lirka::aux::gui
 {
 namespace
 {
-boost::shared_ptr<annotation::ValueRangeHint> findValueRangeHint(const Data& data)
+std::optional<math::Limits<double>> findRangeOf(const Data& data)
 {
   const QReadLocker locker(&data.getLock());
-  return data.hasAnnotation<annotation::ValueRangeHint>() ? data.getAnnotation<annotation::ValueRangeHint>() : nullptr;
+  if (!data.hasAnnotation<annotation::ValueRangeHint>())
+    return std::nullopt;
+  return data.getAnnotation<annotation::ValueRangeHint>()->getRange();
 }
 }
 
@@ -45,12 +47,34 @@ QImagePlot::QImagePlot(QWidget* parent)
 
 void QImagePlot::plot(ConstDataPtr data, const std::string&)
 {
-  const auto hint = findValueRangeHint(Glimpse::of(*data));
-  if (hint)
-    setLimits(hint->getRange().lower, hint->getRange().upper);
-  else if (mHasValueRangeHint)
+  const bool hadRange = mRangeOfData.has_value();
+  mRangeOfData = findRangeOf(Glimpse::of(*data));
+  if (mRangeOfData || hadRange)
+    takeRangeOfData();
+}
+
+void QImagePlot::takeRangeOfData()
+{
+  if (mRangeOfData)
+    setLimits(mRangeOfData->lower, mRangeOfData->upper);
+  else
     mIsAutoScaling->setValue(true);
-  mHasValueRangeHint = bool(hint);
+}
+
+void QImagePlot::readConfiguration(const ConfigurationNode& node)
+{
+  ThreadedPlot::readConfiguration(node);
+  if (node.count(mIsAutoScaling->getName()) == 0)
+    takeRangeOfData();
+}
+
+/// Other data may come in this place, such as that of another line to the same input. It gets only what users have
+/// chosen.
+void QImagePlot::writeConfiguration(ConfigurationNode& node) const
+{
+  ThreadedPlot::writeConfiguration(node);
+  if (mRangeOfData ? !isAutoScaling() && getValueLimits() == *mRangeOfData : isAutoScaling())
+    node.erase(mIsAutoScaling->getName());
 }
 
 math::Limits<double> QImagePlot::getValueLimits() const { return lockedValue(mValueLimits); }

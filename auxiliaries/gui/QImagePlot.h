@@ -7,6 +7,7 @@
 
 #include <QImage>
 #include <opencv2/core/mat.hpp>
+#include <optional>
 
 class QMenu;
 
@@ -33,6 +34,8 @@ public:
 
   /// Takes the fixed range that the data asks for. Derived classes call it first in their own plot().
   void plot(ConstDataPtr data, const std::string& title) override;
+  void readConfiguration(const ConfigurationNode& node) override;
+  void writeConfiguration(ConfigurationNode& node) const override;
 
   math::Limits<double> getValueLimits() const;
   bool isAutoScaling() const;
@@ -96,6 +99,7 @@ private:
   Content getContent() const;
   void setContent(const Content& content);
   boost::shared_ptr<ColorGradient> getGradient() const;
+  void takeRangeOfData();
   void updateLegend();
   void updateMinMax(double min, double max);
   void addColorMenu(QMenu& menu);
@@ -106,7 +110,7 @@ private:
   LockableMember<Content> mContent;
   bool mIsLegendAvailable = false;
   bool mIsValueScalingEnabled = true;
-  bool mHasValueRangeHint = false;
+  std::optional<math::Limits<double>> mRangeOfData; // that it asks for
   const boost::intrusive_ptr<BoolParameter> mIsSmoothScaling;
   const boost::intrusive_ptr<BoolParameter> mKeepAspectRatio;
   const boost::intrusive_ptr<BoolParameter> mIsAutoScaling;

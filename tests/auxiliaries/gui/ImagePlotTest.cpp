@@ -130,6 +130,26 @@ TEST(ImagePlotTest, takesTheRangeThatDataAsksFor)
   EXPECT_TRUE(tester.shows(1, 2, {"#ffffff", HIGHEST}));
 }
 
+TEST(ImagePlotTest, leavesTheRangeToItsDataUntilUsersChooseOne)
+{
+  const auto field = boost::make_shared<MatData>(rowOf<float>({0, 1})), source = boost::make_shared<MatData>();
+  field->setAnnotation(boost::make_shared<annotation::ValueRangeHint>(0, 1));
+  gui::ImagePlot former(field, "field", nullptr), next(source, "source", nullptr);
+  const auto handOn = [&] {
+    ConfigurationNode settings;
+    former.writeConfiguration(settings);
+    next.readConfiguration(settings);
+  };
+  handOn();
+  EXPECT_TRUE(next.isAutoScaling()) << "White would hide what exceeds the range of the former data.";
+  former.readConfiguration(ConfigurationNode()); // as of dashboards that choose only colours
+  EXPECT_FALSE(former.isAutoScaling());
+  former.setLimits(0, 2);
+  handOn();
+  EXPECT_FALSE(next.isAutoScaling());
+  EXPECT_EQ(2, next.getValueLimits().upper);
+}
+
 TEST(ImagePlotTest, tellsNoRangeOfZerosWhereNothingIsANumber)
 {
   gui::ImagePlot plot;
