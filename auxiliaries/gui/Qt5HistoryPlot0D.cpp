@@ -64,8 +64,8 @@ void Qt5HistoryPlot0D::timerEvent(QTimerEvent* event)
   if (!isVisible())
     return;
   for (Marker& marker : mMarkers)
-    if (const std::optional<double> value = marker.value.read(); value && std::isfinite(*value))
-      marker.dot->replace(QVector<QPointF>{{PLACE_OF_MARKERS, *value}});
+    if (const std::optional<double> value = marker.value.read())
+      marker.dot->replace(std::isfinite(*value) ? QVector<QPointF>{{PLACE_OF_MARKERS, *value}} : QVector<QPointF>());
   HistoryPlot0D::timerEvent(event);
 }
 }

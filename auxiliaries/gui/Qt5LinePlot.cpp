@@ -102,7 +102,8 @@ QVector<QPointF> withoutTinySteps(const QVector<QPointF>& points, const QSizeF& 
 {
   QVector<QPointF> rest;
   for (const QPointF& point : points)
-    if (rest.isEmpty() || &point == &points.last() || std::abs(point.x() - rest.last().x()) >= smallest.width()
+    if (rest.isEmpty() || &point == &points.last() || std::isnan(point.y()) != std::isnan(rest.last().y())
+        || std::abs(point.x() - rest.last().x()) >= smallest.width()
         || std::abs(point.y() - rest.last().y()) >= smallest.height())
       rest.append(point);
   return rest;

@@ -31,18 +31,17 @@ math::Limits<double> getXRange(const annotation::Dimensions* dimension, size_t s
   return range;
 }
 
-/// Spreads the values evenly, without those that are no numbers.
+/// Spreads the values evenly. Those that are no numbers leave gaps.
 void addPoints(Line& line, const cv::Mat1d& values)
 {
   const double distance = (line.x.upper - line.x.lower) / values.total();
   double x = line.x.lower;
   for (const double value : values)
   {
-    if (std::isfinite(value))
-    {
-      line.points.append({x, value});
+    const bool isNumber = std::isfinite(value);
+    if (isNumber)
       include(line.y, value);
-    }
+    line.points.append({x, isNumber ? value : std::numeric_limits<double>::quiet_NaN()});
     x += distance;
   }
 }

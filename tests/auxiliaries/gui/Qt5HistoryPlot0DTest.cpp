@@ -64,6 +64,8 @@ TEST_F(Qt5HistoryPlot0DTest, marksThePresentValueAlsoWhileTheClockStands)
   EXPECT_TRUE(shows({1, 1}, 5));
   const QObject& height = *series()[0]->attachedAxes()[1];
   EXPECT_TRUE(waitWithEvents([&] { return height.property("max") == 5.5; })) << "The dot is to be seen.";
+  set(std::nan(""));
+  EXPECT_TRUE(waitWithEvents([&] { return valuesOf(1).empty(); })) << "There is no value now.";
   plot.plot(data, "speed");
   EXPECT_EQ(2, series().size()) << "a line and its dot";
 }

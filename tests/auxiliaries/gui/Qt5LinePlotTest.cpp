@@ -25,6 +25,7 @@ using namespace QtCharts;
 namespace
 {
 using Numbers = std::vector<double>;
+const QPointF GAP(-1000, -1000); // for comparisons, which fail for what is no number
 
 MatDataPtr vectorOf(const cv::Mat& matrix, const Numbers& positions = {})
 {
@@ -49,7 +50,14 @@ protected:
 
   QChart& chart() const { return *static_cast<QWidget&>(*plot).findChild<QChartView*>()->chart(); }
   QList<QAbstractSeries*> series() const { return chart().series(); }
-  QVector<QPointF> pointsOf(int line) const { return dynamic_cast<QXYSeries&>(*series()[line]).pointsVector(); }
+  QVector<QPointF> pointsOf(int line) const
+  {
+    QVector<QPointF> points = dynamic_cast<QXYSeries&>(*series()[line]).pointsVector();
+    for (QPointF& point : points)
+      if (std::isnan(point.y()))
+        point = GAP;
+    return points;
+  }
   Numbers ranges() const
   {
     Numbers ranges;
@@ -102,7 +110,7 @@ TEST_F(Qt5LinePlotTest, spreadsValuesOverTheirPositions)
   const std::vector<Row> rows{
     {cv::Mat1f(3, 1, 2), {}, false, {{0, 2}, {1, 2}, {2, 2}}, {0, 3, 1.5, 2.5}},
     {(cv::Mat1b(1, 2) << 7, 9), {}, false, {{0, 7}, {1, 9}}, {0, 2, 6.5, 9.5}},
-    {(cv::Mat1d(4, 1) << 1, NAN, 3, INFINITY), {-2, -1, 0}, false, {{-2, 1}, {0.5, 3}}, {-2, 3, 0.5, 3.5}},
+    {(cv::Mat1d(4, 1) << 1, NAN, 3, INFINITY), {-2, -1, 0}, false, {{-2, 1}, GAP, {0.5, 3}, GAP}, {-2, 3, 0.5, 3.5}},
     {cv::Mat1f(1, 1, 4), {}, true, {{-0.5, 4}}, {-0.5, 0.5, 3.5, 4.5}}};
   for (const Row& row : rows)
   {
