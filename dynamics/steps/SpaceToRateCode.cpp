@@ -50,7 +50,7 @@ void SpaceToRateCode::eulerStep(const unit::Time& time)
   const double share = mass * time.value() / std::max(0.0, getTau().value());
   const bool arrives = mJumpToFixedPoint->getValue() || !(share < 1);
   fixPoint = static_cast<float>(center);
-  rate = static_cast<float>(arrives ? center : rate + share * (center - rate));
+  rate = static_cast<float>(arrives ? center : approach(rate, center, share));
 }
 
 double SpaceToRateCode::findCenterOfMass(const cv::Mat& activation, double mass) const
@@ -58,11 +58,29 @@ double SpaceToRateCode::findCenterOfMass(const cv::Mat& activation, double mass)
   const cv::Mat positions = aux::math::evenlySpacedColumn(CV_32F, activation.rows, getLowerLimit(), getUpperLimit());
   if (!mUseCyclicMean->getValue())
     return activation.dot(positions) / mass;
+  const auto [start, length] = getCircle();
+  const double radians = 2 * M_PI / length;
+  return start + aux::math::cyclicMean((positions - start) * radians, activation, 0) / radians;
+}
+
+/// Goes a share of the way. On a circle that may lead across the limits: a direction that passes behind a robot never
+/// points ahead.
+double SpaceToRateCode::approach(double rate, double center, double share) const
+{
+  if (!mUseCyclicMean->getValue() || center == rate) // as it is without a peak, whatever the limits
+    return rate + share * (center - rate);
+  const auto [start, length] = getCircle();
+  const double next = rate + share * std::remainder(center - rate, length);
+  const double turns = (next - start) / length;
+  return turns >= 0 && turns <= 1 ? next : next - std::floor(turns) * length;
+}
+
+SpaceToRateCode::Circle SpaceToRateCode::getCircle() const
+{
   // Limits on one side of 0 lie in a turn that begins there, so that 1 to 360 are degrees.
   const double part = getLowerLimit() / getUpperLimit();
   const double start = part >= 0 && part <= 1 ? 0 : getLowerLimit();
-  const double radians = 2 * M_PI / (getUpperLimit() - start);
-  return start + aux::math::cyclicMean((positions - start) * radians, activation, 0) / radians;
+  return {start, getUpperLimit() - start};
 }
 
 void SpaceToRateCode::reset()

@@ -21,8 +21,17 @@ public:
   void setTau(const unit::Time& tau) { mTau->setValue(tau); }
 
 private:
+  /// Where a turn begins, and how far it is from there back to the same direction; negative with limits that fall.
+  struct Circle
+  {
+    double start;
+    double length;
+  };
+
   void eulerStep(const unit::Time& time) override;
   double findCenterOfMass(const cv::Mat& activation, double mass) const;
+  double approach(double rate, double center, double share) const;
+  Circle getCircle() const;
   void reset() override;
 
   const aux::MatDataPtr mOutput;

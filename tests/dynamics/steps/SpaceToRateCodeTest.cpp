@@ -74,6 +74,23 @@ TEST(SpaceToRateCode, canCloseTheIntervalToACircle)
   }
 }
 
+TEST(SpaceToRateCode, takesTheShorterWayRoundACircle)
+{
+  for (const auto& [lower, upper] : {std::pair(0, 10), std::pair(5, -5)})
+  {
+    SpaceToRateCode code;
+    code.set("use cyclic mean", "true").set("lowerLimit", std::to_string(lower));
+    code.set("upperLimit", std::to_string(upper));
+    const auto placeAfter = [&](int target, double seconds) {
+      code.input("input", activationAt({target})).advance(seconds);
+      return (code.rate() - lower) / (upper - lower) * 10;
+    };
+    EXPECT_NEAR(9, placeAfter(9, 0.1), 0.1);
+    EXPECT_NEAR(0.5, placeAfter(2, 0.05), 0.1) << "from " << lower << " to " << upper; // half the way
+    EXPECT_NEAR(9.75, placeAfter(9, 0.05), 0.1) << "from " << lower << " to " << upper;
+  }
+}
+
 TEST(SpaceToRateCode, tellsOnRequestThatThereIsNoPeak)
 {
   SpaceToRateCode code;
