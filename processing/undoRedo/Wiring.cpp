@@ -33,13 +33,18 @@ template<class T> boost::shared_ptr<T> find(const GroupPtr& root, const std::str
 
 std::string nameOf(const DataSlot& slot) { return slot.getParent() + "." + slot.getName(); }
 
-std::vector<DataConnectionPtr> connectionsOf(const Connectable& element, unsigned int role)
+/// Also those that lead on behind the borders of groups. An edit draws them anew by itself, but not while the robot of
+/// a step has another component.
+void addWay(const DataSlotPtr& end, std::set<DataConnectionPtr>& connections)
 {
-  std::vector<DataConnectionPtr> connections;
-  if (element.hasSlotForRole(role))
-    for (const auto& [name, slot] : element.getDataSlots(role))
-      connections.insert(connections.end(), slot->getDataConnections().begin(), slot->getDataConnections().end());
-  return connections;
+  if (!end)
+    return;
+  for (const DataConnectionPtr& connection : end->getDataConnections())
+    if (connections.insert(connection).second)
+    {
+      const bool isInput = connection->getTarget() == end;
+      addWay((isInput ? DataSlotPtr(connection->getSource()) : connection->getTarget())->getOtherSide(), connections);
+    }
 }
 
 /// Those of the elements, and all others that lead to the same inputs, since these keep an order.
@@ -48,16 +53,26 @@ std::set<DataConnectionPtr> connectionsOf(const std::set<const Element*>& elemen
   std::set<DataConnectionPtr> connections;
   for (const Element* element : elements)
     if (const auto* const connectable = dynamic_cast<const Connectable*>(element))
-    {
-      for (const DataConnectionPtr& connection : connectionsOf(*connectable, DataRole::INPUT))
-        connections.insert(connection);
-      for (const DataConnectionPtr& connection : connectionsOf(*connectable, DataRole::OUTPUT))
-      {
-        const auto& others = connection->getTarget()->getDataConnections();
-        connections.insert(others.begin(), others.end());
-      }
-    }
+      for (const unsigned int role : {DataRole::INPUT, DataRole::OUTPUT})
+        if (connectable->hasSlotForRole(role))
+          for (const auto& [name, slot] : connectable->getDataSlots(role))
+            addWay(slot, connections);
+  for (const DataConnectionPtr& connection : std::set<DataConnectionPtr>(connections))
+  {
+    const auto& others = connection->getTarget()->getDataConnections();
+    connections.insert(others.begin(), others.end());
+  }
   return connections;
+}
+
+/// What leads on from a line that waits for a robot's former component
+void addWayBehind(Group& group, unsigned int role, const std::string& end, std::set<DataConnectionPtr>& connections)
+{
+  const size_t dot = end.find('.');
+  const GroupPath element(end.substr(0, dot));
+  const auto connectable = group.nameExists(element) ? group.getElementAs<Connectable>(element) : nullptr;
+  if (connectable && connectable->hasSlotForRole(role) && connectable->hasSlot(role, end.substr(dot + 1)))
+    addWay(connectable->getSlot(role, end.substr(dot + 1))->getOtherSide(), connections);
 }
 
 std::set<const Triggerable*> triggerablesAmong(const std::set<const Element*>& elements)
@@ -79,7 +94,13 @@ Wiring::Wiring(const GroupPtr& root, const std::vector<std::string>& elementPath
   for (const std::string& path : elementPaths)
     if (const auto element = find<Element>(root, path))
       collect(element, elements, groups);
-  const std::set<DataConnectionPtr> connections = connectionsOf(elements);
+  std::set<DataConnectionPtr> connections = connectionsOf(elements);
+  for (const GroupPtr& group : groups)
+    for (const auto& [source, target] : listFormerLines(*group))
+    {
+      addWayBehind(*group, DataRole::OUTPUT, source, connections);
+      addWayBehind(*group, DataRole::INPUT, target, connections);
+    }
   Elements listeners = elements;
   for (const GroupPtr& group : groups)
   {

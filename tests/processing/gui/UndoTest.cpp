@@ -1075,6 +1075,27 @@ TEST_F(FollowerUndoTest, takesEditsBackThatWereMadeWithAnotherComponentOfARobot)
   EXPECT_EQ(1u, inner->getElementAs<Connectable>("robot")->getOutputSlot("Joint Angles")->getDataConnections().size());
 }
 
+TEST_F(FollowerUndoTest, bringsLinesBetweenGroupsBackWhileTheRobotHasAnotherComponent)
+{
+  const lirka::test::RobotSet::Slots arm{{"part", "'test.Arm': {}"}}, base{{"part", lirka::test::VEHICLE}};
+  lirka::test::RobotSet robot(arm);
+  for (const std::string name : {"sender", "receiver"})
+    root()->create("lirka.processing.Group", name);
+  const auto sender = root()->getElementAs<Group>(GroupPath("sender"));
+  sender->create("lirka.processing.steps.Component", "robot");
+  sender->getElement("robot")->getParameterAs<lirka::dev::ComponentParameter>("component")->setValue("r.part");
+  root()->getElementAs<Group>(GroupPath("receiver"))->create("lirka.processing.steps.Sum", "sum");
+  undoRedo::push(
+    std::make_unique<CreateDeleteConnection>(item("sender.robot")->getSlotItem(DataRole::OUTPUT, "Joint Angles"),
+                                             item("receiver.sum")->getSlotItem(DataRole::INPUT, "terms"), true, false));
+  stack.undo();
+  ASSERT_EQ(0u, root()->getDataConnections().size());
+  robot.load(base);
+  stack.redo();
+  robot.load(arm);
+  EXPECT_EQ(1u, root()->getDataConnections().size());
+}
+
 TEST_F(FollowerUndoTest, bringsNoValueBackThatAnExperimentHasSetForATrial)
 {
   const auto amplitude = root()->getElement("source")->getParameterAs<lirka::aux::DoubleParameter>("amplitude");
