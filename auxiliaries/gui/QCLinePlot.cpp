@@ -156,7 +156,10 @@ void QCLinePlot::doAppend(ConstDataPtr data, const std::string& title)
     addLine(data);
   find(data)->graph->setName(QString::fromStdString(title));
   if (isDiscrete(Glimpse::of(*data)))
+  {
+    mDiscrete->setDefault(true); // also for settings that say nothing of it
     mDiscrete->setValue(true);
+  }
   draw();
   mTimer.start(30, this);
 }

@@ -1,6 +1,7 @@
 #include "auxiliaries/gui/QCLinePlot.h"
 
 #include "auxiliaries/annotation/Dimensions.h"
+#include "auxiliaries/annotation/DiscreteMetric.h"
 #include "tests/auxiliaries/gui/LinePlotTester.h"
 
 #include <QAction>
@@ -82,6 +83,16 @@ TEST_F(QCLinePlotTest, followsItsDataAndSettings)
   dimensions->setSamplingPositions(0, {-4, 1});
   data->setAnnotation(dimensions);
   tester.expectSoon(Numbers({-4, 3, 2, 7}), ranges);
+}
+
+TEST_F(QCLinePlotTest, keepsTheDotsOfNodesWhenUsersChooseOtherSettings) // as dashboards do
+{
+  data->setAnnotation(boost::make_shared<annotation::DiscreteMetric>());
+  QCLinePlot nodes(data, "nodes");
+  ConfigurationNode settings;
+  settings.put("major grid visible", true);
+  nodes.readConfiguration(settings);
+  EXPECT_TRUE(nodes.getParameterAs<BoolParameter>("discrete plot")->getValue());
 }
 
 TEST_F(QCLinePlotTest, labelsLargeValuesThatDifferLittle)
