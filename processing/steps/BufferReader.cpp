@@ -81,14 +81,13 @@ void BufferReader::bufferPathChanged()
   const GroupPtr base = findGroup([&](const Group& group) { return group.nameExists(stepPath); });
   const auto step = base ? base->getElementAs<Connectable>(stepPath) : ConnectablePtr();
   if (!step)
-    logError("BufferReader could not find the step: '" + stepPath + "'.", SOURCE);
-  else if (step->hasSlot(DataRole::BUFFER, buffer))
-  {
-    mFound = step->getBufferSlot(buffer);
-    for (GroupPtr holder = step->getGroup(); holder; holder = holder->getGroup())
-      connect(holder.get(), &Group::stepNameChanged, this, &BufferReader::followStep, Qt::UniqueConnection);
-    show(step->getBufferSlot(buffer));
-  }
+    return logError("BufferReader could not find the step: '" + stepPath + "'.", SOURCE);
+  if (!step->hasSlot(DataRole::BUFFER, buffer))
+    return logError("BufferReader could not find the buffer '" + buffer + "' of the step '" + stepPath + "'.", SOURCE);
+  mFound = step->getBufferSlot(buffer);
+  for (GroupPtr holder = step->getGroup(); holder; holder = holder->getGroup())
+    connect(holder.get(), &Group::stepNameChanged, this, &BufferReader::followStep, Qt::UniqueConnection);
+  show(step->getBufferSlot(buffer));
 }
 
 GroupPtr BufferReader::findGroup(const std::function<bool(const Group&)>& isSought)

@@ -45,11 +45,14 @@ TEST_F(BufferReader, showsTheBufferItself)
   EXPECT_EQ(std::vector<std::string>{"Buffer successfully stolen."}, log.texts(aux::LEVEL_MESSAGE));
   setPath("inner.field.activation");
   EXPECT_EQ(bufferOf(inner), shownIn(root));
-  for (const char* path : {"", "field", "field.", ".activation", "field.no such buffer", "reader.activation"})
+  for (const char* path : {"", "field", "field.", ".activation"})
     setPath(path);
   EXPECT_TRUE(log.errors().empty());
   setPath("inner.nobody.activation");
-  EXPECT_EQ(std::vector<std::string>{"BufferReader could not find the step: 'inner.nobody'."}, log.errors());
+  setPath("field.input sm");
+  EXPECT_EQ((std::vector<std::string>{"BufferReader could not find the step: 'inner.nobody'.",
+                                      "BufferReader could not find the buffer 'input sm' of the step 'field'."}),
+            log.errors());
   EXPECT_EQ(bufferOf(inner), shownIn(root)) << "It keeps the last one.";
 }
 
