@@ -130,6 +130,14 @@ void CSVToPhoneme::inputConnectionChanged(const std::string& name)
   });
 }
 
+void CSVToPhoneme::onStart()
+{
+  setFormatConstant(true);
+  const std::string path = mCSVFilePath->getPath(true);
+  if (!QFileInfo::exists(QString::fromStdString(path))) // as in an architecture that came without it
+    logWarning("Nothing is played: there is no file \"" + path + "\".", "lirka::dyn::steps::CSVToPhoneme::onStart()");
+}
+
 void CSVToPhoneme::setFormatConstant(bool isConstant)
 {
   mDelimiter->setConstant(isConstant);

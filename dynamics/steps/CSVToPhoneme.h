@@ -16,7 +16,7 @@ private:
   void eulerStep(const unit::Time& time) override;
   void reset() override;
   void inputConnectionChanged(const std::string& name) override;
-  void onStart() override { setFormatConstant(true); }
+  void onStart() override;
   void onStop() override { setFormatConstant(false); }
   void setFormatConstant(bool isConstant);
   void vectorDimensionChanged();

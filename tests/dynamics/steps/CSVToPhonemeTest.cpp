@@ -1,4 +1,5 @@
 #include "processing/DataRole.h"
+#include "tests/LogRecorder.h"
 #include "tests/processing/StepTester.h"
 
 #include <QTemporaryDir>
@@ -143,4 +144,21 @@ TEST(CSVToPhoneme, playsNothingFromABadFile)
     }
     EXPECT_EQ("000", phonemes.play(3)) << row.text;
   }
+}
+
+TEST(CSVToPhoneme, tellsThatItsFileIsMissing)
+{
+  const LogRecorder log;
+  CSVToPhoneme phonemes;
+  const auto start = [&] {
+    phonemes->callOnStart();
+    phonemes->callOnStop();
+  };
+  start(); // No file is chosen yet.
+  phonemes.read(twoPhonemes);
+  start();
+  EXPECT_TRUE(log.warnings().empty());
+  phonemes.set("csv file path", "/no/such/phonemes.csv");
+  start();
+  EXPECT_EQ(std::vector<std::string>{"Nothing is played: there is no file \"/no/such/phonemes.csv\"."}, log.warnings());
 }
