@@ -89,7 +89,9 @@ void KinematicChain::registerTransformations()
   const auto fromWhereItIs = [this](const TransformationHook& transform) {
     return [=](const Time& time, const cv::Mat& command) {
       requireMeasurements();
-      return transform(time, command);
+      const cv::Mat result = transform(time, command);
+      mLeadsOn = true;
+      return result;
     };
   };
   // Many devices measure angles only. What follows from these is the mean velocity of a step, not that at its end, so
@@ -336,11 +338,12 @@ void warn(const std::string& text) { aux::Singleton<aux::Log>::getInstance()->wa
 
 bool KinematicChain::applyLimits(Type type, cv::Mat& command)
 {
+  const bool leadsOn = mLeadsOn.exchange(false);
   switch (type)
   {
   case JOINT_ANGLES:
     replaceNotANumberAngles(command);
-    cap(command, ANGLE);
+    cap(command, ANGLE, leadsOn);
     return true;
   case JOINT_VELOCITIES: cap(command, VELOCITY); return true;
   case JOINT_ACCELERATIONS: cap(command, ACCELERATION); return true;
@@ -369,16 +372,24 @@ void KinematicChain::replaceNotANumberAngles(cv::Mat& angles)
     }
 }
 
-void KinematicChain::cap(cv::Mat& command, const Quantity& quantity)
+namespace
+{
+bool isBetween(float value, float one, float other)
+{
+  return std::min(one, other) <= value && value <= std::max(one, other);
+}
+}
+
+void KinematicChain::cap(cv::Mat& command, const Quantity& quantity, bool leadsOn)
 {
   for (int i = 0; i < std::min<int>(command.rows, getNumberOfJoints()); ++i)
   {
     float& value = command.at<float>(i);
     const Limits limits = aux::lockedValue((*getJoint(i)).*quantity.limits);
-    const float commanded = value;
-    if (quantity.type == JOINT_ANGLES && isBraked() && value == getJointAngle(i))
-      continue; // Users may have narrowed the limits, to which it must not jump.
-    value = clamp(value, i, quantity);
+    const float capped = clamp(value, i, quantity);
+    if (leadsOn && capped != value && isBetween(value, capped, getJointAngle(i)))
+      continue; // The joint may stand beyond its limits, to which it must not jump.
+    const float commanded = std::exchange(value, capped);
     if (value != static_cast<float>(limits.lower) && value != static_cast<float>(limits.upper))
       continue;
     unsigned int& cappings = mCappings[{quantity.type, i}];

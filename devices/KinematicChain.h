@@ -196,7 +196,8 @@ private:
 
   bool applyLimits(Type type, cv::Mat& command);
   void replaceNotANumberAngles(cv::Mat& angles);
-  void cap(cv::Mat& command, const Quantity& quantity);
+  /// A command that leads on from the measured angles may also lead back to the limits.
+  void cap(cv::Mat& command, const Quantity& quantity, bool leadsOn = false);
 
   cv::Mat zeros() const;
   void checkInitialConfigurations();
@@ -206,6 +207,7 @@ private:
   const boost::intrusive_ptr<aux::ObjectListParameterTemplate<Joint>> mJoints;
   ForwardKinematics mForwardKinematics;
   std::atomic<bool> mIsReading{false};
+  std::atomic<bool> mLeadsOn{false}; // the command that is about to be checked
 
   mutable std::mutex mConfigurationMutex; // guards the two below
   std::map<std::string, cv::Mat> mInitialConfigurations;

@@ -215,7 +215,7 @@ TEST(KinematicChain, staysWhereItsLineFindsItAgain)
   EXPECT_EQ(arm->getJointAngle(0), 4);
 }
 
-TEST(KinematicChain, staysBrakedBeyondLimitsThatUsersNarrow)
+TEST(KinematicChain, doesNotJumpFromBeyondItsLimits)
 {
   const LogRecorder log;
   const auto arm = boost::make_shared<Arm>();
@@ -226,6 +226,9 @@ TEST(KinematicChain, staysBrakedBeyondLimitsThatUsersNarrow)
   arm->waitUntilCommunicated();
   arm->waitUntilCommunicated();
   EXPECT_EQ(arm->takeLowestCommand(), 1);
+  arm->clearAll();
+  arm->applyInitialConfiguration("zeros");
+  EXPECT_GT(arm->takeLowestCommand(), 0.9f);
   arm->clearAll();
   arm->setJointVelocity(0, 0.1f);
   EXPECT_TRUE(waitFor([&] { return arm->getJointAngle(0) == 0.5f; }));
