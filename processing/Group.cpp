@@ -134,9 +134,10 @@ void Group::adopt(const TriggerablePtr& triggerable)
 {
   if (triggerable->isLooped())
   {
+    const LoopedTriggerPtr thread = isRoot() ? getDefaultThread() : nullptr;
     registerLoopedTriggerable(triggerable);
-    if (isRoot())
-      connectTrigger(getDefaultThread(), triggerable);
+    if (thread)
+      connectTrigger(thread, triggerable);
   }
   triggerable->follow(mActivity);
   const State state = triggerable->getState();
@@ -166,9 +167,15 @@ void Group::followSignalsOf(const ElementPtr& element)
 
 LoopedTriggerPtr Group::getDefaultThread()
 {
-  if (!nameExists(DEFAULT_THREAD))
+  const bool isThere = nameExists(DEFAULT_THREAD);
+  if (!isThere)
     create("lirka.processing.LoopedTrigger", DEFAULT_THREAD);
-  return getElementAs<LoopedTrigger>(DEFAULT_THREAD);
+  const auto thread = getElementAs<LoopedTrigger>(DEFAULT_THREAD);
+  if (!isThere) // Users may have deleted the former one, which has left its elements idle.
+    for (const TriggerablePtr& idle : copyOfLoopedTriggerables())
+      if (!idle->getLoopedTrigger())
+        connectTrigger(thread, idle);
+  return thread;
 }
 
 void Group::create(const std::string& classId, const std::string& name)

@@ -73,7 +73,8 @@ void Group::release(const ElementPtr& element, bool destructing)
   if (!destructing && isRoot() && !isDefault)
     for (const TriggerablePtr& orphan : orphans)
       if (const auto* listener = dynamic_cast<const Element*>(orphan.get()); listener && holds(*listener))
-        connectTrigger(getDefaultThread(), orphan);
+        if (const LoopedTriggerPtr thread = getDefaultThread(); !thread->isListener(orphan)) // as it is of a new one
+          connectTrigger(thread, orphan);
 }
 
 void Group::disconnectDataOf(const ElementPtr& element)

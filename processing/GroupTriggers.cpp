@@ -310,12 +310,11 @@ void Group::onLoopedChanged()
   const auto group = boost::dynamic_pointer_cast<Group>(sender->shared_from_this());
   if (group->isLooped())
   {
+    const LoopedTriggerPtr former = group->mFormerTrigger.lock();
+    const LoopedTriggerPtr thread = !isRoot() ? nullptr : former && holds(*former) ? former : getDefaultThread();
     registerLoopedTriggerable(group);
-    if (isRoot())
-    {
-      const LoopedTriggerPtr former = group->mFormerTrigger.lock();
-      connectTrigger(former && holds(*former) ? former : getDefaultThread(), group);
-    }
+    if (thread)
+      connectTrigger(thread, group);
     return;
   }
   unregisterLoopedTriggerable(group);

@@ -113,6 +113,16 @@ void dropPresent(lirka::aux::ConfigurationNode& lines, const gui::Scene& scene)
   }
 }
 
+/// Their full paths
+std::vector<std::string> listIdle(const Group& root)
+{
+  std::vector<std::string> paths;
+  for (const auto& triggerable : root.findAll<Triggerable>())
+    if (triggerable->isLooped() && !triggerable->getLoopedTrigger())
+      paths.push_back(boost::dynamic_pointer_cast<const Element>(triggerable)->getFullPath());
+  return paths;
+}
+
 /// It comes by itself with looped elements, even when their own thread drives them again.
 void removeDefaultThread(Group& root, const std::vector<std::string>& elementsOfEdit)
 {
@@ -157,6 +167,7 @@ void UndoCommand::runRewiring(void (UndoCommand::*action)(), Connections& before
     isRewiring ? gui::keepDeactivated(*scene(), leadsLinesElsewhere()) : [] {};
   const std::function<void()> restoreNodes = isRewiring && mIsNew ? gui::keepNodes(*scene()) : [] {};
   before.hasDefaultThread = root && root->contains(DEFAULT_THREAD);
+  before.idle = root && !before.hasDefaultThread ? listIdle(*root) : std::vector<std::string>();
   std::vector<std::string> changing = listChanged();
   if (root)
     addLinked(root, changing);
@@ -170,7 +181,11 @@ void UndoCommand::runRewiring(void (UndoCommand::*action)(), Connections& before
       insist();
   });
   if (root && !after.hasDefaultThread && root->contains(DEFAULT_THREAD))
-    removeDefaultThread(*root, listRewired());
+  {
+    std::vector<std::string> driven = listRewired();
+    driven.insert(driven.end(), after.idle.begin(), after.idle.end());
+    removeDefaultThread(*root, driven);
+  }
   if (!after.lines.empty())
     gui::restoreLines(*scene(), after.lines);
   if (isRewiring)

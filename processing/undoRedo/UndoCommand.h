@@ -59,6 +59,7 @@ private:
     Wiring wiring;
     Receivers receivers;                 // that have adapted to the edit
     lirka::aux::ConfigurationNode lines; // The drag nodes of those that the edit has taken away
+    std::vector<std::string> idle{};     // elements that nothing drives while there is no default thread
   };
 
   virtual void redoAction() = 0;

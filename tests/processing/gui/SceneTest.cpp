@@ -34,6 +34,7 @@
 #include "processing/undoRedo/commands/ChangeLook.h"
 #include "processing/undoRedo/commands/ChangeParameterValue.h"
 #include "processing/undoRedo/commands/CreateDeleteConnection.h"
+#include "processing/undoRedo/commands/CreateDeleteElement.h"
 #include "processing/undoRedo/commands/MoveElement.h"
 #include "processing/undoRedo/commands/Paste.h"
 #include "tests/processing/RobotSet.h"
@@ -103,6 +104,23 @@ TEST_F(SceneTest, followsTheArchitecture)
   root()->remove(inner);
   EXPECT_EQ(nullptr, scene()->getElementByFullPath("inner"));
   EXPECT_EQ(0, output()->getNumberOfConnections());
+}
+
+TEST_F(SceneTest, drivesAllLoopedStepsAgainAfterUsersHaveDeletedTheDefaultThread)
+{
+  root()->create("lirka.processing.steps.NoopLooped", "first");
+  gui::Element* const thread = scene()->getElementByFullPath("default thread");
+  ASSERT_TRUE(thread);
+  thread->setSelected(true);
+  scene()->deleteSelectedElements(true);
+  EXPECT_FALSE(root()->contains("default thread"));
+  undoRedo::push(std::make_unique<undoRedo::commands::CreateDeleteElement>("lirka.processing.steps.NoopLooped", root(),
+                                                                           scene(), QPointF(300, 300)));
+  EXPECT_TRUE(root()->getElementAs<Triggerable>(GroupPath("first"))->getLoopedTrigger());
+  stack.undo();
+  EXPECT_FALSE(root()->contains("default thread"));
+  stack.undo();
+  EXPECT_TRUE(root()->getElementAs<Triggerable>(GroupPath("first"))->getLoopedTrigger());
 }
 
 TEST_F(SceneTest, drawsLinesWithTheMouseAndTakesThemBack)
