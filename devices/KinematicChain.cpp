@@ -372,24 +372,18 @@ void KinematicChain::replaceNotANumberAngles(cv::Mat& angles)
     }
 }
 
-namespace
-{
-bool isBetween(float value, float one, float other)
-{
-  return std::min(one, other) <= value && value <= std::max(one, other);
-}
-}
-
 void KinematicChain::cap(cv::Mat& command, const Quantity& quantity, bool leadsOn)
 {
   for (int i = 0; i < std::min<int>(command.rows, getNumberOfJoints()); ++i)
   {
     float& value = command.at<float>(i);
     const Limits limits = aux::lockedValue((*getJoint(i)).*quantity.limits);
-    const float capped = clamp(value, i, quantity);
-    if (leadsOn && capped != value && isBetween(value, capped, getJointAngle(i)))
-      continue; // The joint may stand beyond its limits, to which it must not jump.
-    const float commanded = std::exchange(value, capped);
+    const float commanded = std::exchange(value, clamp(value, i, quantity));
+    if (leadsOn && value != commanded) // The joint may stand beyond its limits, to which it must not jump.
+    {
+      const float angle = getJointAngle(i), way = std::abs(commanded - angle);
+      value = std::clamp(value, angle - way, angle + way);
+    }
     if (value != static_cast<float>(limits.lower) && value != static_cast<float>(limits.upper))
       continue;
     unsigned int& cappings = mCappings[{quantity.type, i}];

@@ -196,7 +196,7 @@ private:
 
   bool applyLimits(Type type, cv::Mat& command);
   void replaceNotANumberAngles(cv::Mat& angles);
-  /// A command that leads on from the measured angles may also lead back to the limits.
+  /// A command that leads on from the measured angles takes joints beyond their limits no further than it says.
   void cap(cv::Mat& command, const Quantity& quantity, bool leadsOn = false);
 
   cv::Mat zeros() const;

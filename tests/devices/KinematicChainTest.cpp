@@ -231,6 +231,8 @@ TEST(KinematicChain, doesNotJumpFromBeyondItsLimits)
   EXPECT_GT(arm->takeLowestCommand(), 0.9f);
   arm->clearAll();
   arm->setJointVelocity(0, 0.1f);
+  EXPECT_GT(arm->takeLowestCommand(), 0.9f);
+  arm->setJointVelocity(0, 6);
   EXPECT_TRUE(waitFor([&] { return arm->getJointAngle(0) == 0.5f; }));
 }
 
