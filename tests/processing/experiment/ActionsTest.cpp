@@ -96,7 +96,7 @@ TEST_F(ActionsTest, takeBackWhatAStepHasChangedWithAParameterButNothingOfTheUser
   std::string during;
   experiment.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter":
     {"element path": "field", "parameter path": "dimensionality", "PropertyParameter": "3"}})");
-  experiment.sequence(R"("type": "AtTime", "Time": "0.02 s")", [&] {
+  experiment.sequence(AT_ONCE, [&] {
     during = border();
     field->getParameter("resting level")->setNumber(-7);
   });
