@@ -271,18 +271,19 @@ bool ExperimentDialog::isUnchanged() const
   return state == mSavedState || state == mStateElsewhere;
 }
 
-void ExperimentDialog::followCopy(const std::function<void()>& open)
+void ExperimentDialog::followArchitecture(const std::function<void()>& name)
 {
-  const bool isSaved = isUnchanged(), hasOriginal = !aux::getCurrentArchitectureFileName().empty();
-  const QDir original = aux::getCurrentArchitectureDirectory();
-  open();
-  if (!hasOriginal)
+  const auto hasFile = [] { return !aux::getCurrentArchitectureFileName().empty(); };
+  const bool isSaved = isUnchanged(), hadFile = hasFile();
+  const QDir former = aux::getCurrentArchitectureDirectory();
+  name();
+  if (!hadFile || !hasFile())
     return;
   for (const experiment::ActionSequencePtr& sequence : mExperiment->getActionSequences())
     for (const experiment::action::ActionPtr& action : sequence->getActions())
       for (const aux::ParameterPtr& parameter : action->getParameters())
         if (const auto file = boost::dynamic_pointer_cast<aux::FileParameter>(parameter); file && isStoredNearby(*file))
-          file->setValue(original.relativeFilePath(QString::fromStdString(file->getAbsolutePath())).toStdString());
+          file->setValue(former.relativeFilePath(QString::fromStdString(file->getAbsolutePath())).toStdString());
   if (isSaved)
     mStateElsewhere = getComparableState();
 }

@@ -32,9 +32,9 @@ public:
   /// Reads a file; when it cannot be read, the present experiment stays as it is.
   void loadFile(const QString& fileName);
   void saveFile(const QString& fileName);
-  /// Opens the copy of the architecture that users have saved. What the experiment stores beside the original goes
-  /// beside the copy from then on, and no longer replaces that of the original.
-  void followCopy(const std::function<void()>& open);
+  /// Calls what gives the architecture its file. What the experiment stores beside the former one goes beside this one
+  /// from then on: an architecture and its copy would replace each other's.
+  void followArchitecture(const std::function<void()>& name);
   /// Asks before it ends a run; false when users want it to go on.
   bool stopExperiment();
   /// Asks what becomes of changes that no file holds; false when users want to go on with them.

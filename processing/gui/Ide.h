@@ -171,6 +171,7 @@ private:
   /// No experiment may lose its architecture.
   bool canReplaceArchitecture();
   void beginArchitecture(const QString& path);
+  void nameArchitecture(const QString& path);
   bool checkRequiredPlugins(const QString& path);
   /// Returns false, and keeps the open architecture, when the file cannot be parsed.
   bool open(const QString& fileName, void (*parse)(const lirka::aux::Path&, Node&),

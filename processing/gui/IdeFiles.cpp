@@ -141,7 +141,15 @@ bool Ide::canReplaceArchitecture()
 void Ide::beginArchitecture(const QString& path)
 {
   QDir::setCurrent(mStartFolder); // The former one may have left the program in its own, where others have other files.
-  lirka::aux::Singleton<lirka::aux::Settings>::getInstance()->setCurrentArchitectureFileName(path.toStdString());
+  nameArchitecture(path);
+}
+
+void Ide::nameArchitecture(const QString& path)
+{
+  const auto name = [&] {
+    lirka::aux::Singleton<lirka::aux::Settings>::getInstance()->setCurrentArchitectureFileName(path.toStdString());
+  };
+  mpExperimentDialog ? mpExperimentDialog->followArchitecture(name) : name();
 }
 
 void Ide::newFile()
@@ -446,10 +454,7 @@ bool Ide::saveAs()
   mWhyAskForName.clear();
   mKnownContent = KnownContent(path);
   settings()->appendArchitectureFileToHistory(path.toStdString());
-  const auto open = [&] {
-    lirka::aux::Singleton<lirka::aux::Settings>::getInstance()->setCurrentArchitectureFileName(path.toStdString());
-  };
-  mpExperimentDialog ? mpExperimentDialog->followCopy(open) : open();
+  nameArchitecture(path);
   displayFilename(path);
   rememberSaved();
   return true;

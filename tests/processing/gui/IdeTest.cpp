@@ -1911,7 +1911,7 @@ TEST_F(IdeTest, bringsAMinimizedExperimentBack)
   EXPECT_FALSE(dialog->isMinimized());
 }
 
-TEST_F(IdeTest, letsAnExperimentStoreBesideTheCopyOfItsArchitecture)
+TEST_F(IdeTest, letsAnExperimentStoreBesideTheArchitectureThatIsOpen)
 {
   const lirka::aux::CallOnScopeExit leave([start = QDir::currentPath()] { QDir::setCurrent(start); });
   const auto saveAt = [&](const QString& directory) {
@@ -1946,6 +1946,9 @@ TEST_F(IdeTest, letsAnExperimentStoreBesideTheCopyOfItsArchitecture)
       question->close();
   });
   EXPECT_TRUE(dialog->checkSave()) << "Users have changed nothing.";
+  window.loadFile(folder.filePath("original/model.json"));
+  EXPECT_EQ(folder.filePath("original/weights").toStdString(), stored(0)) << "It would replace what the copy learned.";
+  EXPECT_TRUE(dialog->checkSave());
 }
 
 TEST_F(IdeTest, countsNoChangeThatEndsWithItsTrial)
