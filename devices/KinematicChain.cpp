@@ -43,6 +43,7 @@ KinematicChain::KinematicChain(const LocalCoordinateFramePtr& endEffector)
   watchPlaceOf(*getRootCoordinateFrame());
   watchPlaceOf(*getEndEffectorCoordinateFrame());
   mJoints->connectToObjectAddedSignal([this](int index) { watchPlaceOf(*getJoint(index)); });
+  mJoints->connectToObjectRemovedSignal([this](int index) { removeFromInitialConfigurations(index); });
   mJoints->pushBack(boost::make_shared<Joint>());
   initializeFromJointList();
   connect(mJoints.get(), &aux::Parameter::valueChanged, this, &KinematicChain::followJointList, Qt::DirectConnection);

@@ -203,6 +203,7 @@ private:
   void checkInitialConfigurations();
   /// Users add joints, which have no angle there yet, and take some away.
   void fitInitialConfigurations();
+  void removeFromInitialConfigurations(int joint);
 
   const boost::intrusive_ptr<aux::ObjectListParameterTemplate<Joint>> mJoints;
   ForwardKinematics mForwardKinematics;

@@ -49,6 +49,22 @@ void KinematicChain::fitInitialConfigurations()
   }
 }
 
+/// The joints behind it would else get the angles of others.
+void KinematicChain::removeFromInitialConfigurations(int joint)
+{
+  if (mIsReading)
+    return;
+  const std::lock_guard<std::mutex> guard(mConfigurationMutex);
+  for (auto& [name, angles] : mInitialConfigurations)
+  {
+    cv::Mat others;
+    for (int i = 0; i < angles.rows; ++i)
+      if (i != joint)
+        others.push_back(angles.at<float>(i));
+    angles = others;
+  }
+}
+
 void KinematicChain::addInitialConfiguration(const std::string& name, const cv::Mat& angles)
 {
   setInitialConfigurations({{name, angles}});

@@ -507,7 +507,10 @@ TEST(KinematicChain, keepsItsPosturesWhenUsersAddOrRemoveAJoint)
   joints->pushBack(boost::make_shared<dev::KinematicChain::Joint>());
   ASSERT_EQ(2, chain->getInitialConfiguration("home").rows);
   EXPECT_EQ(1.5f, chain->getInitialConfiguration("home").at<float>(0));
-  joints->removeObject(1);
+  joints->insert(0, boost::make_shared<dev::KinematicChain::Joint>());
+  chain->addInitialConfiguration("home", column({0.5f, 1.5f, 0}));
+  for (const size_t removed : {2, 0})
+    joints->removeObject(removed);
   chain->start();
   chain->applyInitialConfiguration("home");
   EXPECT_TRUE(chain->arrivesAt(1.5f));
