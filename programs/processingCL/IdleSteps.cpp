@@ -26,6 +26,38 @@ std::vector<proc::DataSlotPtr> slotsOf(const proc::Step& step, unsigned int role
 }
 
 std::vector<proc::DataSlotPtr> inputsOf(const proc::Step& step) { return slotsOf(step, proc::DataRole::INPUT); }
+
+/// That of its group for which the step stands within it; none for other steps.
+proc::ConstExternalDataPtr groupInputOf(const proc::Connectable& source)
+{
+  const bool isGroupSource = dynamic_cast<const proc::sources::GroupSource*>(&source);
+  return isGroupSource ? source.getGroup()->getInputSlot(source.getName()) : nullptr;
+}
+
+/// The path of the group's input that nobody has connected, if this one would get everything from there.
+std::string findGap(const proc::DataSlot& input)
+{
+  std::string gap;
+  for (const proc::DataConnectionPtr& connection : input.copyOfDataConnections())
+  {
+    const proc::ConnectablePtr source = connection->getSource()->lockParent();
+    const proc::ConstExternalDataPtr outer = source ? groupInputOf(*source) : nullptr;
+    if (!outer)
+      return "";
+    gap = outer->copyOfDataConnections().empty() ? source->getFullPath() : findGap(*outer);
+    if (gap.empty())
+      return "";
+  }
+  return gap;
+}
+
+/// Whether the step cannot compute until somebody connects the input or that of its group.
+bool isMissing(proc::Step& step, const proc::DataSlot& input)
+{
+  if (input.copyOfDataConnections().empty())
+    return input.isMandatory();
+  return step.getInputValidity(input.getName()) == proc::DataSlot::VALIDITY_ERROR && !findGap(input).empty();
+}
 }
 
 IdleSteps::IdleSteps(const proc::Group& group) : mGroup(group) { rememberSourcesOf(group); }
@@ -69,24 +101,25 @@ void IdleSteps::describeAll(const proc::Group& group, std::vector<std::string>& 
     describeAll(*inner, problems);
 }
 
-/// Whether matrices come from outside, such as from another program, and may take any shape yet. Of what comes from
-/// another group nothing is known here.
+/// Whether matrices come from outside, such as from another program, and may take any shape yet. So may those of steps
+/// that lack an input, which are told of themselves. Of what comes from another group nothing is known here.
 bool IdleSteps::awaitsMatrices(const proc::DataSlot& input, Visited& visited) const
 {
   const auto isOpen = [&](const proc::DataConnectionPtr& connection) {
     const proc::OwnedDataPtr output = connection->getSource();
     const proc::ConnectablePtr source = output->lockParent();
-    const auto* step = dynamic_cast<const proc::Step*>(source.get());
+    auto* step = dynamic_cast<proc::Step*>(source.get());
     if (!step)
       return true;
     if (!visited.insert(step).second)
       return false;
-    if (dynamic_cast<const proc::sources::GroupSource*>(step))
-      return awaitsMatrices(*step->getGroup()->getInputSlot(step->getName()), visited);
+    if (const proc::ConstExternalDataPtr outer = groupInputOf(*step))
+      return awaitsMatrices(*outer, visited);
     const auto inputs = inputsOf(*step);
     return inputs.empty() ? showsFirstMatrix(output->getData())
-                          : std::any_of(inputs.begin(), inputs.end(),
-                                        [&](const auto& slot) { return awaitsMatrices(*slot, visited); });
+                          : std::any_of(inputs.begin(), inputs.end(), [&](const auto& slot) {
+                              return isMissing(*step, *slot) || awaitsMatrices(*slot, visited);
+                            });
   };
   const auto connections = input.copyOfDataConnections();
   return std::any_of(connections.begin(), connections.end(), isOpen);
@@ -104,8 +137,12 @@ std::string IdleSteps::findProblem(proc::Step& step, const proc::DataSlot& input
 {
   if (input.copyOfDataConnections().empty())
     return input.isMandatory() ? "is not connected." : "";
+  if (step.getInputValidity(input.getName()) != proc::DataSlot::VALIDITY_ERROR)
+    return "";
+  if (const std::string gap = findGap(input); !gap.empty())
+    return "gets nothing, since \"" + gap + "\" is not connected.";
   Visited visited;
-  if (step.getInputValidity(input.getName()) != proc::DataSlot::VALIDITY_ERROR || awaitsMatrices(input, visited))
+  if (awaitsMatrices(input, visited))
     return "";
   return "refuses what is connected to it. " + input.getValidityInfo();
 }

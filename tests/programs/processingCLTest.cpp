@@ -360,8 +360,10 @@ TEST_F(processingCLTest, saysWhyStepsDoNotCompute)
                "lirka.processing.StaticGain": { "name": "gain" },
                "lirka.dynamics.NeuralField": { "name": "behind the reader" } },
     "groups": { "part": { "name": "part", "connectors": { "unused": "true" },
-                          "steps": { "lirka.processing.StaticGain": { "name": "gain" } },
-                          "connections": [ { "source": "unused.output", "target": "gain.input" } ] } },
+                          "steps": { "lirka.processing.StaticGain": { "name": "gain" },
+                                     "lirka.dynamics.NeuralField": { "name": "behind the gap" } },
+                          "connections": [ { "source": "unused.output", "target": "gain.input" },
+                                           { "source": "gain.output", "target": "behind the gap.input" } ] } },
     "connections": [ { "source": "matrix.matrix", "target": "field.input" },
                      { "source": "matrix.matrix", "target": "unset.input" },
                      { "source": "reader.output", "target": "gain.input" },
@@ -370,10 +372,12 @@ TEST_F(processingCLTest, saysWhyStepsDoNotCompute)
   EXPECT_EQ(0, finish("quit()"));
   for (const char* problem :
        {"The input \"field.input\" refuses what is connected to it. Expected 32-bit floats of the size",
-        "The input \"trace.input\" is not connected.\n", "The input \"part.gain.input\" refuses",
+        "The input \"trace.input\" is not connected.\n",
+        "The input \"part.gain.input\" gets nothing, since \"part.unused\" is not connected.\n",
         "The step \"unset\" does not compute. The projection, as you have set it up, does not work"})
     EXPECT_NE(std::string::npos, errors.find(problem)) << errors;
   EXPECT_EQ(std::string::npos, errors.find("reader")) << errors;
+  EXPECT_EQ(std::string::npos, errors.find("gap")) << errors << "What steps behind it lack is no fault of theirs.";
 }
 
 TEST_F(processingCLTest, saysWhichStepsRefuseWhatComesWhileTheyRun)
