@@ -54,10 +54,16 @@ void log(lirka::aux::LOG_LEVEL level, const std::string& text, const char* sourc
   lirka::aux::Singleton<lirka::aux::Log>::getInstance()->log(level, text, source);
 }
 
+/// Users may have renamed the folder since they chose it, or taken along the disk on which it lies.
+QDir existing(const lirka::aux::DirectoryParameter& folder)
+{
+  return folder.getValue().exists() ? folder.getValue() : QDir::home();
+}
+
 /// What backups call an architecture that was never saved.
 QString unnamedFile()
 {
-  return settings()->lastArchitectureLoadDialogDirectory()->getValue().absoluteFilePath("unnamed.json");
+  return existing(*settings()->lastArchitectureLoadDialogDirectory()).absoluteFilePath("unnamed.json");
 }
 
 /// An architecture names other files by their way from its own, wherever that is written.
@@ -405,7 +411,7 @@ QString Ide::chooseFile(bool isSaved, const QString& title, const QString& kind,
 QString Ide::chooseFile(bool isSaved, const QString& title, const QString& kind, const QString& suffix,
                         lirka::aux::DirectoryParameter& folder)
 {
-  QFileDialog dialog(this, title, folder.getValue().path(), kind);
+  QFileDialog dialog(this, title, existing(folder).path(), kind);
   dialog.setOption(QFileDialog::DontUseNativeDialog);
   dialog.resize(dialog.size().expandedTo(QSize(900, 500)));
   if (auto* const files = dialog.findChild<QTreeView*>()) // Backups differ only in their times, in the last column.
@@ -523,16 +529,16 @@ void Ide::saveSerializableDataAs()
 
 std::string Ide::findBackupFile() const
 {
+  const QString name = QString::fromStdString(mGroup->getFileName());
   // What was read in part must not push out the good backups.
-  const QString name = mWhyAskForName.isEmpty() ? QString::fromStdString(mGroup->getFileName()) : "";
-  const QFileInfo own(name.isEmpty() ? unnamedFile() : name);
-  const QString folder = own.absolutePath();
+  const bool isBesideFile = mWhyAskForName.isEmpty() && !name.isEmpty() && QFileInfo(name).dir().exists();
+  const QFileInfo own(isBesideFile ? name : unnamedFile());
   QFileInfo oldest;
   for (int number = 1; number <= 9; ++number)
   {
-    const QFileInfo file(folder + "/." + own.fileName() + ".bak." + QString::number(number));
+    const QFileInfo file(own.absolutePath() + "/." + own.fileName() + ".bak." + QString::number(number));
     if (!file.exists())
-      return QDir(folder).exists() ? file.filePath().toStdString() : "";
+      return file.filePath().toStdString();
     if (number == 1 || file.lastModified() < oldest.lastModified())
       oldest = file;
   }
@@ -559,7 +565,7 @@ void Ide::backupSave()
   if (mpProcessingDrawer->getScene()->getRootGroup() != mGroup) // while another architecture is being opened
     return;
   const std::string file = findBackupFile();
-  if (file.empty() || (mBackupSaveThread && mBackupSaveThread->isRunning()))
+  if (mBackupSaveThread && mBackupSaveThread->isRunning())
     return;
   Node architecture;
   const lirka::aux::Configurable::CopyingScope copying;

@@ -244,6 +244,15 @@ TEST_F(IdeTest, backsUpWhatIsNotSavedBeforeItIsEnded)
   }
 }
 
+TEST_F(IdeTest, backsUpAlsoWhenTheLastFolderHasGone) // such as one on a disk that users have taken along
+{
+  QDir(folder.path()).removeRecursively();
+  scene()->getElementByFullPath("decision")->setSelected(true);
+  trigger("Duplicate");
+  window.backUpUnsaved();
+  EXPECT_TRUE(QFile::exists(QDir::homePath() + "/.unnamed.json.bak.1"));
+}
+
 namespace
 {
 /// Answers each question with yes, and dismisses all other dialogs.
