@@ -13,6 +13,9 @@ QLabel* makeHeadline()
   label->setFont(font);
   label->setAlignment(Qt::AlignCenter);
   label->setTextFormat(Qt::PlainText);
+  label->setWordWrap(true);
+  // A long name would widen the pane for good, at the cost of the architecture.
+  label->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
   return label;
 }
 }

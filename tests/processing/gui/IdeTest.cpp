@@ -1338,6 +1338,16 @@ TEST_F(IdeTest, takesNoCommentsThatNobodyWouldSave)
   }
 }
 
+TEST_F(IdeTest, leavesTheArchitectureItsRoomWhenAnElementHasALongName)
+{
+  gui::Element* const field = scene()->getElementByFullPath("decision");
+  field->setSelected(true);
+  const QWidget* const comments = window.findChild<gui::CommentWidget*>();
+  const int width = comments->minimumSizeHint().width();
+  field->getElement()->setName(std::string(100, 'x'));
+  EXPECT_EQ(width, comments->minimumSizeHint().width());
+}
+
 TEST_F(IdeTest, takesCommentsBackAndShowsWhoseTheyWere)
 {
   gui::Element* const decision = scene()->getElementByFullPath("decision");
