@@ -10,6 +10,7 @@
 #include "tests/waitWithEvents.h"
 
 #include <QDir>
+#include <QEventLoop>
 
 using namespace lirka;
 using namespace lirka::test;
@@ -104,6 +105,26 @@ TEST_F(ActionsTest, takeBackWhatAStepHasChangedWithAParameterButNothingOfTheUser
   EXPECT_NE(former, during);
   EXPECT_EQ(former, border());
   EXPECT_EQ(-7, field->getParameter("resting level")->asNumber());
+}
+
+TEST_F(ActionsTest, incrementForGoodBesideWhatIsSetForTheTrial)
+{
+  constexpr int TRIALS = 25;
+  group->create("lirka.dynamics.NeuralField", "field");
+  const aux::ParameterPtr gain = group->getElement("field")->getParameter("input noise gain");
+  gain->setNumber(0);
+  experiment.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter":
+    {"element path": "field", "parameter path": "resting level", "PropertyParameter": "-3"}},
+    "action.IncrementParameter": {"StepParameter":
+    {"element path": "field", "parameter path": "input noise gain", "PropertyParameter": "1"}})");
+  experiment.sequence(AT_ONCE, END);
+  experiment->setTrialCount(TRIALS);
+  QEventLoop editor; // which looks at each change at once
+  QObject::connect(experiment.operator->(), &proc::experiment::Experiment::experimentRunning, &editor,
+                   [&](bool isRunning) { isRunning ? void() : editor.quit(); });
+  experiment->startExperiment();
+  editor.exec();
+  EXPECT_EQ(TRIALS, gain->asNumber());
 }
 
 TEST_F(ActionsTest, keepTheFurtherValuesOfAListThatHasBecomeLonger)
