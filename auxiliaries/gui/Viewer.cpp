@@ -137,7 +137,7 @@ void Viewer::draw()
     object->initializeGl();
   mScene->draw();
   if (!hasGrabber())
-    lookForChange(grabFramebuffer());
+    lookForChange();
   else if (canGrabFromScreen())
     exchangePicture(grabFramebuffer());
 }
@@ -164,9 +164,18 @@ bool Viewer::isDue()
   return true;
 }
 
-void Viewer::lookForChange(const QImage& picture)
+/// Fetching a large picture from a graphics card takes long. One in ten tells whether something still moves.
+void Viewer::lookForChange()
 {
-  mEqualPictures = picture == mLastPicture ? mEqualPictures + 1 : 0;
+  if (mPicturesToPassOver > 0)
+  {
+    --mPicturesToPassOver;
+    return;
+  }
+  const QImage picture = grabFramebuffer();
+  const bool isEqual = picture == mLastPicture;
+  mEqualPictures = isEqual ? mEqualPictures + 1 : 0;
+  mPicturesToPassOver = isEqual ? 0 : 9;
   mLastPicture = picture;
 }
 

@@ -83,7 +83,7 @@ private:
   bool isOnScreen() const;
   bool canGrabFromScreen() const;
   bool isDue();
-  void lookForChange(const QImage& picture);
+  void lookForChange();
   void drawHidden();
   void exchangePicture(const QImage& picture);
   bool hasGrabber();
@@ -99,12 +99,13 @@ private:
   std::unique_ptr<QOpenGLFramebufferObject> mHiddenPicture;
   QImage mLastPicture;
   int mEqualPictures = 0, mSkippedPictures = 0; // since the last change, and since the last picture
+  int mPicturesToPassOver = 0;
 
   std::atomic<bool> mIsInitialized{false};
   std::mutex mMutex; // guards the new objects, and the grabber's lock while it comes and goes
   std::vector<boost::shared_ptr<gl::ObjectVisualization>> mNewObjects;
-  std::unique_ptr<QReadWriteLock> mGrabberLock; // null without a grabber
-  cv::Mat mPicture;                             // guarded by the grabber's lock
+  std::unique_ptr<QReadWriteLock> mGrabberLock;              // null without a grabber
+  cv::Mat mPicture;                                          // guarded by the grabber's lock
   std::atomic<size_t> mBegunPicture{0}, mFinishedPicture{0}; // by their numbers
 };
 }
