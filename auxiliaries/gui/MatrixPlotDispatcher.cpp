@@ -1,6 +1,7 @@
 #include "auxiliaries/gui/MatrixPlotDispatcher.h"
 
 #include "auxiliaries/Exceptions.h"
+#include "auxiliaries/contains.h"
 #include "auxiliaries/gui/Glimpse.h"
 #include "auxiliaries/gui/toMatData.h"
 
@@ -131,6 +132,12 @@ catch (const InvalidPlotData& problem)
   exchangeWidget(createButton(problem.getMessage()));
 }
 
+/// Pictures leave out the scaling that they take from their data, and histories have no parameters of their own.
+bool MatrixPlotDispatcher::isSetting(const std::string& name) const
+{
+  return mSettingsMeanwhile.count(name) > 0 || contains(getPlot()->listAllParameters(), name);
+}
+
 /// Users set up a plot once, not anew whenever its data was empty or of another kind for a moment, as while they
 /// exchange a line, or until somebody sends it. Plots of other kinds have other settings.
 void MatrixPlotDispatcher::readConfiguration(const ConfigurationNode& settings)
@@ -138,7 +145,7 @@ void MatrixPlotDispatcher::readConfiguration(const ConfigurationNode& settings)
   mSettingsToCome.clear();
   mSettingsMeanwhile.clear();
   PlotDispatcher::writeConfiguration(mSettingsMeanwhile);
-  if (!getPlot() || settings.empty() || mSettingsMeanwhile.count(settings.front().first) > 0)
+  if (!getPlot() || settings.empty() || isSetting(settings.front().first))
     return PlotDispatcher::readConfiguration(settings);
   mSettingsOfKinds[settings.front().first] = settings;
   const auto own = mSettingsOfKinds.find(mSettingsMeanwhile.empty() ? "" : mSettingsMeanwhile.front().first);

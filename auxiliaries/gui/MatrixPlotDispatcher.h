@@ -47,6 +47,8 @@ private:
   void appendLeftOut();
   /// Returns false when some data found no place.
   bool plotAgain();
+  /// Whether the present plot has it.
+  bool isSetting(const std::string& name) const;
 
   const std::string mName;
   const std::string mPlace;

@@ -1,5 +1,6 @@
 #include "auxiliaries/annotation/Depth.h"
 #include "auxiliaries/gui/PlotManager.h"
+#include "auxiliaries/gui/QImagePlot.h"
 #include "auxiliaries/gui/QwtMatrixPlot.h"
 #include "tests/auxiliaries/gui/LinePlotTester.h"
 
@@ -241,6 +242,17 @@ TEST(MatrixPlotTest, keepsSettingsForDataThatIsStillToCome)
   data->setData(cv::Mat1f::ones(10, 1));
   LinePlotTester::expectSoon("QCLinePlot", [&] { return contentOf(*widgetIn(*plot)); });
   EXPECT_EQ("false", settingsOf(*plot).get<std::string>("autoscaling"));
+}
+
+/// As users pick them for a dashboard
+TEST(MatrixPlotTest, takesSingleSettingsOfPictures)
+{
+  const auto plot = create("MatDataPlot");
+  plot->plot(dataOf({10, 10}), "data");
+  ConfigurationNode chosen;
+  chosen.put("automatic value scaling", "false");
+  plot->readConfiguration(chosen);
+  EXPECT_FALSE(plot->QWidget::findChild<gui::QImagePlot*>()->isAutoScaling());
 }
 
 TEST(MatrixPlotTest, leavesOtherPlotsVisibleWhenASurfaceGoes)
