@@ -234,8 +234,10 @@ private:
 
   void compute(const Arguments&) override
   {
-    if (mViewer)
-      showPicture();
+    if (!mViewer)
+      return;
+    showPicture();
+    findNewPoints();
   }
 
   void showPicture()
@@ -341,16 +343,32 @@ private:
 
   void reset() override
   {
+    if (mViewer && !mPoints.empty())
+      findPointsSoon();
+  }
+
+  /// The thread with the window does it.
+  void findPointsSoon()
+  {
     const auto findIfAlive = [this, owner = weak_from_this()] {
       if (const auto self = owner.lock()) // Events that hold a step would end it when the program has no windows left.
         findPoints();
     };
-    if (mViewer && !mPoints.empty()) // The thread with the window does it.
-      QMetaObject::invokeMethod(this, findIfAlive, Qt::QueuedConnection);
+    QMetaObject::invokeMethod(this, findIfAlive, Qt::QueuedConnection);
   }
 
-  /// Nothing for an input that holds none within the picture.
-  std::optional<QPoint> pixelAt(size_t i) const
+  /// A field may have got its peak only now. Until the next search, an arm would reach for a place without anything.
+  void findNewPoints()
+  {
+    size_t pixels = 0;
+    for (size_t i = 0; i < std::min(mPoints.size(), mPixels.size()); ++i) // Users may just be changing their number.
+      pixels += pixelAt(i, pictureSize()).has_value();
+    if (pixels > std::exchange(mPixelCount, pixels))
+      findPointsSoon();
+  }
+
+  /// Nothing for an input that holds none within a picture of this size.
+  std::optional<QPoint> pixelAt(size_t i, const QSize& size) const
   {
     const aux::ConstMatDataPtr input = getMatrixInput(nameOfPixel(i));
     if (!input) // The first pixel stands for an input that was never connected.
@@ -359,7 +377,7 @@ private:
       return std::nullopt;
     cv::Mat_<double> numbers = asColumn(input->getData());
     const double column = std::trunc(numbers(0)), row = std::trunc(numbers(1));
-    const bool isInPicture = column >= 0 && column < mViewer->width() && row >= 0 && row < mViewer->height();
+    const bool isInPicture = column >= 0 && column < size.width() && row >= 0 && row < size.height();
     return isInPicture ? std::make_optional(QPoint(static_cast<int>(column), static_cast<int>(row))) : std::nullopt;
   }
 
@@ -370,7 +388,7 @@ private:
     std::map<size_t, QPoint> pixels;
     changeData([&] {
       for (size_t i = 0; i < mPoints.size(); ++i)
-        if (const std::optional<QPoint> pixel = pixelAt(i))
+        if (const std::optional<QPoint> pixel = pixelAt(i, mViewer->size()))
           pixels[i] = *pixel;
     });
     // Nobody waits for the data while the graphics card answers.
@@ -401,6 +419,7 @@ private:
     new aux::UIntParameter(this, "provide pixel to world transformation input/output pairs", 0, 0, 1000, .1);
   std::vector<aux::MatDataPtr> mPoints;
   std::vector<ExternalDataPtr> mPixels;
+  size_t mPixelCount = 0; // in the last computation
 
   ViewerPtr mViewer;                      // null where there is no OpenGL
   QReadWriteLock* mPictureLock = nullptr; // This and the timer are the viewer's.

@@ -232,6 +232,18 @@ TEST_F(VirtualCameraTest, beginsWithThePlacesThatAreUnderPixelsWhenItIsStarted)
   EXPECT_NEAR(.48, distance(), .03) << "on the floor";
 }
 
+TEST_F(VirtualCameraTest, looksAtOnceForWhatOtherStepsFindLater)
+{
+  parameter<aux::UIntParameter>(PAIRS)->setValue(1);
+  const float nothing = std::numeric_limits<float>::quiet_NaN();
+  mCamera.input("trafo1 in", cv::Mat(cv::Vec2f(nothing, nothing)));
+  ASSERT_TRUE(film([&] { return seesBlock(256, 256); }));
+  mCamera.input("trafo1 in", cv::Mat(cv::Vec2f(178, 128)));
+  mCamera.trigger();
+  QCoreApplication::sendPostedEvents(); // without the timer
+  EXPECT_NEAR(.4, cv::norm(mCamera.output("trafo1")), .03);
+}
+
 TEST_F(VirtualCameraTest, beginsWithThePlaceOfWhatOtherStepsFindInItsFirstPicture)
 {
   const proc::GroupPtr group = read(R"json({
