@@ -63,8 +63,13 @@ void dropUnfinishedNumbers(const QTreeWidget& tree)
     box->blockSignals(true);
 }
 
-/// The same row after a rebuild.
-QString pathOf(const QTreeWidgetItem& row) { return (row.parent() ? pathOf(*row.parent()) : "") + "/" + row.text(0); }
+/// The same row after a rebuild. Steps of one class have the same heading.
+QString pathOf(QTreeWidgetItem& row)
+{
+  const QString parent =
+    row.parent() ? pathOf(*row.parent()) : QString::number(row.treeWidget()->indexOfTopLevelItem(&row));
+  return parent + "/" + row.text(0);
+}
 
 /// Where users have opened the advanced parameters.
 std::set<QString> openedAdvanced(QTreeWidget& tree)

@@ -217,8 +217,12 @@ TEST_F(ParameterPaneTest, takesAllDigitsThatAreTypedIntoAnEntry)
 TEST_F(ParameterPaneTest, leavesTheKeyboardWhereItIsWhenObjectsComeAndGo)
 {
   window.show();
-  const auto kernels = field()->getParameterAs<aux::ObjectListParameter>("lateral kernels");
-  for (QPushButton* button : window.findChild<lirka::proc::aux::gui::Configurable*>()->findChildren<QPushButton*>())
+  auto* const pane = window.findChild<lirka::proc::aux::gui::Configurable*>();
+  scene()->getRootGroup()->getGroup()->create("lirka.dynamics.NeuralField", "next");
+  const ElementPtr next = scene()->getElementByFullPath("next")->getElement();
+  pane->display({field(), next}); // as for a line that hides both
+  const auto kernels = next->getParameterAs<aux::ObjectListParameter>("lateral kernels");
+  for (QPushButton* button : pane->findChildren<QPushButton*>())
     if (button->text() == "+")
       button->setFocus();
   for (const size_t count : {2, 3})
