@@ -2,6 +2,7 @@
 
 #include "auxiliaries/NumericParameterHelper.h"
 #include "auxiliaries/VectorParameter.h"
+#include "auxiliaries/storedValueOf.h"
 
 #include <boost/property_tree/ptree.hpp>
 
@@ -14,14 +15,6 @@ bool DirectParameterLink::checkIfLinkable(const ConstParameterPtr& source, const
 
 namespace
 {
-/// As files store it, which every kind of parameter can say.
-ConfigurationNode valueOf(const Parameter& parameter)
-{
-  ConfigurationNode node;
-  parameter.writeToNode(node);
-  return node.empty() ? node : node.front().second;
-}
-
 /// Whether a list holds an entry for each dimension of its owner, such as the sizes of a field.
 bool followsDimensions(const Parameter& list, size_t length)
 {
@@ -63,7 +56,7 @@ bool DirectParameterLink::assign(const ConstParameterPtr& from, const ParameterP
     if (!shareDimensions<double>(*from, *to) && !shareDimensions<unsigned int>(*from, *to)
         && !shareDimensions<int>(*from, *to))
       to->copyValueFrom(from);
-    return valueOf(*to) == valueOf(*from);
+    return storedValueOf(*to) == storedValueOf(*from);
   }
   if (!isNumeric(from) || !isNumeric(to))
     LIRKA_THROW(UnhandledTypeException,

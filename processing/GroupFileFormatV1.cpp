@@ -9,6 +9,7 @@
 #include "auxiliaries/UnitParameterTemplate.h"
 #include "auxiliaries/UnreadKeys.h"
 #include "auxiliaries/partOf.h"
+#include "auxiliaries/storedValueOf.h"
 #include "auxiliaries/stringFunctions.h"
 #include "processing/CppScript.h"
 #include "processing/DataConnection.h"
@@ -83,13 +84,6 @@ bool tellOnlyLooks(const ConfigurationNode& groups)
   });
 }
 
-size_t countEntries(const aux::Parameter& parameter)
-{
-  ConfigurationNode written;
-  parameter.writeToNode(written);
-  return written.empty() ? 0 : written.front().second.size();
-}
-
 /// Their number often is a parameter of its own, which is easily forgotten in a file that is written by hand.
 void warnOfSurplusValues(const Element& element, const ConfigurationNode& node)
 {
@@ -98,7 +92,7 @@ void warnOfSurplusValues(const Element& element, const ConfigurationNode& node)
     const auto entry = node.find(parameter->getName());
     if (entry == node.not_found() || entry->second.empty() || !isList(entry->second))
       continue;
-    const size_t held = entry->second.size(), taken = countEntries(*parameter);
+    const size_t held = entry->second.size(), taken = aux::storedValueOf(*parameter).size();
     if (taken < held)
       warn("\"" + element.getName() + "\" takes only " + std::to_string(taken) + " of the " + std::to_string(held)
            + " values that the file holds for \"" + parameter->getName() + "\".");
@@ -631,27 +625,20 @@ void Reader::readOldRecord(const std::string& name, const unit::Time& interval)
 
 namespace
 {
-ConfigurationNode valueOf(const aux::Parameter& parameter)
-{
-  ConfigurationNode value;
-  parameter.writeToNode(value);
-  return value;
-}
-
 /// Either end may be missing. The source's value counts, unless the target alone has its own in the file: that is what
 /// users have seen last.
 void setEnds(aux::ParameterLink& link, const aux::ParameterPtr& source, const aux::ParameterPtr& target,
              bool isOnlyTargetSaved)
 {
-  const ConfigurationNode saved = isOnlyTargetSaved ? valueOf(*target) : ConfigurationNode();
+  const ConfigurationNode saved = isOnlyTargetSaved ? aux::storedValueOf(*target) : ConfigurationNode();
   aux::FirstFailure failure;
   if (source)
     failure.attempt([&] { link.setSource(source); });
   if (target)
     failure.attempt([&] { link.setTarget(target); });
-  if (!saved.empty() && valueOf(*target) != saved)
+  if (isOnlyTargetSaved && aux::storedValueOf(*target) != saved)
     failure.attempt([&] {
-      target->readFromNode(saved.front().second);
+      target->readFromNode(saved);
       target->emitChangedSignal();
     });
   failure.rethrow();

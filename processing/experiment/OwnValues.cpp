@@ -1,6 +1,7 @@
 #include "processing/experiment/OwnValues.h"
 
 #include "auxiliaries/NumericParameter.h"
+#include "auxiliaries/storedValueOf.h"
 #include "processing/experiment/StepPropertyParameter.h"
 #include "processing/keepParameterLinks.h"
 
@@ -22,9 +23,7 @@ template<class Number> aux::ParameterPtr copyNumber(const aux::ParameterPtr& par
 /// Unchecked, since parameters may begin with what nobody can enter.
 void copyValue(const aux::ParameterPtr& from, const aux::ParameterPtr& to)
 {
-  aux::ConfigurationNode node;
-  from->writeToNode(node);
-  to->readFromNode(node.empty() ? node : node.front().second);
+  to->readFromNode(aux::storedValueOf(*from));
 }
 }
 

@@ -3,6 +3,7 @@
 #include "auxiliaries/Log.h"
 #include "auxiliaries/ParameterDeclaration.h"
 #include "auxiliaries/ParameterTemplate.h"
+#include "auxiliaries/storedValueOf.h"
 #include "auxiliaries/stringFunctions.h"
 #include "processing/Connectable.h"
 #include "processing/DataSlot.h"
@@ -94,11 +95,8 @@ void StepPropertyParameter::rememberNamed()
 void StepPropertyParameter::storeValueForOtherKind()
 {
   const aux::ParameterPtr target = getParameter();
-  if (!mCopy || !target || target->canCopyFrom(mCopy))
-    return;
-  aux::ConfigurationNode node;
-  mCopy->writeToNode(node);
-  mStoredValue = node.front().second;
+  if (mCopy && target && !target->canCopyFrom(mCopy))
+    mStoredValue = aux::storedValueOf(*mCopy);
 }
 
 void StepPropertyParameter::setStep(const ConnectablePtr& step)

@@ -1,6 +1,7 @@
 #include "processing/undoRedo/ParameterSnapshot.h"
 
 #include "auxiliaries/LastingValue.h"
+#include "auxiliaries/storedValueOf.h"
 
 #include <algorithm>
 
@@ -9,9 +10,7 @@ namespace lirka::proc::undoRedo
 lirka::aux::ConfigurationNode valueOf(const lirka::aux::Parameter& parameter)
 {
   const lirka::aux::Configurable::CopyingScope copying;
-  lirka::aux::ConfigurationNode node;
-  parameter.writeToNode(node);
-  return node.empty() ? node : node.front().second;
+  return storedValueOf(parameter);
 }
 
 ParameterSnapshot::ParameterSnapshot(const lirka::aux::Configurable& object)

@@ -4,6 +4,7 @@
 #include "auxiliaries/FileParameter.h"
 #include "auxiliaries/VectorParameter.h"
 #include "auxiliaries/currentArchitectureFile.h"
+#include "auxiliaries/storedValueOf.h"
 #include "processing/experiment/StepPropertyParameter.h"
 #include "tests/LogRecorder.h"
 #include "tests/processing/experiment/ExperimentTester.h"
@@ -21,13 +22,6 @@ namespace
 constexpr char AT_START[] = R"("type": "OnEachTrial")";
 constexpr char AT_ONCE[] = R"("type": "AtTime", "Time": "0 s")";
 constexpr char END[] = R"("action.EndTrial": {"Reset type": "None"})";
-
-std::string textIn(const aux::ParameterPtr& parameter)
-{
-  aux::ConfigurationNode node;
-  parameter->writeToNode(node);
-  return node.front().second.data();
-}
 
 class ActionsTest : public testing::Test
 {
@@ -92,7 +86,9 @@ TEST_F(ActionsTest, takeBackWhatAStepHasChangedWithAParameterButNothingOfTheUser
 {
   group->create("lirka.dynamics.NeuralField", "field");
   const auto field = group->getElement("field");
-  const auto border = [&] { return textIn(field->getParameter("lateral kernel convolution.borderType")); };
+  const auto border = [&] {
+    return aux::storedValueOf(*field->getParameter("lateral kernel convolution.borderType")).data();
+  };
   const std::string former = border();
   std::string during;
   experiment.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter":
