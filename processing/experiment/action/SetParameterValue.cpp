@@ -1,7 +1,7 @@
 #include "processing/experiment/action/SetParameterValue.h"
 
+#include "auxiliaries/VectorParameter.h"
 #include "processing/experiment/Experiment.h"
-#include "processing/experiment/combineLists.h"
 
 #include <iostream>
 
@@ -51,10 +51,29 @@ void SetParameterValue::run()
     mStepParameter->warnOfLimit(target->asNumber().value());
 }
 
+namespace
+{
+/// A list may have become longer with the dimensions of its step since users chose the value for it: its further
+/// entries stay. Returns false for parameters of other kinds.
+template<class T> bool setEntries(const aux::ParameterPtr& target, const aux::ParameterPtr& chosen)
+{
+  using List = aux::VectorParameter<T>;
+  const auto list = boost::dynamic_pointer_cast<List>(target), first = boost::dynamic_pointer_cast<List>(chosen);
+  if (!list || !first)
+    return false;
+  std::vector<T> entries = aux::lockedValue(first);
+  const std::vector<T> present = aux::lockedValue(list);
+  if (entries.size() < present.size())
+    entries.insert(entries.end(), present.begin() + entries.size(), present.end());
+  list->setValue(entries);
+  return true;
+}
+}
+
 void SetParameterValue::setValue(const aux::ParameterPtr& target, const aux::ParameterPtr& value) const
 {
   change(target, [&] {
-    if (!combineLists(value, target, target))
+    if (!setEntries<double>(target, value) && !setEntries<unsigned int>(target, value))
       target->copyValueFrom(value);
     if (aux::lockedValue(mAppendsInfo))
       appendExperimentInfo(target);
