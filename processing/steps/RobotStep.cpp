@@ -109,7 +109,8 @@ dev::ComponentPtr RobotStep::getComponentToUse()
 {
   const dev::ComponentPtr component = getComponent();
   if (!component && !follows(nullptr))
-    setState(STATE_CAUTION, "The robot has been deleted. Choose another component, or set the robot up again.");
+    setState(STATE_CAUTION,
+             "The component is gone, perhaps with its whole robot. Choose another one, or set the robot up again.");
   return component;
 }
 
