@@ -123,9 +123,10 @@ std::vector<std::string> listIdle(const Group& root)
   return paths;
 }
 
-/// It comes by itself with looped elements, even when their own thread drives them again.
-void removeDefaultThread(Group& root, const std::vector<std::string>& elementsOfEdit)
+/// It comes by itself with looped elements, even when their own thread drives them again, and takes the idle ones too.
+void removeDefaultThread(Group& root, std::vector<std::string> elementsOfEdit, const std::vector<std::string>& idle)
 {
+  elementsOfEdit.insert(elementsOfEdit.end(), idle.begin(), idle.end());
   const auto thread = root.getElementAs<Trigger>(DEFAULT_THREAD);
   const auto isOfEdit = [&](const TriggerablePtr& listener) {
     const std::string path = boost::dynamic_pointer_cast<Element>(listener)->getFullPath() + ".";
@@ -136,10 +137,7 @@ void removeDefaultThread(Group& root, const std::vector<std::string>& elementsOf
   if (std::all_of(listeners.begin(), listeners.end(), isOfEdit)) // else users have given it to others meanwhile
     root.remove(thread);
 }
-}
 
-namespace
-{
 /// Adds the elements whose parameters follow theirs by links.
 void addLinked(const GroupPtr& root, std::vector<std::string>& paths)
 {
@@ -156,7 +154,7 @@ void addLinked(const GroupPtr& root, std::vector<std::string>& paths)
 }
 }
 
-void UndoCommand::runRewiring(void (UndoCommand::*action)(), Connections& before, const Connections& after)
+void UndoCommand::runRewiring(Action action, Connections& before, const Connections& after)
 {
   const std::vector<std::string> rewired = listRewired();
   const GroupPtr root = rootOf(scene());
@@ -168,24 +166,9 @@ void UndoCommand::runRewiring(void (UndoCommand::*action)(), Connections& before
   const std::function<void()> restoreNodes = isRewiring && mIsNew ? gui::keepNodes(*scene()) : [] {};
   before.hasDefaultThread = root && root->contains(DEFAULT_THREAD);
   before.idle = root && !before.hasDefaultThread ? listIdle(*root) : std::vector<std::string>();
-  std::vector<std::string> changing = listChanged();
-  if (root)
-    addLinked(root, changing);
-  for (const std::string& path : after.receivers.listPaths())
-    changing.push_back(path);
-  before.receivers = Receivers(root, rewired, changing, [&] {
-    (this->*action)();
-    after.wiring.restore(root);
-    after.receivers.restore(root);
-    if (!after.receivers.listPaths().empty())
-      insist();
-  });
+  before.receivers = runAmongReceivers(root, rewired, action, after);
   if (root && !after.hasDefaultThread && root->contains(DEFAULT_THREAD))
-  {
-    std::vector<std::string> driven = listRewired();
-    driven.insert(driven.end(), after.idle.begin(), after.idle.end());
-    removeDefaultThread(*root, driven);
-  }
+    removeDefaultThread(*root, listRewired(), after.idle);
   if (!after.lines.empty())
     gui::restoreLines(*scene(), after.lines);
   if (isRewiring)
@@ -196,6 +179,23 @@ void UndoCommand::runRewiring(void (UndoCommand::*action)(), Connections& before
   restoreNodes();
   restoreDeactivated();
   afterRewiring();
+}
+
+Receivers UndoCommand::runAmongReceivers(const GroupPtr& root, const std::vector<std::string>& rewired, Action action,
+                                         const Connections& after)
+{
+  std::vector<std::string> changing = listChanged();
+  if (root)
+    addLinked(root, changing);
+  for (const std::string& path : after.receivers.listPaths())
+    changing.push_back(path);
+  return Receivers(root, rewired, changing, [&] {
+    (this->*action)();
+    after.wiring.restore(root);
+    after.receivers.restore(root);
+    if (!after.receivers.listPaths().empty())
+      insist();
+  });
 }
 
 /// An edit that has failed would fail again, and stand before all older ones.

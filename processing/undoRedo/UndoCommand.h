@@ -53,6 +53,7 @@ protected:
   void takeOver(const UndoCommand& newer);
 
 private:
+  using Action = void (UndoCommand::*)();
   struct Connections
   {
     bool hasDefaultThread = true;
@@ -81,7 +82,9 @@ private:
   void widenGroups();
   void changeBorder(const std::string& groupPath, const QRectF& from, const QRectF& to) const;
   /// Runs an action, keeps how the wiring was before, and puts back what another action changed.
-  void runRewiring(void (UndoCommand::*action)(), Connections& before, const Connections& after);
+  void runRewiring(Action action, Connections& before, const Connections& after);
+  Receivers runAmongReceivers(const GroupPtr& root, const std::vector<std::string>& rewired, Action action,
+                              const Connections& after);
 
   struct Border
   {
