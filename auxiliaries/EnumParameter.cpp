@@ -1,5 +1,6 @@
 #include "auxiliaries/EnumParameter.h"
 
+#include "auxiliaries/LossWhileReading.h"
 #include "auxiliaries/stringFunctions.h"
 
 namespace lirka::aux
@@ -23,6 +24,7 @@ void EnumParameter::readFromNode(const ConfigurationNode& node)
     makeDefault();
   else if (name == getValue().name())
     return;
+  LossWhileReading::report();
   std::vector<std::string> known;
   for (const Enum& value : mDeclaration->list())
     known.push_back(value.name());

@@ -2,6 +2,7 @@
 
 #include "auxiliaries/Exceptions.h"
 #include "auxiliaries/Log.h"
+#include "auxiliaries/LossWhileReading.h"
 #include "auxiliaries/NamedConfigurable.h"
 #include "auxiliaries/stringFunctions.h"
 
@@ -49,6 +50,7 @@ bool readOrWarn(const Parameter& parameter, const boost::function<void()>& read)
   }
   catch (const ConversionFailedException& error)
   {
+    LossWhileReading::report();
     warnWhileReading(parameter, error.getMessage() + " Inserting default value instead.");
     return false;
   }

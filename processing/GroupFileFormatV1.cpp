@@ -3,6 +3,7 @@
 #include "auxiliaries/FirstFailure.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/LoopMode.h"
+#include "auxiliaries/LossWhileReading.h"
 #include "auxiliaries/ParameterDeclaration.h"
 #include "auxiliaries/ParameterLink.h"
 #include "auxiliaries/Recorder.h"
@@ -49,6 +50,13 @@ const char* const WAITS = "waits";
 void warn(const std::string& text)
 {
   aux::Singleton<aux::Log>::getInstance()->warning(text, "lirka::proc::GroupFileFormatV1::read");
+}
+
+/// Tells of what is in the file and would not be written again.
+void warnOfLoss(const std::string& text)
+{
+  aux::LossWhileReading::report();
+  warn(text);
 }
 
 /// True for a single text too.
@@ -105,7 +113,7 @@ void readElement(Element& element, const ConfigurationNode& node)
   const aux::UnreadKeys unread;
   element.readConfiguration(node);
   for (const std::string& text : unread.describe(element, element.getName(), KEYS_OF_ELEMENTS))
-    warn(text);
+    warnOfLoss(text);
   warnOfSurplusValues(element, node);
 }
 
@@ -272,7 +280,7 @@ void Reader::warnOfUnknownKeys(const ConfigurationNode& node) const
 {
   for (const auto& entry : node)
     if (!knows(entry.first))
-      warn("The group \"" + mGroup.getName() + "\" does not know \"" + entry.first + "\". It is ignored.");
+      warnOfLoss("The group \"" + mGroup.getName() + "\" does not know \"" + entry.first + "\". It is ignored.");
 }
 
 /// The next save drops them.

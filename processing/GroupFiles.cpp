@@ -2,6 +2,7 @@
 #include "auxiliaries/CallOnScopeExit.h"
 #include "auxiliaries/FirstFailure.h"
 #include "auxiliaries/Log.h"
+#include "auxiliaries/LossWhileReading.h"
 #include "auxiliaries/PathParameter.h"
 #include "auxiliaries/currentArchitectureFile.h"
 #include "auxiliaries/jsonFile.h"
@@ -285,6 +286,7 @@ void Group::readLinkedGroup(const std::string& groupName, const aux::Path& path)
   keepLink();
   try
   {
+    const aux::LossWhileReading ofAnotherFile;
     readLinkedContent(file);
   }
   catch (...)

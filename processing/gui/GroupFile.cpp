@@ -1,3 +1,4 @@
+#include "auxiliaries/LossWhileReading.h"
 #include "auxiliaries/Recorder.h"
 #include "auxiliaries/jsonFile.h"
 #include "auxiliaries/partOf.h"
@@ -147,6 +148,7 @@ void Group::readParts(const lirka::aux::Path& path, const std::vector<std::funct
 
 void Group::readRobots(const ConfigurationNode& root)
 {
+  const lirka::aux::LossWhileReading ofOtherFiles; // which describe the robots
   ConfigurationNode robots = root.get_child("ui generic.robots", {});
   lirka::dev::robotManager()->readRobotConfigurations(robots);
 }

@@ -2,6 +2,7 @@
 #include "auxiliaries/DirectoryParameter.h"
 #include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/Log.h"
+#include "auxiliaries/LossWhileReading.h"
 #include "auxiliaries/PluginProxy.h"
 #include "auxiliaries/Recorder.h"
 #include "auxiliaries/Settings.h"
@@ -322,6 +323,7 @@ void Ide::replaceArchitecture(const QString& path, const std::function<void(Grou
   beginArchitecture(path);
   mWhyAskForName.clear();
   const char* const readInPart = ": parts of the opened file could not be read and would be lost in it";
+  const lirka::aux::LossWhileReading loss;
   try
   {
     read(*item);
@@ -338,6 +340,8 @@ void Ide::replaceArchitecture(const QString& path, const std::function<void(Grou
     showCurrentException("The exception occurred during loading of the architecture. Your architecture has probably "
                          "not been loaded correctly!");
   }
+  if (loss.hasOccurred())
+    mWhyAskForName = readInPart;
   settings()->appendArchitectureFileToHistory(path.toStdString());
   settings()->lastArchitectureLoadDialogDirectory()->setValue(QFileInfo(path).path().toStdString());
   pUndoStack->clear();

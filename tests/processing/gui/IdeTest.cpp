@@ -1459,11 +1459,13 @@ TEST_F(IdeTest, asksForAnotherNameOnlyWhereSavingWouldLoseWhatCouldNotBeRead)
 {
   const std::string library = folder.path().toStdString() + "/library.json";
   const std::string wrong = R"("connections": [{"source": "gone.output", "target": "gone.input"}])";
-  std::ofstream(library) << R"({"meta": {"format": "1"}, "groups": {"part": {"name": "part", )" + wrong + "}}}";
+  const std::string newer = R"("steps": {"lirka.processing.steps.Sum": {"name": "sum", "newer setting": "1"}})";
+  std::ofstream(library) << R"({"meta": {"format": "1"}, "groups": {"part": {"name": "part", )" + wrong + ", " + newer
+                              + "}}}";
   const std::string link = R"({"meta": {"format": "1"}, "groups": {"inner": {"groups": {"part": {"name": "part",
     "linked group name": "part", "linked file": ")"
                            + library + "\"}}}}";
-  const DialogCloser closer; // for those which tell of errors and ask for a name
+  const DialogCloser closer;    // for those which tell of errors and ask for a name
   const std::string missing = R"(, "steps": {"lirka.processing.steps.Sum": {"name": "adder"},
     "plugin.Absent": {"name": "lost"}}, "connections": [{"source": "lost.out", "target": "adder.terms"}],
     "scripts": [{"type": "plugin.Script", "configuration": {"name": "script"}}],
@@ -1472,6 +1474,8 @@ TEST_F(IdeTest, asksForAnotherNameOnlyWhereSavingWouldLoseWhatCouldNotBeRead)
   const std::map<std::string, bool> rows = {{"", true},
                                             {R"(, "records": {"inner.part.renamed[OUTPUT].sum": "0.1 s"})", true},
                                             {", " + wrong, false},
+                                            {", " + newer, false},
+                                            {R"(, "loop mode": "newer")", false},
                                             {missing + "}", true},
                                             {missing + R"(, "plugin.Trigger": {"name": "other"}})", false}};
   for (const auto& [own, isKept] : rows)
