@@ -178,6 +178,10 @@ void KinematicChain::readConfiguration(const aux::ConfigurationNode& node)
     Component::readConfiguration(node);
   });
   initializeFromJointList();
+  {
+    const std::lock_guard<std::mutex> guard(mConfigurationMutex);
+    mRemovedAngles.clear();
+  }
   readInitialConfigurations();
   getRootCoordinateFrame()->setName(getName());
   checkJoints();

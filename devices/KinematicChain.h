@@ -153,6 +153,8 @@ public:
   void readInitialConfigurations();
   void readInitialConfigurations(const aux::ConfigurationNode& node);
   void writeInitialConfigurations(aux::ConfigurationNode& node) const;
+  /// For a successor that has the joints again which users have removed from this chain.
+  void returnAnglesOfRemovedJoints();
 
 public Q_SLOTS:
   void updatedUserSideMeasurementSlot() { mForwardKinematics.calculateTransformations(); }
@@ -210,8 +212,9 @@ private:
   std::atomic<bool> mIsReading{false};
   std::atomic<bool> mLeadsOn{false}; // the command that is about to be checked
 
-  mutable std::mutex mConfigurationMutex; // guards the two below
+  mutable std::mutex mConfigurationMutex; // guards the three below
   std::map<std::string, cv::Mat> mInitialConfigurations;
+  std::vector<std::pair<int, std::map<std::string, float>>> mRemovedAngles; // by joint and configuration
   std::string mCurrentInitialConfiguration;
   Throttle mNotANumberAngles{1, 1000};
   std::map<std::pair<Type, unsigned int>, unsigned int> mCappings; // by type and joint; for the check of commands alone

@@ -55,14 +55,30 @@ void KinematicChain::removeFromInitialConfigurations(int joint)
   if (mIsReading)
     return;
   const std::lock_guard<std::mutex> guard(mConfigurationMutex);
+  std::map<std::string, float>& removed = mRemovedAngles.emplace_back(joint, std::map<std::string, float>()).second;
   for (auto& [name, angles] : mInitialConfigurations)
   {
     cv::Mat others;
     for (int i = 0; i < angles.rows; ++i)
       if (i != joint)
         others.push_back(angles.at<float>(i));
+      else
+        removed[name] = angles.at<float>(i);
     angles = others;
   }
+}
+
+void KinematicChain::returnAnglesOfRemovedJoints()
+{
+  const std::lock_guard<std::mutex> guard(mConfigurationMutex);
+  for (; !mRemovedAngles.empty(); mRemovedAngles.pop_back())
+    for (auto& [name, angles] : mInitialConfigurations)
+    {
+      std::vector<float> all(angles.begin<float>(), angles.end<float>());
+      const size_t place = std::min<size_t>(mRemovedAngles.back().first, all.size());
+      all.insert(all.begin() + static_cast<std::ptrdiff_t>(place), mRemovedAngles.back().second[name]);
+      angles = cv::Mat(all).clone();
+    }
 }
 
 void KinematicChain::addInitialConfiguration(const std::string& name, const cv::Mat& angles)

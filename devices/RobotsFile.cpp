@@ -340,6 +340,8 @@ void RobotManager::keepPostures(const std::string& name)
   for (const auto& entry : mStoredRobots[name])
     if (entry.second.empty())
       kept.push_back(entry);
+  for (const KinematicChainPtr& chain : kinematicChainsOf(*getRobot(name)))
+    chain->returnAnglesOfRemovedJoints(); // Another choice of the robot's file begins anew.
   writeKinematicChainConfigurations(name, kept);
   mStoredRobots[name] = kept;
 }

@@ -1,5 +1,6 @@
 #include "devices/RobotManager.h"
 
+#include "auxiliaries/ObjectListParameterTemplate.h"
 #include "auxiliaries/currentArchitectureFile.h"
 #include "auxiliaries/gl/GlobalScene.h"
 #include "devices/ComponentSlot.h"
@@ -386,6 +387,25 @@ TEST_F(RobotManagerTest, keepsThePosturesOfAnArmWhileUsersTryOtherFiles)
   EXPECT_FALSE(arm()->hasInitialConfiguration("home"));
   manager->loadRobotConfiguration("new robot", file);
   EXPECT_EQ(arm()->getCurrentInitialConfiguration().at<float>(0), 1);
+}
+
+TEST_F(RobotManagerTest, returnsTheirAnglesToJointsThatUsersHaveRemoved)
+{
+  const std::string joint = "'lirka.dev.KinematicChain.Joint': {'position': [0, 0, 0], 'axis': [0, 0, 1]}";
+  const std::string arm = "{'test.Arm': {'joints': {" + joint + ", " + joint + ", " + joint + "}}}";
+  const aux::Path file = files.writeRobot(
+    "robot", "{'component slots': {'arm': {'available components': {'x': " + arm + "}}}}", "{'arm': 'x'}");
+  const auto load = [&] {
+    manager->loadRobotConfiguration("new robot", file);
+    return boost::dynamic_pointer_cast<Arm>(manager->findComponentSlot("new robot.arm")->getComponent());
+  };
+  const auto former = load();
+  const cv::Mat home(cv::Vec3f(1, 2, 3));
+  former->addInitialConfiguration("home", home);
+  const auto joints = former->getParameterAs<aux::ObjectListParameterTemplate<dev::KinematicChain::Joint>>("joints");
+  for (const size_t removed : {1, 0})
+    joints->removeObject(removed);
+  EXPECT_EQ(0, cv::norm(load()->getInitialConfiguration("home"), home));
 }
 
 TEST_F(RobotManagerTest, keepsThePosturesOfAnArmWhileUsersMendItsFile)
