@@ -341,15 +341,19 @@ void Experiment::changeForTrial(const ConnectablePtr& step, const std::function<
   QMetaObject::invokeMethod(this, [=] {
     before->forgetUnchanged(*step);
     if (!before->isEmpty())
-      mSideEffects[step].complete(*before);
+      mSideEffects.push_back({step, *before, undoRedo::ParameterSnapshot(*step)});
   });
 }
 
 void Experiment::takeBackSideEffects()
 {
   const aux::Configurable::CopyingScope copying; // Users have nothing to save.
-  for (const auto& [step, before] : std::exchange(mSideEffects, {}))
-    before.restore(*step);
+  std::vector<SideEffect> effects = std::exchange(mSideEffects, {});
+  for (auto effect = effects.rbegin(); effect != effects.rend(); ++effect)
+  {
+    effect->before.forgetChangedSince(effect->after, *effect->step); // as by users, or by an increment that lasts
+    effect->before.restore(*effect->step);
+  }
 }
 
 void Experiment::startAllTriggers()

@@ -116,6 +116,12 @@ Q_SIGNALS:
   void groupChanged();
 
 private:
+  /// What a step has changed by itself when an action set one of its parameters
+  struct SideEffect
+  {
+    ConnectablePtr step;
+    undoRedo::ParameterSnapshot before, after;
+  };
   struct SavedElement
   {
     aux::ConfigurationNode configuration;
@@ -163,7 +169,7 @@ private:
   aux::ConfigurationNode mSavedData;                                    // what its steps had learned by then
   std::map<aux::ParameterPtr, aux::ParameterPtr> mSavedGroupParameters; // with copies
   OwnValues mOwnValues;
-  std::map<ConnectablePtr, undoRedo::ParameterSnapshot> mSideEffects; // for the thread of the architecture
+  std::vector<SideEffect> mSideEffects; // for the thread of the architecture
   std::string mRecordName;
   std::string mInfo;
   boost::shared_ptr<aux::FileLog> mLog;

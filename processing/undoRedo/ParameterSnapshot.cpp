@@ -37,6 +37,16 @@ void ParameterSnapshot::forgetUnchanged(const lirka::aux::Configurable& object)
   mValues.erase(std::remove_if(mValues.begin(), mValues.end(), isUnchanged), mValues.end());
 }
 
+void ParameterSnapshot::forgetChangedSince(const ParameterSnapshot& later, const lirka::aux::Configurable& object)
+{
+  const ParameterSnapshot present(object);
+  const auto isChanged = [&](const auto& entry) {
+    const auto *const then = later.find(entry.first), *const now = present.find(entry.first);
+    return !then || !now || *then != *now;
+  };
+  mValues.erase(std::remove_if(mValues.begin(), mValues.end(), isChanged), mValues.end());
+}
+
 void ParameterSnapshot::complete(const ParameterSnapshot& other)
 {
   for (const auto& entry : other.mValues)

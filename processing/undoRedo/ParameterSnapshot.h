@@ -20,6 +20,8 @@ public:
   bool isEmpty() const { return mValues.empty(); }
   /// Keeps only what an edit has led to, and nothing that users or the object itself change before or after it.
   void forgetUnchanged(const lirka::aux::Configurable& object);
+  /// Keeps only what is still as it was at a later moment.
+  void forgetChangedSince(const ParameterSnapshot& later, const lirka::aux::Configurable& object);
   /// Adds the parameters that only the other one holds.
   void complete(const ParameterSnapshot& other);
   void restore(lirka::aux::Configurable& object) const;

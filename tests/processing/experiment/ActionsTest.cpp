@@ -107,12 +107,19 @@ TEST_F(ActionsTest, incrementForGoodBesideWhatIsSetForTheTrial)
 {
   constexpr int TRIALS = 25;
   group->create("lirka.dynamics.NeuralField", "field");
-  const aux::ParameterPtr gain = group->getElement("field")->getParameter("input noise gain");
-  gain->setNumber(0);
-  experiment.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter":
-    {"element path": "field", "parameter path": "resting level", "PropertyParameter": "-3"}},
-    "action.IncrementParameter": {"StepParameter":
-    {"element path": "field", "parameter path": "input noise gain", "PropertyParameter": "1"}})");
+  const auto field = group->getElement("field");
+  const auto gain = field->getParameter("input noise gain"), peak = field->getParameter("lateral kernels[0].amplitude");
+  for (const aux::ParameterPtr& raised : {gain, peak})
+    raised->setNumber(0);
+  for (const std::string set : {R"("resting level", "PropertyParameter": "-3")",
+                                R"("dimensionality", "PropertyParameter": "1")"}) // by which the kernels change, too
+    experiment.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter":
+      {"element path": "field", "parameter path": )"
+                                    + set + "}}");
+  for (const std::string raised : {"input noise gain", "lateral kernels[0].amplitude"})
+    experiment.sequence(AT_START, R"("action.IncrementParameter": {"StepParameter":
+      {"element path": "field", "PropertyParameter": "1", "parameter path": ")"
+                                    + raised + R"("}})");
   experiment.sequence(AT_ONCE, END);
   experiment->setTrialCount(TRIALS);
   QEventLoop editor; // which looks at each change at once
@@ -121,6 +128,7 @@ TEST_F(ActionsTest, incrementForGoodBesideWhatIsSetForTheTrial)
   experiment->startExperiment();
   editor.exec();
   EXPECT_EQ(TRIALS, gain->asNumber());
+  EXPECT_EQ(TRIALS, peak->asNumber());
 }
 
 TEST_F(ActionsTest, keepTheFurtherValuesOfAListThatHasBecomeLonger)
