@@ -2,6 +2,7 @@
 #include "auxiliaries/FileParameter.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/Path.h"
+#include "auxiliaries/currentArchitectureFile.h"
 #include "auxiliaries/describeCurrentException.h"
 #include "processing/experiment/Experiment.h"
 #include "processing/experiment/Supervisor.h"
@@ -82,12 +83,22 @@ private:
   try
   {
     mFiles.clear();
-    mFiles = listFiles(mDirectory->getAbsolutePath(), aux::lockedValue(mFilter));
+    const aux::Path directory = findDirectory();
+    if (!directory.isDirectory())
+      return warn("There is no folder \"" + directory.toString() + "\".", "updateDirectoryContents");
+    mFiles = listFiles(directory, aux::lockedValue(mFilter));
   }
   catch (...)
   {
     warn("The files of \"" + mDirectory->getAbsolutePath() + "\" cannot be listed: " + aux::describeCurrentException(),
          "updateDirectoryContents");
+  }
+
+  /// A relative one began at the architecture that was open when the experiment was read, which may be another.
+  aux::Path findDirectory() const
+  {
+    const aux::Path named = mDirectory->getAbsolutePath();
+    return named.isDirectory() ? named : aux::findFileOfArchitecture(named);
   }
 
   std::vector<aux::Path> mFiles; // changed only while no experiment runs

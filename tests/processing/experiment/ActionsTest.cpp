@@ -261,6 +261,23 @@ TEST_F(ActionsTest, giveEachTrialItsFile)
   EXPECT_EQ(experiment.file("pictures/a.png"), files.back()) << "The files may have changed since the last run.";
 }
 
+TEST_F(ActionsTest, findPicturesAgainWhenTheExperimentWasOpenedBeforeItsArchitecture)
+{
+  const auto picture = boost::dynamic_pointer_cast<aux::FileParameter>(
+    addGroup(group, "inner")->addCustomParameter("lirka.aux.FileParameter", "picture"));
+  QDir().mkpath(QString::fromStdString(experiment.file("pictures")));
+  std::ofstream(experiment.file("pictures/a.png")) << " ";
+  const aux::CallOnScopeExit reset([] { aux::setCurrentArchitectureFileName(""); });
+  aux::setCurrentArchitectureFileName(experiment.file("copies/model.json"));
+  experiment.sequence(AT_START, R"("action.IterateDirectoryContents": {"directory": {"path": "pictures", "isRelative":
+    "true"}, "Step Parameter": {"element path": "inner", "parameter path": "picture"}})");
+  std::string shown;
+  experiment.sequence(AT_START, [&] { shown = picture->getPath(true); });
+  aux::setCurrentArchitectureFileName(experiment.file("model.json"));
+  run();
+  EXPECT_EQ(experiment.file("pictures/a.png"), shown);
+}
+
 TEST_F(ActionsTest, callWhatAStepOffers)
 {
   struct TestStep : proc::Step
