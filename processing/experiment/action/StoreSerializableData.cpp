@@ -39,8 +39,8 @@ class StoreSerializableData : public Action
     const std::string stem = path.getFileNameWithoutExtension() + "." + aux::Path::getTimestampForFileName();
     const std::string extension = path.hasExtension() ? "." + path.getExtension() : "";
     path.setFileName(stem + extension);
-    for (int i = 2; path.exists(); ++i) // Short trials end within the same second.
-      path.setFileName(stem + "_" + std::to_string(i) + extension);
+    for (int i = 2; path.exists(); ++i) // Short trials end within the same second. Zeros keep the names in their order.
+      path.setFileName(stem + "_" + QString::number(i).rightJustified(3, '0').toStdString() + extension);
     return path;
   }
 

@@ -10,6 +10,7 @@
 #include "tests/processing/experiment/ExperimentTester.h"
 #include "tests/waitWithEvents.h"
 
+#include <QDateTime>
 #include <QDir>
 #include <QEventLoop>
 
@@ -318,8 +319,12 @@ TEST_F(ActionsTest, keepTheDataOfEveryTrialHoweverShortItIs)
   const QDir folder(QString::fromStdString(experiment.file("data"))); // There is none yet.
   experiment.sequence(AT_START,
                       R"("action.StoreSerializableData": {"filename": ")" + experiment.file("data/of.json") + "\"}");
-  run(4);
-  EXPECT_EQ(4, folder.entryList({"of.*.json"}, QDir::Files).size());
+  run(24);
+  const QFileInfoList files = folder.entryInfoList({"of.*.json"}, QDir::Files, QDir::Name);
+  EXPECT_EQ(24, files.size());
+  const auto isEarlier = [](const auto& one, const auto& other) { return one.lastModified() < other.lastModified(); };
+  EXPECT_TRUE(std::is_sorted(files.begin(), files.end(), isEarlier))
+    << "Programs read them in the order of their names.";
 }
 
 TEST_F(ActionsTest, tellInWhichSequenceTheyCannotWork)
