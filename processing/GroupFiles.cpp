@@ -307,6 +307,7 @@ thread_local std::vector<std::string> definitionsBeingRead;
 
 void Group::readLinkedContent(const aux::Path& file)
 {
+  mDefinitionErrorCount = 1; // which remains where the file or its group is missing
   const std::string definition = mLinkedGroupName + " of " + mLinkedFile.absolute().toString();
   if (std::count(definitionsBeingRead.begin(), definitionsBeingRead.end(), definition) != 0)
     LIRKA_THROW(aux::InvalidValueException, "The group \"" + getFullPath() + "\" is linked to the group \""
@@ -323,8 +324,8 @@ void Group::readLinkedContent(const aux::Path& file)
 void Group::readDefinition(const aux::ConfigurationNode& node, const aux::Path& file)
 try
 {
-  mDefinitionErrorCount = 0;
   readConfiguration(node);
+  mDefinitionErrorCount = 0;
 }
 catch (const ArchitectureLoadingException& failures)
 {

@@ -1490,6 +1490,26 @@ TEST_F(IdeTest, asksForAnotherNameOnlyWhereSavingWouldLoseWhatCouldNotBeRead)
   }
 }
 
+TEST_F(IdeTest, savesInPlaceWhileTheFileOfALinkedGroupCallsItOtherwise)
+{
+  const std::string library = folder.path().toStdString() + "/library.json";
+  const auto writeLibrary = [&](const std::string& name) {
+    std::ofstream(library) << R"({"meta": {"format": "1"}, "groups": {")" + name
+                                + R"(": {"connectors": {"place": "true"}}}})";
+  };
+  std::ofstream(file.toStdString()) << R"({"meta": {"format": "1"},
+    "steps": {"lirka.processing.steps.Sum": {"name": "sum"}}, "groups": {"part": {"linked group name": "part",
+    "linked file": ")" + library + R"("}}, "connections": [{"source": "sum.sum", "target": "part.place"}]})";
+  const DialogCloser closer; // for that which tells of the missing group
+  for (const std::string name : {"part", "renamed", "part"})
+  {
+    writeLibrary(name);
+    window.loadFile(file);
+    EXPECT_EQ(1, scene()->getRootGroup()->getGroup()->getDataConnections().size()) << name;
+    EXPECT_TRUE(window.save()) << name;
+  }
+}
+
 TEST_F(IdeTest, savesLoopsInPlaceWithoutALoopedStep)
 {
   const GroupPtr group = scene()->getRootGroup()->getGroup();
