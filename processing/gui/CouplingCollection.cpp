@@ -97,6 +97,13 @@ std::vector<lirka::aux::ConfigurablePtr> CouplingCollection::getContentsAsConfig
   return {members.begin(), members.end()};
 }
 
+bool CouplingCollection::isReadOnly() const
+{
+  const Members members = getContents();
+  const GroupPtr group = members.empty() ? GroupPtr() : members.front()->getGroup();
+  return group && group->isDefinedElsewhere();
+}
+
 bool CouplingCollection::isIntact() const
 {
   const Members members = getContents();

@@ -31,6 +31,8 @@ public:
   /// From the source to the target.
   Members getContents() const;
   std::vector<lirka::aux::ConfigurablePtr> getContentsAsConfigurables() const;
+  /// Whether only another file can change the elements.
+  bool isReadOnly() const;
   bool canShowContentsInWindow() const { return containsSingleGroup(); }
   const Connection& getStored() const override;
   bool isDeleteable() const override { return false; }

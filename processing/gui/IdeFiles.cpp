@@ -118,7 +118,7 @@ void Ide::setGroup(const GroupItemPtr& item)
   connect(scene, &Scene::sceneChanged, this, &Ide::architectureChanged);
   connect(scene, &Scene::elementSelected, this, &Ide::showSelected);
   connect(scene, &Scene::collectionSelected, mpPropertyTable, [this](const CouplingCollection* collection) {
-    mpPropertyTable->display(collection->getContentsAsConfigurables());
+    mpPropertyTable->display(collection->getContentsAsConfigurables(), collection->isReadOnly());
   });
   item->toggleTriggerColors(mpActionToggleTriggerColor->isChecked());
   mpActionShowHideGrid->setChecked(scene->getSnapToGrid());

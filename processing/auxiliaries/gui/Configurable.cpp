@@ -145,9 +145,9 @@ void Configurable::display(const lirka::aux::ConfigurablePtr& configurable, bool
   exchange({configurable}, readOnly);
 }
 
-void Configurable::display(const std::vector<lirka::aux::ConfigurablePtr>& configurables)
+void Configurable::display(const std::vector<lirka::aux::ConfigurablePtr>& configurables, bool readOnly)
 {
-  exchange(configurables, false);
+  exchange(configurables, readOnly);
 }
 
 void Configurable::exchange(const std::vector<lirka::aux::ConfigurablePtr>& configurables, bool readOnly)

@@ -22,7 +22,7 @@ public:
   ~Configurable() override;
 
   void display(const lirka::aux::ConfigurablePtr& configurable, bool readOnly);
-  void display(const std::vector<lirka::aux::ConfigurablePtr>& configurables);
+  void display(const std::vector<lirka::aux::ConfigurablePtr>& configurables, bool readOnly = false);
   void clear();
 
 Q_SIGNALS:

@@ -26,6 +26,7 @@
 #include "processing/ProjectionMappingParameter.h"
 #include "processing/Step.h"
 #include "processing/devices/gui/RobotManager.h"
+#include "processing/auxiliaries/gui/Configurable.h"
 #include "processing/experiment/ActionSequence.h"
 #include "processing/experiment/Experiment.h"
 #include "processing/experiment/Supervisor.h"
@@ -34,6 +35,7 @@
 #include "processing/gui/CodeWidget.h"
 #include "processing/gui/CommentWidget.h"
 #include "processing/gui/Connection.h"
+#include "processing/gui/CouplingCollection.h"
 #include "processing/gui/ElementTreeWidget.h"
 #include "processing/gui/ExperimentDialog.h"
 #include "processing/gui/FindDialog.h"
@@ -1335,6 +1337,32 @@ TEST_F(IdeTest, takesNoCommentsThatNobodyWouldSave)
     scene()->selectNone();
     scene()->getElementByFullPath(path)->setSelected(true);
     EXPECT_EQ(isReadOnly, text->isReadOnly()) << path;
+  }
+}
+
+TEST_F(IdeTest, takesNoValuesOfHiddenStepsThatNobodyWouldSave)
+{
+  const GroupPtr root = scene()->getRootGroup()->getGroup();
+  root->create("lirka.processing.Group", "part");
+  const auto part = root->getElementAs<Group>("part");
+  part->create("lirka.processing.sources.Boost", "boost");
+  part->create("lirka.processing.StaticGain", "gain");
+  part->create("lirka.processing.steps.Sum", "sum");
+  part->connectSlots("boost.boost", "gain.input");
+  part->connectSlots("gain.output", "sum.terms");
+  const std::string other = (folder.path() + "/other.json").toStdString();
+  root->writeJson(other);
+  const std::string linked = root->createLinkedGroup("part", other)->getName();
+  for (const auto& [group, isReadOnly] : {std::pair(linked, true), {std::string("part"), false}})
+  {
+    auto* const gain = dynamic_cast<gui::Connectable*>(scene()->getElementByFullPath(group + ".gain"));
+    gain->setDisplayMode(gui::Connectable::DisplayMode::HIDE_IN_CONNECTIONS, true);
+    ASSERT_TRUE(waitWithEvents([&] { return gain->getCollection(); }));
+    scene()->selectNone();
+    gain->getCollection()->setSelected(true);
+    QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // The controls of the former step go.
+    const auto* const pane = window.findChild<lirka::proc::aux::gui::Configurable*>();
+    EXPECT_EQ(isReadOnly, pane->findChild<QAbstractSpinBox*>()->isReadOnly()) << group;
   }
 }
 
