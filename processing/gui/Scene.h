@@ -236,6 +236,8 @@ private:
   QString chooseFile(const QString& title) const;
   std::string chooseElement(const QString& fileName, const std::string& kind) const;
   void importElement(const QString& text, const std::function<ElementPtr(const GroupPtr&)>& add);
+  /// Returns whether the file could be written.
+  bool writeSvg(const QString& fileName);
 
   MODE mMode = MODE_SELECT;
   TRIGGER_CONNECTION_MODE mTriggerDisplayMode = TRIGGER_CONNECTIONS_SHOWN;

@@ -356,6 +356,17 @@ void Scene::snapAllItemsToGrid()
 
 void Scene::exportSvg(const QString& fileName)
 {
+  const Items selected = selectedItems();
+  deselectFor(nullptr); // Its frames, handles and thick lines would only puzzle those who see the picture.
+  const bool isWritable = writeSvg(fileName);
+  if (!selected.isEmpty()) // else a container's contents may be
+    select(selected);
+  if (!isWritable)
+    LIRKA_THROW(lirka::aux::InvalidPathException, "Could not write the file \"" + fileName.toStdString() + "\".");
+}
+
+bool Scene::writeSvg(const QString& fileName)
+{
   std::vector<ConnectableIconView*> icons;
   for (QGraphicsItem* item : items())
     if (auto* const icon = dynamic_cast<ConnectableIconView*>(item))
@@ -376,7 +387,6 @@ void Scene::exportSvg(const QString& fileName)
   painter.end();
   for (ConnectableIconView* icon : icons)
     icon->unprepareSvgExport();
-  if (!isWritable)
-    LIRKA_THROW(lirka::aux::InvalidPathException, "Could not write the file \"" + fileName.toStdString() + "\".");
+  return isWritable;
 }
 }

@@ -3019,7 +3019,14 @@ TEST_F(SceneTest, exportsAllThatItShows)
   QFile text(file);
   ASSERT_TRUE(text.open(QIODevice::ReadOnly));
   const QString size = QString("font-size=\"%1\"").arg(view.logicalDpiX() / 8.); // 9 points
-  EXPECT_TRUE(text.readAll().contains(size.toUtf8())) << "Texts have another size than in the view.";
+  const QByteArray plain = text.readAll();
+  EXPECT_TRUE(plain.contains(size.toUtf8())) << "Texts have another size than in the view.";
+  item("source")->setSelected(true);
+  scene()->exportSvg(folder.filePath("selected.svg"));
+  QFile selected(folder.filePath("selected.svg"));
+  ASSERT_TRUE(selected.open(QIODevice::ReadOnly));
+  EXPECT_TRUE(plain == selected.readAll()) << "Pictures show what happens to be selected.";
+  EXPECT_TRUE(item("source")->isSelected());
 }
 
 namespace
