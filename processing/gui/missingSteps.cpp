@@ -416,8 +416,14 @@ namespace
 {
 void addUnclaimed(proc::Group& linked, ConfigurationNode& node)
 {
-  if (linked.getLastReadConfiguration().count(STORED_DATA))
-    retrievePart(node, STORED_DATA) = partOf(linked.getLastReadConfiguration(), STORED_DATA);
+  const ConfigurationNode& read = linked.getLastReadConfiguration();
+  if (read.count(STORED_DATA))
+    retrievePart(node, STORED_DATA) = partOf(read, STORED_DATA);
+  if (read.count("linked file") == 0) // What was read last is that file's.
+    return;
+  for (const char* const places : {"groups", "ui"}) // of elements that are missing with it
+    if (const auto entry = read.find(places); entry != read.not_found() && node.count(places) == 0)
+      node.insert(node.to_iterator(node.find("ui generic")), *entry);
 }
 }
 

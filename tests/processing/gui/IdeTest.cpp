@@ -1521,21 +1521,26 @@ TEST_F(IdeTest, asksForAnotherNameOnlyWhereSavingWouldLoseWhatCouldNotBeRead)
 TEST_F(IdeTest, savesInPlaceWhileTheFileOfALinkedGroupCallsItOtherwise)
 {
   const std::string library = folder.path().toStdString() + "/library.json";
-  const auto writeLibrary = [&](const std::string& name) {
-    std::ofstream(library) << R"({"meta": {"format": "1"}, "groups": {")" + name
-                                + R"(": {"connectors": {"place": "true"}}}})";
-  };
   std::ofstream(file.toStdString()) << R"({"meta": {"format": "1"},
     "steps": {"lirka.processing.steps.Sum": {"name": "sum"}}, "groups": {"part": {"linked group name": "part",
     "linked file": ")" + library + R"("}}, "connections": [{"source": "sum.sum", "target": "part.place"}]})";
   const DialogCloser closer; // for that which tells of the missing group
-  for (const std::string name : {"part", "renamed", "part"})
-  {
-    writeLibrary(name);
+  const auto openWith = [&](const std::string& name) {
+    std::ofstream(library) << R"({"meta": {"format": "1"}, "groups": {")" + name + R"(": {"connectors":
+      {"place": "true"}, "groups": {"inner": {"steps": {"lirka.processing.steps.Sum": {"name": "sum"}}}}}}})";
     window.loadFile(file);
     EXPECT_EQ(1, scene()->getRootGroup()->getGroup()->getDataConnections().size()) << name;
-    EXPECT_TRUE(window.save()) << name;
+  };
+  const auto findInside = [&] { return scene()->getElementByFullPath("part.inner.sum"); };
+  openWith("part");
+  const QPointF place(200, 100);
+  findInside()->setPos(place);
+  for (const std::string name : {"renamed", "part"})
+  {
+    EXPECT_TRUE(window.save()) << "before " << name;
+    openWith(name);
   }
+  EXPECT_EQ(place, findInside()->pos());
 }
 
 TEST_F(IdeTest, savesLoopsInPlaceWithoutALoopedStep)
