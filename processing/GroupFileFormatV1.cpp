@@ -619,12 +619,16 @@ void Reader::readOldRecord(const std::string& name, const unit::Time& interval)
   if (!connectable)
     return mErrors.push_back("Recorder: Could not find element \"" + element + "\" to record its data \"" + data + "\"."
                              + suffix);
+  bool isFound = false;
   for (const unsigned int role : {DataRole::BUFFER, DataRole::OUTPUT})
     if (connectable->hasSlot(role, data, true))
+    {
       readRecord(DataPath(GroupPath(element), role, data).toString(), interval);
-  if (!connectable->hasSlotForRole(DataRole::OUTPUT))
+      isFound = true;
+    }
+  if (!isFound && !connectable->hasSlotForRole(DataRole::OUTPUT))
     mErrors.push_back("Recorder: Could not find any recordable slots at element \"" + element + "\"." + suffix);
-  else if (!connectable->hasSlot(DataRole::OUTPUT, data, true))
+  else if (!isFound)
     mErrors.push_back("Recorder: Could not find data of name \"" + data + "\" at element \"" + element + "\"."
                       + suffix);
 }

@@ -250,6 +250,16 @@ TEST(GroupFileFormatV1, keepsAGroupWhoseNameIsTakenUnderItsKey)
   EXPECT_TRUE(read(write(root))->nameExists("key.inner"));
 }
 
+TEST(GroupFileFormatV1, recordsWhatOlderFilesNameByStepAndData)
+{
+  const GroupPtr root = createGroup();
+  EXPECT_EQ("", errorsOf(root, R"({"steps": {"lirka.dynamics.NeuralField": {"name": "field"}},
+                                   "records": {"field_activation": "1 s", "field_sigmoided activation": "1 s"}})"));
+  const auto recorded = aux::Singleton<aux::Recorder>::getInstance()->getRegisteredData();
+  EXPECT_EQ(1u, recorded.count("field[BUFFER].activation"));
+  EXPECT_EQ(1u, recorded.count("field[OUTPUT].sigmoided activation"));
+}
+
 TEST(GroupFileFormatV1, takesTheTimingOfOlderFilesFromTheirTriggers)
 {
   const std::string text = R"({
