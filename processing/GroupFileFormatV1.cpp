@@ -465,6 +465,14 @@ void warnOfWaitingLine(const std::string& source, const std::string& target)
     + "\" are not connected: the present component of the robot lacks one of them. The line waits until it is back.");
 }
 
+/// The editor lets nobody draw a second line there, but programs write some, and all of them look alike.
+void warnOfUselessLines(const ExternalData& target, const std::string& sourcePath, const std::string& targetPath)
+{
+  if (!target.isCollection() && target.copyOfDataConnections().size() > 1)
+    warn("\"" + targetPath + "\" takes only one connection: that from \"" + sourcePath
+         + "\" replaces the former one. Add several up in a \"Sum\".");
+}
+
 void Reader::readDataConnections(const ConfigurationNode& node)
 {
   std::map<std::pair<std::string, std::string>, DataConnectionPtr> made;
@@ -482,6 +490,7 @@ void Reader::readDataConnections(const ConfigurationNode& node)
         return has(entry.second, WAITS) ? void() : warnOfWaitingLine(source, target);
       mGroup.connectSlots(source, target);
       first = mGroup.getDataConnections().back();
+      warnOfUselessLines(*first->getTarget(), source, target);
     });
   }
 }

@@ -120,6 +120,24 @@ TEST(GroupFileFormatV1, givesBackSeveralConnectionsBetweenTheSameSlots)
   EXPECT_EQ(6, valueOf(sum));
 }
 
+TEST(GroupFileFormatV1, warnsOfSeveralConnectionsToAnInputThatTakesOne) // as programs write them
+{
+  const LogRecorder log;
+  read(R"({"meta": {"format": "1"},
+    "groups": {"group": {"meta": {"format": "1"}, "connectors": {"place": "true"}}},
+    "steps": {
+      "lirka.processing.sources.GaussInput": {"name": "left"},
+      "lirka.processing.sources.GaussInput": {"name": "right"},
+      "lirka.processing.steps.Sum": {"name": "sum"}},
+    "connections": [
+      {"source": "left.Gauss input", "target": "sum.terms"}, {"source": "right.Gauss input", "target": "sum.terms"},
+      {"source": "left.Gauss input", "target": "group.place"},
+      {"source": "right.Gauss input", "target": "group.place"}]})");
+  ASSERT_EQ(1u, log.warnings().size()) << aux::join(log.warnings(), "\n");
+  for (const char* name : {"right.Gauss input", "group.place"})
+    EXPECT_NE(std::string::npos, log.warnings()[0].find(name)) << log.warnings()[0];
+}
+
 TEST(GroupFileFormatV1, letsStepsInGroupsComputeInTheSameOrderAsBefore)
 {
   const GroupPtr root = createGroup(), group = addGroup(root, "group");
