@@ -39,6 +39,22 @@ bool isShown(const ConfigurationNode& plotGroup)
   return visible != plotGroup.not_found() && visible->second.get_value(false);
 }
 
+bool isSameWindow(const ConfigurationNode::value_type& first, const ConfigurationNode::value_type& second)
+{
+  const auto hasSame = [&](const char* key) { return first.second.get(key, "") == second.second.get(key, ""); };
+  return first.first == second.first && hasSame("step") && hasSame("component");
+}
+
+/// Users may have closed the windows one by one, and files open without those of their plot groups.
+bool isClosed(const ConfigurationNode& plotGroup, const ConfigurationNode& openWindows)
+{
+  const auto isOpen = [&](const auto& window) {
+    return std::any_of(openWindows.begin(), openWindows.end(),
+                       [&](const auto& open) { return isSameWindow(window, open); });
+  };
+  return plotGroup.size() > 1 && std::none_of(plotGroup.begin(), plotGroup.end(), isOpen);
+}
+
 void setShown(ConfigurationNode& plotGroup, bool isVisible)
 {
   const auto visible = plotGroup.find(VISIBLE);
@@ -281,7 +297,10 @@ void Group::displayPlotGroup(const std::string& name)
 {
   ConfigurationNode& plotGroup =
     findPlotGroup(name, "lirka::proc::gui::Group::displayPlotGroup could not display plot group. Does not exist.");
-  togglePlotGroupVisibility(isShown(plotGroup), plotGroup, name);
+  followRenamedRobots(plotGroup);
+  ConfigurationNode openWindows;
+  writeOpenPlotsTo(openWindows, true);
+  togglePlotGroupVisibility(isShown(plotGroup) && !isClosed(plotGroup, openWindows), plotGroup, name);
 }
 
 bool Group::isPlotGroupVisible(const std::string& name)

@@ -549,10 +549,20 @@ TEST_F(PlotWidgetTest, findsTheConnectorOfAGroupUnderItsNewName)
   group->renameConnector("before", "between", false);
   EXPECT_EQ("between", nameIn(*plot));
   item("group")->closeAllPlots();
-  rootItem->displayPlotGroup("set"); // which counts as shown still
   group->renameConnector("between", "after", false);
   rootItem->displayPlotGroup("set");
   EXPECT_EQ("after", nameIn(*item("group")->getChildWidgets().at(0)->widget()));
+}
+
+TEST_F(PlotWidgetTest, returnsWithItsPlotGroupAsSoonAsUsersAskForThat) // not only when they ask twice
+{
+  item("source")->plotAll();
+  rootItem->addPlotGroup("set");
+  item("source")->closeAllPlots();
+  rootItem->displayPlotGroup("set");
+  ASSERT_EQ(1u, item("source")->getChildWidgets().size());
+  rootItem->displayPlotGroup("set");
+  EXPECT_FALSE(item("source")->getChildWidgets()[0]->isVisible());
 }
 
 TEST_F(PlotWidgetTest, callsWhatItShowsByItsNewName)
