@@ -99,8 +99,8 @@ void Group::arrange()
     if (Element* const item = mpScene->getGraphicsItemFor(element))
     {
       const bool isUnconnected = item->pos().isNull();
-      if (auto* const group = dynamic_cast<Group*>(item); group && !group->hasPlacesInside())
-        group->arrangeInside(); // after the layout, since its border moves with its contents
+      if (auto* const group = dynamic_cast<Group*>(item)) // after the layout, since its border moves with its contents
+        group->hasPlacesInside() ? group->moveBorder(group->findBorder()) : group->arrangeInside();
       (isUnconnected ? unconnected : connected).push_back(item);
     }
   layout::moveApart(connected);

@@ -38,6 +38,7 @@
 #include "processing/undoRedo/commands/MoveElement.h"
 #include "processing/undoRedo/commands/Paste.h"
 #include "tests/processing/RobotSet.h"
+#include "tests/processing/groups.h"
 #include "tests/processing/gui/SceneFixture.h"
 #include "tests/waitWithEvents.h"
 
@@ -2322,6 +2323,18 @@ TEST_F(SceneTest, leavesALinkedGroupAsItWasDrawnInAFileWithoutPlaces)
   scene()->setGroup(loaded);
   loaded->readArchitecture("model.json", file);
   EXPECT_EQ(QPointF(120, 70), item("own.sum")->pos());
+}
+
+TEST_F(SceneTest, givesAGroupRoomForTheStepsThatAProgramHasPlacedInIt)
+{
+  const lirka::aux::ConfigurationNode file = lirka::test::parse(R"({"meta": {"format": "1"}, "groups": {"part": {
+    "meta": {"format": "1"}, "steps": {"lirka.processing.steps.Sum": {"name": "sum"}},
+    "ui": [{"type": "step", "step": "sum", "positionX": "700", "positionY": "700"}]}}})");
+  view.resetViewport();
+  const auto loaded = boost::make_shared<gui::Group>(nullptr, scene(), 250, 250, GroupPtr());
+  scene()->setGroup(loaded);
+  loaded->readArchitecture("model.json", file);
+  EXPECT_TRUE(item("part")->sceneBoundingRect().contains(item("part.sum")->sceneBoundingRect()));
 }
 
 TEST_F(SceneTest, letsNobodyEditWhatAnotherFileHolds)
