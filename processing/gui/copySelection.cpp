@@ -176,7 +176,7 @@ std::string copySelection(const Scene& scene)
   const lirka::aux::Configurable::CopyingScope copying;
   const lirka::aux::WritingForOthers writing;
   CopiedNames elements;
-  ConfigurationNode root, steps, groups, notes, items;
+  ConfigurationNode root, steps, groups, order, notes, items;
   for (const QGraphicsItem* item : listInOrder(scene))
   {
     if (const auto* const note = dynamic_cast<const StickyNote*>(item))
@@ -186,6 +186,7 @@ std::string copySelection(const Scene& scene)
     if (!element || !element->canDuplicate())
       continue;
     const std::string& name = elements.add(*element->getElement());
+    order.push_back({"", ConfigurationNode(name)});
     if (step)
     {
       ConfigurationNode& node = steps.push_back({getElementTypeId(element->getElement()), {}})->second;
@@ -201,6 +202,7 @@ std::string copySelection(const Scene& scene)
   root.put("meta.format", "1");
   root.add_child("steps", steps);
   root.add_child("groups", groups);
+  root.add_child("order", order);
   notes.insert(notes.end(), items.begin(), items.end());
   notes.push_back({"", describeLinesAmong(elements, scene)});
   root.add_child("ui", notes);

@@ -3,6 +3,7 @@
 #include "auxiliaries/Log.h"
 #include "processing/DataRole.h"
 #include "processing/Group.h"
+#include "processing/LoopedTrigger.h"
 #include "processing/expectSlot.h"
 #include "processing/gui/Connection.h"
 #include "processing/gui/ConnectionAnchor.h"
@@ -19,6 +20,8 @@ namespace lirka::proc::undoRedo::commands
 {
 namespace
 {
+const lirka::aux::ConfigurationNode NOTHING;
+
 QPointF positionIn(const lirka::aux::ConfigurationNode& node, const char* x, const char* y)
 {
   return QPointF(node.get<double>(x), node.get<double>(y));
@@ -94,6 +97,7 @@ void Paste::pasteElements()
     paste(classId, step, looks[step.get<std::string>("name")]);
   for (const auto& [name, group] : mCopied.get_child("groups"))
     paste("lirka.processing.Group", group, group);
+  restoreOrder();
   connect();
   letElementsFindOthers();
 }
@@ -196,11 +200,22 @@ std::string Paste::renamed(const std::string& slot) const
   return name == mNames.end() || dot == std::string::npos ? "" : name->second + slot.substr(dot);
 }
 
+/// Threads drive groups among the steps, as they did where these were copied.
+void Paste::restoreOrder() const
+{
+  for (const auto& [key, copied] : mCopied.get_child("order", NOTHING))
+  {
+    const auto name = mNames.find(copied.data()); // which is missing when it could not be made
+    const auto element = name == mNames.end() ? nullptr : group()->getElementAs<Triggerable>(GroupPath(name->second));
+    if (const LoopedTriggerPtr thread = element && element->isLooped() ? element->getLoopedTrigger() : nullptr)
+      thread->moveListener(element, thread->getTriggerCount());
+  }
+}
+
 void Paste::connect() const
 {
   const GroupPtr group = this->group();
-  static const Node none;
-  for (const auto& [key, entry] : mCopied.get_child("connections", none))
+  for (const auto& [key, entry] : mCopied.get_child("connections", NOTHING))
   {
     const std::string source = renamed(entry.get<std::string>("source"));
     const std::string target = renamed(entry.get<std::string>("target"));

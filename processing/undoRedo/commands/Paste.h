@@ -35,6 +35,7 @@ private:
   std::map<std::string, Node> findLooks() const;
   void pasteNotes();
   void paste(const std::string& classId, Node element, Node look);
+  void restoreOrder() const;
   void connect() const;
   void selectPasted() const;
   /// "element.slot" as it is called here.

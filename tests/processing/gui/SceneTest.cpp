@@ -2532,7 +2532,10 @@ TEST_F(SceneTest, letsCopiesComputeInTheOrderOfTheCopied)
   std::string names;
   for (const std::string name : {"d", "a", "f", "b", "g", "c", "e"})
   {
-    root()->create("lirka.processing.sources.SinusSignal", name);
+    const bool isGroup = name == "a" || name == "g";
+    root()->create(isGroup ? "lirka.processing.Group" : "lirka.processing.sources.SinusSignal", name);
+    if (isGroup)
+      root()->getElementAs<Group>(GroupPath(name))->create("lirka.processing.sources.SinusSignal", "inner");
     names += name;
   }
   scene()->selectAll();
