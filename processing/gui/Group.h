@@ -244,6 +244,7 @@ private:
   void readParts(const lirka::aux::Path& path, const std::vector<std::function<void()>>& parts);
   static void readRobots(const lirka::aux::ConfigurationNode& root);
   void readStoredData(const lirka::aux::Path& path) const;
+  void tellOfLostData(const lirka::aux::Path& path, const lirka::aux::ConfigurationNode& content) const;
   ArchitectureWidgets widgetsSeenFrom(const lirka::aux::Path& architecture) const;
   void writeScene(lirka::aux::ConfigurationNode& node) const;
   static lirka::aux::ConfigurationNode& nodeOfGroup(lirka::aux::ConfigurationNode& node, const std::string& name);

@@ -1,3 +1,4 @@
+#include "auxiliaries/Log.h"
 #include "auxiliaries/LossWhileReading.h"
 #include "auxiliaries/Recorder.h"
 #include "auxiliaries/jsonFile.h"
@@ -103,9 +104,9 @@ void Group::readJson(const lirka::aux::Path& path)
 
 void Group::readArchitecture(const lirka::aux::Path& path, const ConfigurationNode& content)
 {
-  readParts(path,
-            {[&] { readRobots(content); }, [&] { mGroup->readConfiguration(content); },
-             [&] { keepMissingSteps(*mGroup); }, [&] { readConfiguration(content); }, [&] { readStoredData(path); }});
+  readParts(path, {[&] { readRobots(content); }, [&] { mGroup->readConfiguration(content); },
+                   [&] { keepMissingSteps(*mGroup); }, [&] { readConfiguration(content); },
+                   [&] { readStoredData(path); }, [&] { tellOfLostData(path, content); }});
 }
 
 void Group::importArchitecture(const lirka::aux::Path& path, const ConfigurationNode& content)
@@ -123,6 +124,20 @@ void Group::readStoredData(const lirka::aux::Path& path) const
   keepDataOfMissingSteps(*mGroup, data);
   mGroup->readData(data);
   mGroup->beginAfterReading();
+}
+
+/// Users forget that file when they copy an architecture, and would take an untrained one for theirs.
+void Group::tellOfLostData(const lirka::aux::Path& path, const ConfigurationNode& content) const
+{
+  const std::string file = dataFileOf(path).toString();
+  ConfigurationNode learned;
+  // Only the editor writes a view, and beside the file what steps have learned.
+  if (content.count("ui view") && !boost::filesystem::exists(file))
+    mGroup->writeData(learned);
+  if (!learned.empty())
+    lirka::aux::Singleton<lirka::aux::Log>::getInstance()->warning(
+      "There is no \"" + file + "\", which keeps what steps have learned. They begin untrained.",
+      "lirka::proc::gui::Group::tellOfLostData()");
 }
 
 void Group::readParts(const lirka::aux::Path& path, const std::vector<std::function<void()>>& parts)

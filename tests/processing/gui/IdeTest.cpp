@@ -472,6 +472,22 @@ TEST_F(IdeTest, tellsOfLearnedDataThatBelongsToNoStep)
   EXPECT_NE(std::string::npos, warnings[0].find(": \"word\"")) << warnings[0];
 }
 
+TEST_F(IdeTest, tellsWhenLearnedDataWasLeftBehind)
+{
+  scene()->getRootGroup()->getGroup()->create("lirka.dynamics.Preshape", "memory");
+  ASSERT_TRUE(window.save());
+  for (const bool isLeftBehind : {false, true})
+  {
+    ASSERT_EQ(isLeftBehind, isLeftBehind && QFile::remove(file + ".data"));
+    const LogRecorder log;
+    window.loadFile(file);
+    const auto warnings = log.warnings();
+    EXPECT_EQ(isLeftBehind, std::any_of(warnings.begin(), warnings.end(), [](const std::string& warning) {
+                return warning.find("model.json.data") != std::string::npos;
+              }));
+  }
+}
+
 TEST_F(IdeTest, opensToolsInTheMiddleOfTheWindow)
 {
   for (const char* tool : {"Thread control", "Undo History"})
