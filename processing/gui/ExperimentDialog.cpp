@@ -151,7 +151,7 @@ void ExperimentDialog::load()
   const QString fileName = QFileDialog::getOpenFileName(this, "Open Experiment", pathOfLastDirectory(), FILES, nullptr,
                                                         QFileDialog::DontUseNativeDialog);
   if (!fileName.isEmpty())
-    loadFile(fileName);
+    loadFile(QDir::cleanPath(fileName)); // Users may type "../experiments".
 }
 
 void ExperimentDialog::loadFile(const QString& fileName)
@@ -204,8 +204,9 @@ bool ExperimentDialog::saveAs()
   return true;
 }
 
-void ExperimentDialog::saveFile(const QString& fileName)
+void ExperimentDialog::saveFile(const QString& path)
 {
+  const QString fileName = QDir::cleanPath(path); // Users may type "../experiments".
   const std::string name = fileName.toStdString();
   const bool isInPlace = name == mExperiment->getFileName();
   if (!isInPlace || QFile::exists(QString::fromStdString(mNameInFile)))

@@ -31,7 +31,7 @@ public:
   void updateGroup();
   /// Reads a file; when it cannot be read, the present experiment stays as it is.
   void loadFile(const QString& fileName);
-  void saveFile(const QString& fileName);
+  void saveFile(const QString& path);
   /// Calls what gives the architecture its file. What the experiment stores beside the former one goes beside this one
   /// from then on: an architecture and its copy would replace each other's.
   void followArchitecture(const std::function<void()>& name);

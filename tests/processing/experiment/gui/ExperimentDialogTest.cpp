@@ -196,6 +196,13 @@ TEST_F(ExperimentDialogTest, savesAgainWhereItsFolderHasGone)
   EXPECT_TRUE(QFile::exists(file));
 }
 
+TEST_F(ExperimentDialogTest, needsNoFolderThatItsPathOnlyLeadsThrough)
+{
+  dialog.saveFile(folder.filePath("models/../experiment.json"));
+  EXPECT_EQ(folder.filePath("experiment.json").toStdString(), dialog.getExperiment()->getFileName())
+    << "Its log would be lost when users rename the other folder.";
+}
+
 TEST_F(ExperimentDialogTest, asksBeforeNamesOfAnotherArchitectureGetIntoItsFile)
 {
   const QString architecture = copyOf("detection.json"), file = copyOf("detection-experiment.json");
