@@ -72,6 +72,15 @@ bool isMissing(const lirka::aux::Data& data)
   return matrix->isEmpty();
 }
 
+/// Whether the entries of all that it shows tell its kind. One would otherwise stand apart in another.
+bool opensByItself(const LabeledPlot& plot)
+{
+  const auto& shown = plot.getShown();
+  return std::all_of(shown.begin(), shown.end(), [&](const LabeledPlot::Shown& one) {
+    return one.entry->getParameterAs<lirka::aux::StringParameter>(PLOT_CLASS)->getValue() == plot.getPlotClass();
+  });
+}
+
 /// In the order in which plots of it open with a file, which activates all lines again.
 std::vector<lirka::aux::ConstDataPtr> dataAfterOpening(const DataSlot& slot)
 {
@@ -377,11 +386,21 @@ void PlotWidget::writeConfiguration(lirka::aux::ConfigurationNode& node) const
     node.add_child(PLACES, places);
 }
 
+/// An input may get several data objects, each in a plot of its own. Its entry tells the kind of the first.
+void PlotWidget::noteKinds(const std::vector<Opening>& inOrder)
+{
+  std::set<PlotDataPtr> known;
+  for (const Opening& opening : inOrder)
+    if (opening.plot && opening.plot->getPlot())
+      if (const PlotDataPtr& entry = opening.plot->getShown().front().entry; known.insert(entry).second)
+        entry->setPlotDeclaration(opening.plot->getPlotClass());
+}
+
 lirka::aux::ConfigurationNode PlotWidget::describePlots() const
 {
   lirka::aux::ConfigurationNode plots;
-  std::set<PlotDataPtr> known;
   const std::vector<Opening> inOrder = listAsOpened().plots;
+  noteKinds(inOrder);
   for (size_t i = 0; i < inOrder.size(); ++i)
   {
     auto [plot, own] = inOrder[i];
@@ -392,10 +411,7 @@ lirka::aux::ConfigurationNode PlotWidget::describePlots() const
     stored.put("col", i % COLUMNS);
     if (plot)
     {
-      // An input may get several data objects, each in a plot of its own. Its entry tells the kind of the first.
-      if (const PlotDataPtr& entry = plot->getShown().front().entry; known.insert(entry).second)
-        entry->setPlotDeclaration(plot->getPlotClass());
-      else if (plot->getPlotClass() != entry->getParameterAs<lirka::aux::StringParameter>(PLOT_CLASS)->getValue())
+      if (!opensByItself(*plot))
         stored.put(PLOT_CLASS, plot->getPlotClass());
       plot->getPlot()->writeConfiguration(own);
     }

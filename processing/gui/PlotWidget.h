@@ -78,6 +78,7 @@ private:
   void readPlaces(const std::vector<PlotDataPtr>& entries);
   void readPlots();
   static void readPlot(LabeledPlot& plot, const lirka::aux::ConfigurationNode& stored);
+  static void noteKinds(const std::vector<Opening>& inOrder);
   lirka::aux::ConfigurationNode describePlots() const;
   lirka::aux::ConfigurationNode describePlaces(size_t plotCount) const;
 

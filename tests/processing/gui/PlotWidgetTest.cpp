@@ -373,6 +373,26 @@ TEST_F(PlotWidgetTest, opensLinesTogetherAgainOfWhichOneHasJoinedTheChosenKindOf
   EXPECT_EQ("lirka::aux::gui::Qt5MatrixPlot", plotsIn(opened).at(0)->getPlotClass());
 }
 
+TEST_F(PlotWidgetTest, opensABoostInTheChosenKindOfPlotThatItHasJoinedThoughTheInputBesideItHasAnotherKind)
+{
+  root()->create("lirka.processing.sources.Boost", "boost");
+  root()->create("lirka.dynamics.NeuralField", "field");
+  root()->connectSlots("source.Gauss input", "field.input");
+  const gui::PlotWidget window(item("field")->getConnectable(),
+                               {boost::make_shared<PlotData>(DataRole::INPUT, "input"),
+                                boost::make_shared<PlotData>(DataRole::BUFFER, "current delta time")});
+  root()->connectSlots("boost.boost", "field.input");
+  const std::string chosen = "lirka::aux::gui::Qt5MatrixPlot";
+  const_cast<gui::LabeledPlot*>(plotsIn(window).at(1))->open(chosen);
+  lirka::aux::ConfigurationNode file;
+  window.writeConfiguration(file);
+  gui::PlotWidget::createAndShowFromConfiguration(file, item("field"), "");
+  const auto& opened = dynamic_cast<const gui::PlotWidget&>(*item("field")->getChildWidgets().at(0)->widget());
+  EXPECT_TRUE(waitWithEvents([&] { return plotsIn(opened).size() == 2; }));
+  EXPECT_NE(chosen, plotsIn(opened).at(0)->getPlotClass());
+  EXPECT_EQ(chosen, plotsIn(opened).at(1)->getPlotClass());
+}
+
 TEST_F(PlotWidgetTest, showsLinesTogetherAgainOfWhichSomeWereThereBefore) // while others had still to be sent
 {
   const auto setHeight = [&](const std::string& step, unsigned int height) {
