@@ -38,6 +38,11 @@ aux::ParameterPtr makeCopyOf(const aux::ParameterPtr& parameter)
   return copy;
 }
 
+bool isLike(const aux::ParameterPtr& parameter, const aux::ParameterPtr& copy)
+{
+  return parameter->isChanged() == copy->isChanged() && aux::storedValueOf(*parameter) == aux::storedValueOf(*copy);
+}
+
 void giveBack(const aux::ParameterPtr& parameter, const aux::ParameterPtr& copy)
 {
   const aux::Configurable::CopyingScope copying; // Users have nothing to save, whichever thread gives it back.

@@ -38,6 +38,8 @@ private:
 
 /// A parameter of the same kind, with the limits of a number. Null for kinds that experiments cannot set.
 aux::ParameterPtr makeCopyOf(const aux::ParameterPtr& parameter);
-/// Gives a parameter the value of such a copy, and its mark of a change.
+/// Whether a parameter has the value of such a copy, and its mark of a change.
+bool isLike(const aux::ParameterPtr& parameter, const aux::ParameterPtr& copy);
+/// Gives it both.
 void giveBack(const aux::ParameterPtr& parameter, const aux::ParameterPtr& copy);
 }

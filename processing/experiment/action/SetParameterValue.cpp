@@ -99,7 +99,9 @@ void SetParameterValue::postExperiment()
   const aux::ParameterPtr own = target ? getOwnValues().find(target) : aux::ParameterPtr();
   if (!own)
     return mStepParameter->warnOfMissingValue();
-  change(target, [&] { giveBack(target, own); });
+  // Fields begin anew when they are told of their size, and with hundreds of actions each would tell all others.
+  if (!isLike(target, own))
+    change(target, [&] { giveBack(target, own); });
 }
 
 bool SetParameterValue::checkValidity(Messages& errors, Messages&) const

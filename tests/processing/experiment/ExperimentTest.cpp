@@ -267,6 +267,24 @@ TEST(ExperimentRunTest, beginsNoTrialWithWhatTheLastOneHasSet)
   }
 }
 
+TEST(ExperimentRunTest, keepsTheStateOfAFieldWhoseSizeItSetsInALaterTrial)
+{
+  const proc::GroupPtr group = read(FIELD);
+  const auto activation =
+    boost::dynamic_pointer_cast<const aux::MatData>(stepOf(group, "field")->getBuffer("activation"));
+  ExperimentTester experiment(group);
+  std::vector<float> first;
+  experiment->setTrialCount(2);
+  experiment.sequence(AT_START, [&] { first.push_back(activation->getData().at<float>(10)); });
+  experiment.sequence(R"("type": "OnTrialNumber", "on trial": "5")", R"("action.SetParameterValue": {"Step Parameter":
+    {"element path": "field", "parameter path": "sizes", "PropertyParameter": ["30"]}})");
+  experiment.sequence(R"("type": "AtTime", "Time": "0.2 s")", R"("action.EndTrial": {"Reset type": "None"})");
+  experiment->startExperiment();
+  EXPECT_TRUE(waitWithEvents([&] { return !experiment->isRunning(); }));
+  ASSERT_EQ(2u, first.size());
+  EXPECT_GT(first[1], first[0] + 1);
+}
+
 namespace
 {
 /// Counts its cycles since the last reset.
