@@ -89,10 +89,14 @@ void Ide::showTool(OpenableDialog& tool)
     if (tool.setGroup)
       tool.setGroup(tool.dock->widget(), mGroup);
     tool.dock->adjustSize(); // which it would get only when it is shown
-    tool.dock->move(mapToGlobal(rect().center() - tool.dock->rect().center()));
+    const QPoint center = mapToGlobal(rect().center() - tool.dock->rect().center());
+    tool.dock->move(center);
     lirka::aux::Singleton<Settings>::getInstance()
       ->getNamedDockSettings(tool.settingsName)
       ->restoreDockWidget(tool.dock);
+    // Else the desktop would choose the place when the screen is another one now, and may cover the menus.
+    if (!tool.dock->testAttribute(Qt::WA_Moved))
+      tool.dock->move(center);
     // The button does nothing. Without the feature behind it, Qt would not lay out this window after the tool has
     // moved.
     tool.dock->findChild<QAbstractButton*>("qt_dockwidget_floatbutton")->hide();
