@@ -329,11 +329,13 @@ TEST_F(processingCLTest, keepsClosedStreamsFromWhatItOpens)
 TEST_F(processingCLTest, saysWhatItDoesNotKeep)
 {
   const std::string file = put("learner.json", R"({ "steps": { "lirka.dynamics.Preshape": { "name": "memory" } },
+    "ui view": { "Zoom": "1" },
     "records": { "memory[OUTPUT].activation": "0.1 s", "renamed[OUTPUT].activation": "0.1 s" } })");
   start({"-p", "-l", QString::fromStdString(file)});
   EXPECT_EQ(0, finish("quit()"));
   EXPECT_NE(std::string::npos, output.find("This program records nothing.\n")) << output;
   EXPECT_NE(std::string::npos, output.find("What it learns now is gone when this program ends.\n")) << output;
+  EXPECT_NE(std::string::npos, output.find("learner.json.data\"")) << output << "The editor has saved one.";
 }
 
 TEST_F(processingCLTest, goesOnWithWhatStepsHaveLearnedInTheEditor)
