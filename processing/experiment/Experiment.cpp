@@ -445,6 +445,7 @@ void Experiment::preExperiment()
 void Experiment::postExperiment()
 {
   aux::FirstFailure failure; // The others still have values to restore.
+  failure.attempt([this] { callWhereLinksFollow([this] { mOwnValues.giveBackCounts(); }); });
   for (const ActionSequencePtr& sequence : getActionSequences())
     failure.attempt([&] { sequence->postExperiment(); });
   failure.attempt([this] { callWhereLinksFollow([this] { takeBackSideEffects(); }); });

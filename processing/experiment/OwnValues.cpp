@@ -91,6 +91,13 @@ aux::ParameterPtr OwnValues::find(const aux::ParameterPtr& parameter) const
   return entry == mEntries.end() ? nullptr : entry->second.value;
 }
 
+void OwnValues::giveBackCounts() const
+{
+  for (const auto& [parameter, entry] : mEntries)
+    if (dynamic_cast<const aux::UIntParameter*>(parameter.get()) && !isLike(parameter, entry.value))
+      giveBack(parameter, entry.value);
+}
+
 void OwnValues::clear()
 {
   mLinks.clear();

@@ -21,6 +21,9 @@ public:
   void keep(const aux::ParameterPtr& parameter, const GroupPtr& group);
   /// Null when the parameter is not kept.
   aux::ParameterPtr find(const aux::ParameterPtr& parameter) const;
+  /// Gives back whole numbers, such as that of a step's dimensions. Lists and kernels follow these, and can only then
+  /// have their former values.
+  void giveBackCounts() const;
   void clear();
 
 private:

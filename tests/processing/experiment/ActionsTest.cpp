@@ -104,6 +104,23 @@ TEST_F(ActionsTest, takeBackWhatAStepHasChangedWithAParameterButNothingOfTheUser
   EXPECT_EQ(-7, field->getParameter("resting level")->asNumber());
 }
 
+TEST_F(ActionsTest, takeBackWhatAKernelHadWithTheFormerNumberOfDimensions)
+{
+  group->create("lirka.dynamics.NeuralField", "field");
+  const auto field = group->getElement("field");
+  field->getParameter("dimensionality")->setNumber(1);
+  experiment.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter":
+    {"element path": "field", "parameter path": "lateral kernels[0].sigmas", "PropertyParameter": ["5"]}})");
+  experiment.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter":
+    {"element path": "field", "parameter path": "dimensionality", "PropertyParameter": "2"}})");
+  std::vector<size_t> sizes;
+  const auto sigmas = field->getParameterAs<aux::DoubleVectorParameter>("lateral kernels[0].sigmas");
+  experiment.sequence(AT_ONCE, [&] { sizes.push_back(sigmas->size()); });
+  run(2);
+  EXPECT_EQ((std::vector<size_t>{2, 2}), sizes);
+  EXPECT_EQ((std::vector<double>{3}), sigmas->getValue());
+}
+
 TEST_F(ActionsTest, incrementForGoodBesideWhatIsSetForTheTrial)
 {
   constexpr int TRIALS = 25;
