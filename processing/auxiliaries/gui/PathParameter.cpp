@@ -3,6 +3,7 @@
 #include "auxiliaries/DirectoryParameter.h"
 #include "auxiliaries/FileParameter.h"
 #include "auxiliaries/Settings.h"
+#include "auxiliaries/currentArchitectureFile.h"
 #include "processing/auxiliaries/gui/Parameter.h"
 #include "processing/undoRedo/commands/ChangeParameterValue.h"
 
@@ -72,13 +73,20 @@ protected:
   QPushButton* const mBrowse;
 
 private:
+  /// The files of a folder that users have renamed lie near the architecture rather than in their home.
+  static QString getStart(const Path& path)
+  {
+    const QFileInfo file(QString::fromStdString(path.getAbsolutePath()));
+    return file.dir().exists() ? file.filePath()
+                               : lirka::aux::getCurrentArchitectureDirectory().filePath(file.fileName());
+  }
   /// While users browse, the pane may exchange its editors.
   void browseClicked()
   {
     const lirka::aux::ParameterPtr parameter = getParameter();
     const QPointer<QWidget> main = window();
     auto& path = static_cast<Path&>(*parameter);
-    const QString chosen = browse(main, QString::fromStdString(path.getAbsolutePath()));
+    const QString chosen = browse(main, getStart(path));
     if (!chosen.isEmpty())
       changeValue<QDir, Path>(path, QDir(QString::fromStdString(path.getPath(true))), QDir(chosen), main);
   }

@@ -6,6 +6,7 @@
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/ObjectListParameter.h"
 #include "auxiliaries/VectorParameter.h"
+#include "auxiliaries/currentArchitectureFile.h"
 #include "processing/Group.h"
 #include "processing/OwnedData.h"
 #include "processing/ProjectionMappingParameter.h"
@@ -335,6 +336,25 @@ TEST_F(ParameterPaneTest, takesBackAFileAndWhereItsPathBegins)
   stack().undo();
   EXPECT_EQ(aux::PathParameter::PATH_MODE_ABSOLUTE, file->getPathMode());
   EXPECT_FALSE(isRelative->isChecked());
+}
+
+TEST_F(ParameterPaneTest, looksForFilesOfARenamedFolderNearTheArchitecture)
+{
+  scene()->getRootGroup()->getGroup()->create("lirka.processing.VideoSink", "video");
+  scene()->selectNone();
+  gui::Element* const video = scene()->getElementByFullPath("video");
+  video->setSelected(true);
+  video->getElement()->getParameterAs<aux::FileParameter>("output file name")->setValue("/renamed/film.avi");
+  aux::setCurrentArchitectureFileName("/usr/model.json");
+  QString folder;
+  QTimer::singleShot(0, [&] {
+    auto* const dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+    folder = dialog->directory().path();
+    dialog->close();
+  });
+  find<QPushButton>("...")->click();
+  aux::setCurrentArchitectureFileName("");
+  EXPECT_EQ("/usr", folder);
 }
 
 TEST_F(ParameterPaneTest, marksWhatUsersHaveChangedUntilTheySaveIt)
