@@ -5,6 +5,7 @@
 #include "auxiliaries/partOf.h"
 #include "auxiliaries/xmlFile.h"
 #include "devices/RobotManager.h"
+#include "processing/architectureFile.h"
 #include "processing/exceptions.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/Scene.h"
@@ -126,18 +127,10 @@ void Group::readStoredData(const lirka::aux::Path& path) const
   mGroup->beginAfterReading();
 }
 
-/// Users forget that file when they copy an architecture, and would take an untrained one for theirs.
 void Group::tellOfLostData(const lirka::aux::Path& path, const ConfigurationNode& content) const
 {
-  const std::string file = dataFileOf(path).toString();
-  ConfigurationNode learned;
-  // Only the editor writes a view, and beside the file what steps have learned.
-  if (content.count("ui view") && !boost::filesystem::exists(file))
-    mGroup->writeData(learned);
-  if (!learned.empty())
-    lirka::aux::Singleton<lirka::aux::Log>::getInstance()->warning(
-      "There is no \"" + file + "\", which keeps what steps have learned. They begin untrained.",
-      "lirka::proc::gui::Group::tellOfLostData()");
+  if (const std::string loss = describeLostData(*mGroup, content, dataFileOf(path)); !loss.empty())
+    lirka::aux::Singleton<lirka::aux::Log>::getInstance()->warning(loss, "lirka::proc::gui::Group::tellOfLostData()");
 }
 
 void Group::readParts(const lirka::aux::Path& path, const std::vector<std::function<void()>>& parts)

@@ -184,9 +184,8 @@ void MainApplication::loadArchitecture(const std::string& file)
       mArchitecture->readDataFile(data);
       mArchitecture->beginAfterReading();
     }
-    else if (content.count("ui view") && learns(*mArchitecture)) // The editor saved it, and users copied only one file.
-      std::cout << "There is no \"" << data.toString()
-                << "\", which keeps what steps have learned. They begin untrained." << std::endl;
+    else if (const std::string loss = proc::describeLostData(*mArchitecture, content, data); !loss.empty())
+      std::cout << loss << std::endl;
   }
   catch (const std::exception&)
   {

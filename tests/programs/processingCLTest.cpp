@@ -329,7 +329,7 @@ TEST_F(processingCLTest, keepsClosedStreamsFromWhatItOpens)
 TEST_F(processingCLTest, saysWhatItDoesNotKeep)
 {
   const std::string file = put("learner.json", R"({ "steps": { "lirka.dynamics.Preshape": { "name": "memory" } },
-    "ui view": { "Zoom": "1" },
+    "ui view": { "Zoom": "1" }, "ui": [{ "type": "step", "step": "memory" }],
     "records": { "memory[OUTPUT].activation": "0.1 s", "renamed[OUTPUT].activation": "0.1 s" } })");
   start({"-p", "-l", QString::fromStdString(file)});
   EXPECT_EQ(0, finish("quit()"));

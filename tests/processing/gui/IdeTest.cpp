@@ -474,18 +474,28 @@ TEST_F(IdeTest, tellsOfLearnedDataThatBelongsToNoStep)
 
 TEST_F(IdeTest, tellsWhenLearnedDataWasLeftBehind)
 {
-  scene()->getRootGroup()->getGroup()->create("lirka.dynamics.Preshape", "memory");
-  ASSERT_TRUE(window.save());
-  for (const bool isLeftBehind : {false, true})
-  {
-    ASSERT_EQ(isLeftBehind, isLeftBehind && QFile::remove(file + ".data"));
+  const std::string library = folder.path().toStdString() + "/library.json";
+  const auto writeLibrary = [&](const std::string& steps) {
+    std::ofstream(library) << R"({"meta": {"format": "1"}, "groups": {"part": {"steps": {)" + steps + "}}}}";
+  };
+  const auto isToldOf = [&] {
     const LogRecorder log;
     window.loadFile(file);
     const auto warnings = log.warnings();
-    EXPECT_EQ(isLeftBehind, std::any_of(warnings.begin(), warnings.end(), [](const std::string& warning) {
-                return warning.find("model.json.data") != std::string::npos;
-              }));
-  }
+    return std::any_of(warnings.begin(), warnings.end(),
+                       [](const std::string& warning) { return warning.find("model.json.data") != std::string::npos; });
+  };
+  writeLibrary(R"("lirka.processing.steps.Sum": {"name": "sum"})");
+  std::ofstream(file.toStdString()) << R"({"meta": {"format": "1"}, "groups": {"use": {"linked group name": "part",
+    "linked file": ")" + library + "\"}}}";
+  window.loadFile(file);
+  ASSERT_TRUE(window.save());
+  writeLibrary(R"("lirka.dynamics.Preshape": {"name": "memory"})");
+  EXPECT_FALSE(isToldOf()) << "The linked group has got the step only since.";
+  ASSERT_TRUE(window.save());
+  EXPECT_FALSE(isToldOf());
+  ASSERT_TRUE(QFile::remove(file + ".data"));
+  EXPECT_TRUE(isToldOf());
 }
 
 TEST_F(IdeTest, opensToolsInTheMiddleOfTheWindow)
