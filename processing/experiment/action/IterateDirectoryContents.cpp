@@ -50,6 +50,14 @@ public:
       connect(parameter.get(), &aux::Parameter::valueChanged, this, &IterateDirectoryContents::updateDirectoryContents);
   }
 
+  /// Where users have renamed the folder, all trials would have the same file.
+  bool checkValidity(Messages& errors, Messages& warnings) const override
+  {
+    if (const aux::Path directory = findDirectory(); !directory.isDirectory())
+      warnings.push_back("There is no folder \"" + directory.toString() + "\" whose files the trials could have.");
+    return SetParameterValue::checkValidity(errors, warnings);
+  }
+
   void preExperiment() override
   {
     SetParameterValue::preExperiment();

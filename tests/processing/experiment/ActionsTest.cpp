@@ -294,6 +294,13 @@ TEST_F(ActionsTest, findPicturesAgainWhenTheExperimentWasOpenedBeforeItsArchitec
   aux::setCurrentArchitectureFileName(experiment.file("model.json"));
   run();
   EXPECT_EQ(experiment.file("pictures/a.png"), shown);
+
+  proc::experiment::Messages errors, warnings;
+  experiment->checkValidity(errors, warnings);
+  EXPECT_TRUE(warnings.empty());
+  QFile::rename(experiment.file("pictures").c_str(), experiment.file("stimuli").c_str());
+  experiment->checkValidity(errors, warnings);
+  EXPECT_EQ(1u, warnings.size()) << "Users would notice only after the last trial.";
 }
 
 TEST_F(ActionsTest, callWhatAStepOffers)
