@@ -167,6 +167,25 @@ QList<QGraphicsItem*> listInOrder(const Scene& scene)
             [&](const QGraphicsItem* left, const QGraphicsItem* right) { return placeOf(left) < placeOf(right); });
   return items;
 }
+
+struct Description
+{
+  ConfigurationNode steps, groups, order, notes, looks;
+};
+
+void add(const Element& element, const std::string& name, Description& copied)
+{
+  copied.order.push_back({"", ConfigurationNode(name)});
+  if (const auto* const step = dynamic_cast<const StepItem*>(&element))
+  {
+    ConfigurationNode& node = copied.steps.push_back({getElementTypeId(element.getElement()), {}})->second;
+    step->getStep()->writeConfiguration(node);
+    node.put("name", name);
+    copied.looks.push_back({"", describeStep(*step, name)});
+  }
+  else if (boost::dynamic_pointer_cast<const proc::Group>(element.getElement()))
+    copied.groups.push_back({name, describeGroup(element, name)});
+}
 }
 
 std::string copySelection(const Scene& scene)
@@ -176,36 +195,22 @@ std::string copySelection(const Scene& scene)
   const lirka::aux::Configurable::CopyingScope copying;
   const lirka::aux::WritingForOthers writing;
   CopiedNames elements;
-  ConfigurationNode root, steps, groups, order, notes, items;
+  Description copied;
   for (const QGraphicsItem* item : listInOrder(scene))
-  {
     if (const auto* const note = dynamic_cast<const StickyNote*>(item))
-      notes.push_back({"", describe(*note)});
-    const auto* const element = dynamic_cast<const Element*>(item);
-    const auto* const step = dynamic_cast<const StepItem*>(item);
-    if (!element || !element->canDuplicate())
-      continue;
-    const std::string& name = elements.add(*element->getElement());
-    order.push_back({"", ConfigurationNode(name)});
-    if (step)
-    {
-      ConfigurationNode& node = steps.push_back({getElementTypeId(element->getElement()), {}})->second;
-      step->getStep()->writeConfiguration(node);
-      node.put("name", name);
-      items.push_back({"", describeStep(*step, name)});
-    }
-    else if (boost::dynamic_pointer_cast<const proc::Group>(element->getElement()))
-      groups.push_back({name, describeGroup(*element, name)});
-  }
-  if (steps.empty() && groups.empty() && notes.empty()) // as for a line or a thread alone
+      copied.notes.push_back({"", describe(*note)});
+    else if (const auto* const element = dynamic_cast<const Element*>(item); element && element->canDuplicate())
+      add(*element, elements.add(*element->getElement()), copied);
+  if (copied.steps.empty() && copied.groups.empty() && copied.notes.empty()) // as for a line or a thread alone
     return "";
+  ConfigurationNode root;
   root.put("meta.format", "1");
-  root.add_child("steps", steps);
-  root.add_child("groups", groups);
-  root.add_child("order", order);
-  notes.insert(notes.end(), items.begin(), items.end());
-  notes.push_back({"", describeLinesAmong(elements, scene)});
-  root.add_child("ui", notes);
+  root.add_child("steps", copied.steps);
+  root.add_child("groups", copied.groups);
+  root.add_child("order", copied.order);
+  ConfigurationNode& ui = root.add_child("ui", copied.notes);
+  ui.insert(ui.end(), copied.looks.begin(), copied.looks.end());
+  ui.push_back({"", describeLinesAmong(elements, scene)});
   root.add_child("connections", describeConnectionsAmong(elements));
   lirka::aux::makePathsAbsolute(root, lirka::aux::getCurrentArchitectureDirectory());
   std::ostringstream text;

@@ -153,6 +153,28 @@ void tellMissingPlugins(const std::string& file)
     std::cerr << "The architecture needs plug-ins that are not loaded: " << aux::join(missing, ", ") << "."
               << std::endl;
 }
+
+/// Returns whether the architecture lists data to record.
+bool readFiles(proc::Group& architecture, const aux::Path& path)
+{
+  aux::ConfigurationNode content;
+  proc::readArchitectureFile(path, content);
+  // Nothing is recorded here, so steps that a linked file calls otherwise now need not be found.
+  const auto records = content.find("records");
+  const bool hasRecords = records != content.not_found() && !records->second.empty();
+  if (hasRecords)
+    records->second.clear();
+  architecture.readConfiguration(content);
+  // The editor stores beside the file what steps have learned.
+  if (const aux::Path data(path.toString() + ".data"); data.exists())
+  {
+    architecture.readDataFile(data);
+    architecture.beginAfterReading();
+  }
+  else if (const std::string loss = proc::describeLostData(architecture, content, data); !loss.empty())
+    std::cout << loss << std::endl;
+  return hasRecords;
+}
 }
 
 void MainApplication::loadArchitecture(const std::string& file)
@@ -169,23 +191,7 @@ void MainApplication::loadArchitecture(const std::string& file)
   timer.start();
   try
   {
-    aux::ConfigurationNode content;
-    proc::readArchitectureFile(path, content);
-    // Nothing is recorded here, so steps that a linked file calls otherwise now need not be found.
-    if (const auto records = content.find("records"); records != content.not_found() && !records->second.empty())
-    {
-      hasRecords = true;
-      records->second.clear();
-    }
-    mArchitecture->readConfiguration(content);
-    // The editor stores beside the file what steps have learned.
-    if (const aux::Path data(path.toString() + ".data"); data.exists())
-    {
-      mArchitecture->readDataFile(data);
-      mArchitecture->beginAfterReading();
-    }
-    else if (const std::string loss = proc::describeLostData(*mArchitecture, content, data); !loss.empty())
-      std::cout << loss << std::endl;
+    hasRecords = readFiles(*mArchitecture, path);
   }
   catch (const std::exception&)
   {
