@@ -492,26 +492,30 @@ void PlotWidget::createAndShowFromConfiguration(const lirka::aux::ConfigurationN
 /// Other data than in the file finds its plots anew.
 void PlotWidget::readPlaces(const std::vector<PlotDataPtr>& entries)
 {
+  std::vector<int> stored;
+  for (const auto& [key, place] : partOf(mFile, PLACES))
+    stored.push_back(place.get_value(ANYWHERE));
   std::vector<Places::key_type> opened;
   for (const PlotDataPtr& entry : entries)
     if (const DataSlotPtr slot = findSlotOf(entry))
       for (const ConstDataPtr& data : dataIn(*slot))
         opened.emplace_back(entry, data);
-  const auto& stored = partOf(mFile, PLACES);
+    else if (const size_t next = opened.size(); next < stored.size() && stored[next] == ANYWHERE)
+      stored.erase(stored.begin() + static_cast<std::ptrdiff_t>(next)); // It was missing then, too.
   mIsSeparate = stored.empty() && opened.size() > 1 && partOf(mFile, PLOTS).size() == opened.size();
   if (!mIsSeparate && stored.size() != opened.size())
     return;
-  auto place = stored.begin();
   for (size_t i = 0; i < opened.size(); ++i)
-    if (const int own = mIsSeparate ? static_cast<int>(i) : (place++)->second.get_value(ANYWHERE); own != ANYWHERE)
+    if (const int own = mIsSeparate ? static_cast<int>(i) : stored[i]; own != ANYWHERE)
       mPlaces[opened[i]] = own;
 }
 
 void PlotWidget::readPlots()
 {
   const auto& plots = partOf(mFile, PLOTS);
+  const bool knowsPlaces = !mPlaces.empty() && !mIsSeparate; // Entries that were missing have no plot then.
   const bool hasEachEntryOne =
-    plots.size() == mPlotData.size() || (plots.size() == 1 && mPlots.empty() && !mPlotData.empty());
+    !knowsPlaces && (plots.size() == mPlotData.size() || (plots.size() == 1 && mPlots.empty() && !mPlotData.empty()));
   size_t place = 0;
   int missing = 0;
   for (const auto& [key, stored] : plots)

@@ -429,7 +429,10 @@ TEST_F(PlotWidgetTest, opensLinesApartAgainOfWhichOneWasAPictureAtFirst)
     setHeight(step, step == "source" ? 50 : 1);
     root()->connectSlots(step + ".Gauss input", "sum.terms");
   }
-  const gui::PlotWidget window(item("sum")->getConnectable(), {boost::make_shared<PlotData>(DataRole::INPUT, "terms")});
+  const auto absent = boost::make_shared<PlotData>(DataRole::BUFFER, "activation"); // as in the plots of most fields
+  absent->getParameterAs<lirka::aux::BoolParameter>("ignoreIfMissing")->setValue(true);
+  const gui::PlotWidget window(item("sum")->getConnectable(),
+                               {absent, boost::make_shared<PlotData>(DataRole::INPUT, "terms")});
   setHeight("source", 1);
   lirka::aux::ConfigurationNode file, settings;
   settings.put("autoscaling", false);
