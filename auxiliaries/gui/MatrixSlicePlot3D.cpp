@@ -158,9 +158,9 @@ void MatrixSlicePlot3D::keyPressEvent(QKeyEvent* event)
 {
   const unsigned int columns = lockedValue(mDesiredColumns);
   if (event->key() == Qt::Key_Plus && columns < countSlices())
-    mDesiredColumns->setValue(columns + 1);
+    choose(this, [=] { mDesiredColumns->setValue(columns + 1); });
   else if (event->key() == Qt::Key_Minus && columns > 1)
-    mDesiredColumns->setValue(columns - 1);
+    choose(this, [=] { mDesiredColumns->setValue(columns - 1); });
   else
     QImagePlot::keyPressEvent(event);
 }

@@ -3,6 +3,7 @@
 #include "auxiliaries/Configurable.h"
 
 #include <QWidget>
+#include <functional>
 
 namespace lirka::aux
 {
@@ -29,7 +30,12 @@ public:
   /// Shows data at once that has come since, where a plot would notice it only after a while.
   virtual void lookAgain() {}
 
+  /// Does what users have chosen in a plot, or in its menus and dialogs. Their settings belong to the architecture.
+  static void choose(QObject* part, const std::function<void()>& change);
+
 Q_SIGNALS:
+  /// Users have changed a setting. Only the outermost of nested plots emits it.
+  void settingChosen();
   /// The data has become something that this plot cannot show: its owner makes another one. The plot may be deleted by
   /// a receiver, so it emits this last, and holds no lock then.
   void dataChanged();

@@ -196,7 +196,7 @@ void Qt5LinePlot::addLine(const ConstMatDataPtr& data)
   add(line);
   mSeries.push_back({data, line, nullptr});
   connect(mpChart->legend()->markers(line).front(), &QLegendMarker::clicked, this, [=] {
-    toggle(*find(data));
+    choose(this, [=] { toggle(*find(data)); });
     storeHiddenLines(); // for when the line comes back, as after rewiring
   });
 }
@@ -379,7 +379,8 @@ void Qt5LinePlot::fixSamplingSize(bool fix)
   dialog->setInputMode(QInputDialog::IntInput);
   dialog->setIntRange(1, LARGEST_SAMPLING_SIZE);
   dialog->setIntValue(getSamplingSize());
-  connect(dialog, &QInputDialog::intValueSelected, this, [this](int size) { mSamplingSize->setValue(size); });
+  connect(dialog, &QInputDialog::intValueSelected, this,
+          [this](int size) { choose(this, [=] { mSamplingSize->setValue(size); }); });
   dialog->open();
 }
 }

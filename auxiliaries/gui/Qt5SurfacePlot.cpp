@@ -245,10 +245,10 @@ void Qt5SurfacePlot::showContextMenu(const QPoint& globalPosition)
 {
   auto* const menu = new QMenu(this);
   menu->setAttribute(Qt::WA_DeleteOnClose);
-  menu->addAction("reset perspective", this, [this] { resetPerspective(0); });
+  menu->addAction("reset perspective", this, [this] { choose(this, [this] { resetPerspective(0); }); });
   QMenu* const perspectives = menu->addMenu("set perspective");
   for (size_t i = 0; i < PERSPECTIVES.size(); ++i)
-    perspectives->addAction(PERSPECTIVES[i].name, this, [this, i] { resetPerspective(i); });
+    perspectives->addAction(PERSPECTIVES[i].name, this, [this, i] { choose(this, [=] { resetPerspective(i); }); });
   menu->addSeparator();
   addOption(*menu, "show grid", mShowGridLines, [this](bool show) { showGrid(show); });
   menu->addSeparator();

@@ -1,6 +1,7 @@
 #include "auxiliaries/gui/askForLimits.h"
 
 #include "auxiliaries/gui/DecimalSpinBox.h"
+#include "auxiliaries/gui/PlotInterface.h"
 
 #include <QDialogButtonBox>
 #include <QFormLayout>
@@ -45,7 +46,7 @@ void askForLimits(QWidget* plot, const math::Limits<double>& present,
   QObject::connect(buttons, &QDialogButtonBox::rejected, dialog, &QDialog::reject);
   QObject::connect(dialog, &QDialog::accepted, plot, [=] {
     const auto [least, most] = std::minmax({lower->value(), upper->value()});
-    accept({least, most});
+    PlotInterface::choose(plot, [&] { accept({least, most}); });
   });
   lower->selectAll(); // What users type replaces it.
   dialog->open();

@@ -90,7 +90,15 @@ void LabeledPlot::fillMenu(QMenu* menu)
   locker.unlock();
   for (const Choice& choice : CHOICES)
     if (choice.dimensionality == dimensionality)
-      menu->addAction(choice.text, [this, choice] { open(choice.plotClass); });
+      menu->addAction(choice.text, [this, choice] { choose(choice.plotClass); });
+}
+
+void LabeledPlot::choose(const std::string& plotClass)
+{
+  const std::string former = mPlotClass;
+  open(plotClass);
+  if (mPlotClass != former)
+    Q_EMIT settingChosen();
 }
 
 void LabeledPlot::open(const std::string& plotClass)
@@ -126,6 +134,7 @@ void LabeledPlot::openContained(const std::string& plotClass)
         Q_EMIT dataDiffer();
     },
     Qt::QueuedConnection);
+  connect(mPlot, &lirka::aux::gui::PlotInterface::settingChosen, this, &LabeledPlot::settingChosen);
   mContent = mPlot;
   mLayout->addWidget(mPlot, 1);
   mPlot->plotWhenPossible(mShown.front().data, mShown.front().title.toStdString());

@@ -51,10 +51,13 @@ public:
 Q_SIGNALS:
   /// The data have become different things, and need plots of their own.
   void dataDiffer();
+  /// Users have chosen another kind or setting.
+  void settingChosen();
 
 private:
   void openContained(const std::string& plotClass);
   void fillMenu(QMenu* menu);
+  void choose(const std::string& plotClass);
   void showText(const QString& text, const std::string& details);
   void updateTitle();
 

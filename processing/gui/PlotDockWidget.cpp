@@ -130,6 +130,12 @@ void PlotDockWidget::tellArranged() const
                          || dynamic_cast<const lirka::aux::gui::Viewer*>(widget())
                          || dynamic_cast<const dev::gui::KinematicChainWidget*>(widget());
   if (isInFiles && isVisible() && parentWidget() && !parentWidget()->isWindowModified() && isDraggedByUser())
+    tellChanged();
+}
+
+void PlotDockWidget::tellChanged() const
+{
+  if (parentWidget())
     parentWidget()->setWindowModified(true);
 }
 

@@ -19,6 +19,8 @@ public:
   QLabel* getTitleLabel() const { return mTitleLabel; }
   void setTitleLabelText(const QString& text);
   void setVisible(bool isVisible) override;
+  /// The editor asks before it closes without what users have changed here.
+  void tellChanged() const;
 
 protected:
   void paintEvent(QPaintEvent* event) override;

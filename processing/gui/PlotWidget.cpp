@@ -15,6 +15,7 @@
 #include "processing/expectSlot.h"
 #include "processing/gui/Connectable.h"
 #include "processing/gui/LabeledPlot.h"
+#include "processing/gui/PlotDockWidget.h"
 #include "processing/gui/Settings.h"
 #include "processing/steps/RobotStep.h"
 #include "processing/undoRedo/UndoCommand.h"
@@ -225,6 +226,10 @@ void PlotWidget::add(const ConstDataPtr& data, const QString& title, const PlotD
   auto* const plot = new LabeledPlot(data, title, entry);
   restoreSettings(*plot, title, entry);
   connect(plot, &LabeledPlot::dataDiffer, this, [=] { separate(plot); });
+  connect(plot, &LabeledPlot::settingChosen, this, [this] {
+    if (const auto* const window = dynamic_cast<const PlotDockWidget*>(parentWidget()))
+      window->tellChanged();
+  });
   mPlots[cell] = plot;
   mGrid->addWidget(plot, cell.first, cell.second);
   plot->stackUnder(mSizeGrip);

@@ -1,7 +1,7 @@
 #include "processing/gui/PlotWidget.h"
 
 #include "auxiliaries/VectorParameter.h"
-#include "auxiliaries/gui/PlotInterface.h"
+#include "auxiliaries/gui/QImagePlot.h"
 #include "devices/ComponentParameter.h"
 #include "processing/ExternalData.h"
 #include "processing/PlotData.h"
@@ -13,7 +13,8 @@
 #include "tests/processing/gui/SceneFixture.h"
 #include "tests/waitWithEvents.h"
 
-#include <QEvent>
+#include <QContextMenuEvent>
+#include <QDialog>
 #include <QGuiApplication>
 #include <QLabel>
 #include <QMainWindow>
@@ -742,6 +743,54 @@ TEST_F(PlotWidgetTest, countsAsAChangeWhenUsersMoveItButNotWhenProgramsDo)
     change();
     send(QEvent::MouseButtonRelease, Qt::NoButton);
     EXPECT_TRUE(editor.isWindowModified());
+  }
+}
+
+TEST_F(PlotWidgetTest, countsAsAChangeWhenUsersChooseAnotherKindOrSetting)
+{
+  QMainWindow editor;
+  gui::PlotDockWidget window("source", &editor);
+  auto* const plots = new gui::PlotWidget(item("source")->getConnectable(),
+                                          {boost::make_shared<PlotData>(DataRole::OUTPUT, "Gauss input")});
+  window.setWidget(plots);
+  window.show();
+  const auto trigger = [](const QMenu& menu, const QString& text) {
+    for (QAction* const action : menu.findChildren<QAction*>())
+      if (action->text() == text)
+        return action->trigger();
+    FAIL() << text.toStdString();
+  };
+  const auto chooseKind = [&](const QString& text) {
+    QMenu* const menu = plots->findChild<QPushButton*>()->menu();
+    Q_EMIT menu->aboutToShow();
+    trigger(*menu, text);
+  };
+  const auto chooseSetting = [&](const QString& text) {
+    QWidget* const picture = plots->findChild<lirka::aux::gui::QImagePlot*>();
+    QContextMenuEvent event(QContextMenuEvent::Mouse, {9, 9});
+    QApplication::sendEvent(picture, &event);
+    const std::unique_ptr<QMenu> menu(picture->findChild<QMenu*>());
+    trigger(*menu, text);
+  };
+  const auto fixScaling = [&](const char* answer) {
+    chooseSetting("fixed ...");
+    EXPECT_TRUE(QMetaObject::invokeMethod(plots->findChild<QDialog*>(), answer));
+  };
+  const std::tuple<const char*, std::function<void()>, bool> choices[] = {
+    {"a kind", [&] { chooseKind("2D image Plot (default)"); }, true},
+    {"the present kind", [&] { chooseKind("2D image Plot (default)"); }, false},
+    {"the present scaling", [&] { chooseSetting("automatic"); }, false},
+    {"no range", [&] { fixScaling("reject"); }, false},
+    {"a range", [&] { fixScaling("accept"); }, true},
+    {"no legend", [&] { chooseSetting("legend"); }, true},
+    {"a program's legend", [&] { plots->findChild<lirka::aux::gui::QImagePlot*>()->showLegend(true); }, false},
+    {"another kind", [&] { chooseKind("3D Plot (Qt5)"); }, true},
+  };
+  for (const auto& [name, choose, isChange] : choices)
+  {
+    editor.setWindowModified(false);
+    choose();
+    EXPECT_EQ(isChange, editor.isWindowModified()) << name;
   }
 }
 
