@@ -426,7 +426,8 @@ std::vector<TriggerPtr> Trigger::collectAffected(std::set<Trigger*>& visited, bo
     const Visit visit = visits.back();
     visits.pop_back();
     Triggerable* owner = visit.trigger->mOwner;
-    if (visit.trigger->holdsUpdates() || !visited.insert(visit.trigger.get()).second)
+    // The way up leads past those that hold updates: what lies below them tells nobody a second time.
+    if ((downward && visit.trigger->holdsUpdates()) || !visited.insert(visit.trigger.get()).second)
       continue;
     affected.push_back(visit.trigger);
     if (visit.downward)

@@ -73,6 +73,19 @@ TEST_F(MovedSelections, stayConnectedAmongThemselvesAllTheTime)
   EXPECT_EQ(6, valueOf(sum)) << "and go on triggering each other";
 }
 
+TEST_F(MovedSelections, areFollowedByThoseBehindAlsoWhenAllComputeMeanwhile)
+{
+  const StepPtr value = addValue(root, "value"), sum = addSum(root, "sum"), result = addSum(root, "result");
+  connect(value, sum);
+  connect(sum, result);
+  // As the threads of a running architecture do.
+  const boost::signals2::scoped_connection computing =
+    group->connectToDataConnectionChangedSignal([&](const auto&...) { value->recompute(); });
+  group->add(Selection{sum});
+  value->getParameterAs<aux::DoubleParameter>("amplitude")->setValue(6);
+  EXPECT_EQ(6, valueOf(result));
+}
+
 TEST_F(MovedSelections, keepTheOrderOfTheirTerms)
 {
   const std::vector<std::string> names = {"d", "b", "a", "c"};
