@@ -41,8 +41,9 @@ public:
 
   DeclarationPtr getDeclarationOf(BasePtr object) const
   {
+    const auto factories = Singleton<FactoryManager<BasePtr>>::getInstance();
     for (const DeclarationPtr& declaration : mDeclarations)
-      if (declaration->isObjectInstanceOf(object))
+      if (declaration->isObjectInstanceOf(object) && declaration->getClassName() == factories->getTypeId(object))
         return declaration;
     LIRKA_THROW(UnknownTypeException, "Could not find the declaration for the given object.");
   }

@@ -4,6 +4,7 @@
 #include "auxiliaries/Singleton.h"
 #include "auxiliaries/stringFunctions.h"
 
+#include <algorithm>
 #include <map>
 #include <vector>
 
@@ -28,7 +29,7 @@ public:
     if (mTypes.count(typeName))
       LIRKA_THROW(DuplicateNameException, "A factory already exists for the type name \"" + typeName + "\".");
     mTypes[typeName].factory.reset(new FactoryDerived<BasePtr, DerivedPtr>());
-    mTypeNames[classNameOf<DerivedPtr>()] = typeName;
+    mTypeNames[&typeid(typename DerivedPtr::element_type)] = typeName;
     return true;
   }
 
@@ -39,13 +40,12 @@ public:
 
   template<class DerivedPtr> void markDeprecated()
   {
-    const std::string className = classNameOf<DerivedPtr>();
-    const auto typeName = mTypeNames.find(className);
-    if (typeName == mTypeNames.end())
-      LIRKA_THROW(UnknownTypeException, "No factory is known for the type \"" + className + "\".");
-    const auto type = mTypes.find(typeName->second);
+    const std::string* const typeName = findTypeName(typeid(typename DerivedPtr::element_type));
+    if (!typeName)
+      LIRKA_THROW(UnknownTypeException, "No factory is known for the type \"" + classNameOf<DerivedPtr>() + "\".");
+    const auto type = mTypes.find(*typeName);
     if (type == mTypes.end())
-      LIRKA_THROW(UnknownTypeException, "The type \"" + typeName->second + "\" is not registered.");
+      LIRKA_THROW(UnknownTypeException, "The type \"" + *typeName + "\" is not registered.");
     type->second.isDeprecated = true;
   }
 
@@ -86,14 +86,13 @@ public:
   /// The type name under which the object's own class is registered. Takes any kind of pointer.
   template<class Pointer> const std::string& getTypeId(const Pointer& object) const
   {
-    const std::string className = unmangleName(typeid(*object));
-    const auto typeName = mTypeNames.find(className);
-    if (typeName == mTypeNames.end())
-      LIRKA_THROW(UnknownTypeException, "The type name of the object of type \"" + className
+    const std::string* const typeName = findTypeName(typeid(*object));
+    if (!typeName)
+      LIRKA_THROW(UnknownTypeException, "The type name of the object of type \"" + unmangleName(typeid(*object))
                                           + "\" could not be determined. This most likely means that the type is not "
                                             "registered with the factory manager "
                                           + unmangleName(typeid(*this)));
-    return typeName->second;
+    return *typeName;
   }
 
   /// All registered types in ascending order, deprecated ones included.
@@ -117,8 +116,19 @@ private:
     return unmangleName(typeid(typename DerivedPtr::element_type));
   }
 
+  /// Classes of two plug-ins may have the same name, so that only the addresses tell them apart. One class has several
+  /// addresses when several libraries hold it.
+  const std::string* findTypeName(const std::type_info& type) const
+  {
+    auto found = mTypeNames.find(&type);
+    if (found == mTypeNames.end())
+      found =
+        std::find_if(mTypeNames.begin(), mTypeNames.end(), [&](const auto& entry) { return *entry.first == type; });
+    return found == mTypeNames.end() ? nullptr : &found->second;
+  }
+
   std::map<std::string, Type> mTypes;
-  std::map<std::string, std::string> mTypeNames; // by class name
+  std::map<const std::type_info*, std::string> mTypeNames;
   std::map<std::string, std::string> mDeprecatedNames;
 };
 }

@@ -68,6 +68,28 @@ TEST(FactoryManager, refusesWhatItDoesNotKnowOrKnowsAlready)
   EXPECT_THROW(factories.addDeprecatedName("shapes.Square", "Ring"), DuplicateNameException);
 }
 
+TEST(FactoryManager, tellsClassesOfOneNameApart)
+{
+  Factories factories;
+  ShapePtr first, second;
+  {
+    struct Star : Shape
+    {};
+    factories.registerType<boost::shared_ptr<Star>>("mine.Star");
+    first.reset(new Star);
+  }
+  {
+    struct Star : Shape
+    {};
+    factories.registerType<boost::shared_ptr<Star>>("yours.Star");
+    second.reset(new Star);
+  }
+  // As in plug-ins that know nothing of each other.
+  ASSERT_EQ(unmangleName(typeid(*first)), unmangleName(typeid(*second)));
+  EXPECT_EQ("mine.Star", factories.getTypeId(first));
+  EXPECT_EQ("yours.Star", factories.getTypeId(second));
+}
+
 TEST(PluginDeclaration, entersItsClassIntoBothManagersOrNone)
 {
   using Declarations = DeclarationManagerTemplate<ShapePtr>;
