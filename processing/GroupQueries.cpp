@@ -8,6 +8,7 @@
 #include "processing/ElementDeclaration.h"
 #include "processing/ExternalData.h"
 #include "processing/Group.h"
+#include "processing/GroupDeclaration.h"
 #include "processing/OwnedData.h"
 #include "processing/Step.h"
 #include "processing/Trigger.h"
@@ -225,6 +226,9 @@ std::set<std::string> Group::listRequiredPlugins() const
     if (!source.empty())
       plugins.insert(source);
   };
+  if (const auto itself =
+        aux::Singleton<GroupDeclarationManager>::getInstance()->getDeclarationNoThrow(mLinkedTemplateName))
+    insert(itself->getSource());
   for (const ElementPtr& element : copyOfElements())
     if (const auto group = boost::dynamic_pointer_cast<const Group>(element))
       plugins.merge(group->listRequiredPlugins());

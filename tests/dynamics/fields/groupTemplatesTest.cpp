@@ -103,6 +103,18 @@ TEST(groupTemplates, areOfferedWithIconsAndReadWithoutComplaint)
   EXPECT_EQ(std::vector<std::string>(), log.warnings());
 }
 
+TEST(groupTemplates, nameThePluginWithoutWhichNobodyCanReadThem)
+{
+  const auto templates = aux::Singleton<proc::GroupDeclarationManager>::getInstance();
+  const auto mine = boost::make_shared<proc::GroupDeclaration>(
+    "my node", aux::Path("resource://groupTemplates/fieldTemplates.json"), "node", "My category");
+  const_cast<std::string&>(mine->getSource()) = "myPlugin"; // as whoever loads plug-ins does
+  mine->declare();
+  EXPECT_EQ(std::set<std::string>(), DroppedTemplate("my node", false).root->listRequiredPlugins());
+  EXPECT_EQ(std::set<std::string>{"myPlugin"}, DroppedTemplate("my node", true).root->listRequiredPlugins());
+  templates->removeDeclaration("my node");
+}
+
 TEST(groupTemplates, holdANodeThatIsActiveWithItsInput)
 {
   for (const bool link : {false, true})
