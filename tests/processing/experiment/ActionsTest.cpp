@@ -483,3 +483,15 @@ TEST_F(ActionsTest, nameNoParameterOfWhichNoValueCanBeMade)
     EXPECT_EQ(path == "function.beta", parameter->checkValidity(error)) << path;
   }
 }
+
+TEST_F(ActionsTest, refuseASecondClassOfTheSameNameWithoutEndingTheProgram)
+{
+  using proc::experiment::action::Action;
+  struct Shout : Action
+  {
+    void run() override {}
+  };
+  EXPECT_TRUE((proc::experiment::registerPart<Action, Shout>()));
+  EXPECT_FALSE((proc::experiment::registerPart<Action, Shout>())); // as by another copy of its plug-in
+  EXPECT_EQ(1u, log.errors().size());
+}
