@@ -25,7 +25,8 @@ const QString ADVANCED = "advanced";
 
 std::string headingFor(const lirka::aux::Configurable& configurable)
 {
-  const std::string name = lirka::aux::objectTypeToString(configurable);
+  const std::string type = lirka::aux::objectTypeToString(configurable);
+  const std::string name = lirka::aux::replaceAll(type, "(anonymous namespace)::", ""); // as in plug-ins
   return dynamic_cast<const Step*>(&configurable) ? name.substr(name.rfind(':') + 1)
                                                   : lirka::aux::replaceAll(name, "::", ".");
 }
