@@ -50,20 +50,31 @@ public:
   {
     setVerticalScrollMode(ScrollPerPixel); // Else long messages could not be read to their end.
     connect(verticalScrollBar(), &QScrollBar::rangeChanged, this, &Pane::followNewMessages);
+    connect(model(), &QAbstractItemModel::rowsAboutToBeRemoved, this, &Pane::keepInPlace);
     // The range may stay the same when an old message makes room for a new one.
     connect(model(), &QAbstractItemModel::rowsRemoved, this, &Pane::followNewMessages);
   }
 
 private:
-  /// Unless users have scrolled up to read something. A message that is taller than the pane shows how it begins.
+  /// Unless users have scrolled up to read something.
+  bool isFollowing() const { return verticalScrollBar()->value() == mEnd || verticalScrollBar()->value() == mFollowed; }
+
+  /// A message that is taller than the pane shows how it begins.
   void followNewMessages()
   {
     const QScrollBar& bar = *verticalScrollBar();
-    const bool isFollowing = bar.value() == mEnd || bar.value() == mFollowed;
+    const bool follows = isFollowing();
     mEnd = bar.maximum();
-    if (isFollowing)
+    if (follows)
       scrollTo(model()->index(rowCount() - 1, 0));
-    mFollowed = isFollowing ? bar.value() : mEnd;
+    mFollowed = follows ? bar.value() : mEnd;
+  }
+
+  /// What users read must not move up with each old message that makes room.
+  void keepInPlace()
+  {
+    if (!isFollowing())
+      verticalScrollBar()->setValue(verticalScrollBar()->value() - rowHeight(0));
   }
 
   /// Users copy messages to ask somebody about them, where the menu would select and copy steps.
@@ -225,8 +236,10 @@ void Log::postMessage(QTableWidget& pane, const QIcon& icon, const QString& titl
   pane.setItem(row, 1, createItem({}, message));
   pane.resizeRowToContents(row);
   const unsigned int mostRows = Singleton<Settings>::getInstance()->getMaximumNumberOfLogEntries();
+  pane.setAutoScroll(false); // It would scroll to the oldest messages once the one goes that users have clicked.
   while (static_cast<unsigned int>(pane.rowCount()) > mostRows)
     pane.removeRow(0);
+  pane.setAutoScroll(true);
 }
 
 void Log::updateMessageCounts()

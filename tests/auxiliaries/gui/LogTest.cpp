@@ -122,6 +122,28 @@ TEST_F(LogTest, followsNewMessagesUnlessUsersReadOldOnes)
   EXPECT_EQ(2, bar.value());
 }
 
+TEST_F(LogTest, keepsWhatUsersReadInPlaceWhileNewMessagesPushOutOldOnes)
+{
+  const auto maximum = Singleton<gui::Settings>::getInstance()->getMaximalNumberOfLogEntriesParameter();
+  maximum->setValue(40);
+  const auto fill = [this](int first, int end) {
+    for (int i = first; i < end; ++i)
+      log.message(std::to_string(i) + std::string(i % 3, '\n'), "source");
+    QCoreApplication::processEvents();
+  };
+  fill(0, 40);
+  pane(ALL).setCurrentCell(0, 0); // as with a click
+  pane(ALL).scrollToItem(pane(ALL).item(20, 0), QAbstractItemView::PositionAtTop);
+  const QTableWidgetItem& read = *pane(ALL).item(20, 0);
+  const int place = pane(ALL).visualItemRect(&read).top();
+  fill(40, 55);
+  EXPECT_EQ(place, pane(ALL).visualItemRect(&read).top());
+  pane(ALL).scrollToBottom();
+  fill(55, 60);
+  EXPECT_EQ(pane(ALL).verticalScrollBar()->maximum(), pane(ALL).verticalScrollBar()->value());
+  maximum->setValue(200);
+}
+
 TEST_F(LogTest, letsUsersReadAMessageThatIsTallerThanTheWidget)
 {
   const auto show = [this](const std::string& text) {
