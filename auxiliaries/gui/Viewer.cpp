@@ -283,6 +283,13 @@ void Viewer::keyPressEvent(QKeyEvent* event)
   hideWindow();
 }
 
+void Viewer::help()
+{
+  QGLViewer::help();
+  // Else an architecture would go on driving robots after its editor has been closed.
+  helpWidget()->setAttribute(Qt::WA_QuitOnClose, false);
+}
+
 void Viewer::hideWindow()
 {
   // One that is part of a larger window could not be brought back.

@@ -78,6 +78,7 @@ protected:
   /// Hides a visible viewer instead of closing it.
   void closeEvent(QCloseEvent* event) override;
   void keyPressEvent(QKeyEvent* event) override;
+  void help() override;
 
 private:
   bool isOnScreen() const;

@@ -242,6 +242,17 @@ TEST(ViewerTest, escapeLeavesOtherWindowsOpenAndKeepsTheCamera)
   EXPECT_FALSE(QFile::exists(".qglviewer.xml"));
 }
 
+TEST(ViewerTest, keepsNoProgramRunningByItsHelp)
+{
+  gui::Viewer viewer(false);
+  QKeyEvent key(QEvent::KeyPress, Qt::Key_H, Qt::NoModifier);
+  QApplication::sendEvent(&viewer, &key);
+  const QWidgetList windows = QApplication::topLevelWidgets();
+  const auto help = std::find_if(windows.begin(), windows.end(), [](const QWidget* w) { return w->isVisible(); });
+  ASSERT_NE(windows.end(), help);
+  EXPECT_FALSE((*help)->testAttribute(Qt::WA_QuitOnClose));
+}
+
 TEST(ViewerTest, announcesEachMoveOfTheCameraOnce)
 {
   Viewer viewer(false);
