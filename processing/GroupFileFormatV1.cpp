@@ -186,7 +186,7 @@ public:
   void warnOfUnknownKeys(const ConfigurationNode& node) const;
   void warnOfContentsBesideLink(const ConfigurationNode& node) const;
   void keepUnclaimedValues(const ConfigurationNode& node);
-  void readLocalOverrides(ConfigurationNode node);
+  void readLocalOverrides(ConfigurationNode node, bool isDefinitionRead);
   void keepOverridesOfMissingDefinition(const ConfigurationNode& node);
   void readConnectors();
 
@@ -340,11 +340,12 @@ void Reader::warnOfOldTiming(const ConfigurationNode& node) const
       "lirka::proc::GroupFileFormatV1::readConfiguration");
 }
 
-void Reader::readLocalOverrides(ConfigurationNode node)
+void Reader::readLocalOverrides(ConfigurationNode node, bool isDefinitionRead)
 {
   // Connectors and loops follow from what the linked definition holds now, not from what it held when this was saved.
   // Without the definition, which may come back, the connections of this architecture need their connectors.
-  const bool hasDefinition = !mGroup.getElements().empty();
+  // One that holds nothing but parameters is a definition, too, and so is what could be read of a faulty one.
+  const bool hasDefinition = isDefinitionRead || !mGroup.getElements().empty();
   for (const char* followed : {"connectors", "is looped"})
     if (hasDefinition)
       node.erase(followed);
@@ -754,13 +755,14 @@ void GroupFileFormatV1::read(GroupPtr group, const ConfigurationNode& node, Erro
   const bool isLinkedToFile = links(node, "linked file") && links(node, "linked group name");
   const bool isLinkedToTemplate = links(node, "linked group template");
   const std::string description = "Could not read the linked group \"" + group->getName() + "\"";
+  const size_t errorsBefore = errors.size();
   if (isLinkedToFile)
     readEntry(errors, description,
               [&] { group->readLinkedGroup(textOf(node, "linked group name"), textOf(node, "linked file")); });
   if (isLinkedToTemplate)
     readEntry(errors, description, [&] { group->readLinkedTemplate(textOf(node, "linked group template")); });
   if (isLinkedToFile || isLinkedToTemplate)
-    return reader.readLocalOverrides(node);
+    return reader.readLocalOverrides(node, errors.size() == errorsBefore);
 
   if (const auto parameters = node.find("custom parameters"); parameters != node.not_found())
     reader.readCustomParameters(parameters->second);

@@ -507,6 +507,20 @@ TEST(GroupFileFormatV1, letsStepsOfLinkedGroupsBeginWithTheValuesSetForThem)
   EXPECT_EQ(-3, boost::dynamic_pointer_cast<const aux::MatData>(activation)->getData().at<float>(0, 0));
 }
 
+TEST(GroupFileFormatV1, followsLinkedGroupsThatOnlyHoldParameters)
+{
+  const QTemporaryDir folder;
+  const std::string file = folder.filePath("constants.json").toStdString();
+  const GroupPtr library = createGroup(), root = createGroup();
+  const auto size = addGroup(library, "constants")->addCustomParameter("lirka.aux.UIntParameter", "size");
+  library->writeJson(file);
+  root->createLinkedGroup("constants", file);
+  const std::string saved = write(root);
+  size->setNumber(7);
+  library->writeJson(file);
+  EXPECT_EQ(7u, read(saved)->getElement("constants")->getParameterAs<aux::UIntParameter>("size")->getValue());
+}
+
 TEST(GroupFileFormatV1, givesBackTheValueThatALinkSharesWithALinkedGroup)
 {
   const QTemporaryDir folder;
