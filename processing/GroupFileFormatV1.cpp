@@ -878,9 +878,12 @@ void writeLink(const Group& group, ConfigurationNode& node)
 {
   const auto put = [&](const char* key, const std::string& text) { node.push_back({key, ConfigurationNode(text)}); };
   if (!group.getLinkedTemplateName().empty())
-    return put("linked group template", group.getLinkedTemplateName());
-  put("linked file", group.getLinkedFileToWrite().toString(true));
-  put("linked group name", group.getLinkedGroupName());
+    put("linked group template", group.getLinkedTemplateName());
+  else
+  {
+    put("linked file", group.getLinkedFileToWrite().toString(true));
+    put("linked group name", group.getLinkedGroupName());
+  }
   if (const ConfigurationNode defaults = group.getLinkedDefaults(); !defaults.empty())
     node.push_back({LINKED_DEFAULTS, defaults});
 }

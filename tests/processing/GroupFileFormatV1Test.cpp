@@ -8,6 +8,7 @@
 #include "auxiliaries/jsonFile.h"
 #include "auxiliaries/stringFunctions.h"
 #include "processing/CppScript.h"
+#include "processing/GroupDeclaration.h"
 #include "processing/LoopedTrigger.h"
 #include "processing/exceptions.h"
 #include "tests/LogRecorder.h"
@@ -514,11 +515,15 @@ TEST(GroupFileFormatV1, followsLinkedGroupsThatOnlyHoldParameters)
   const GroupPtr library = createGroup(), root = createGroup();
   const auto size = addGroup(library, "constants")->addCustomParameter("lirka.aux.UIntParameter", "size");
   library->writeJson(file);
+  boost::make_shared<GroupDeclaration>("offered constants", file, "constants", "My category")->declare();
   root->createLinkedGroup("constants", file);
+  root->createLinkedTemplate("constants", file, "offered constants");
   const std::string saved = write(root);
   size->setNumber(7);
   library->writeJson(file);
-  EXPECT_EQ(7u, read(saved)->getElement("constants")->getParameterAs<aux::UIntParameter>("size")->getValue());
+  const GroupPtr opened = read(saved);
+  for (const char* name : {"constants", "constants 2"})
+    EXPECT_EQ(7u, opened->getElement(GroupPath(name))->getParameterAs<aux::UIntParameter>("size")->getValue()) << name;
 }
 
 TEST(GroupFileFormatV1, givesBackTheValueThatALinkSharesWithALinkedGroup)
