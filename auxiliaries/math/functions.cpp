@@ -149,12 +149,10 @@ cv::Mat boxMatrix(unsigned int dimensionality, const std::vector<unsigned int>& 
 
 namespace
 {
+/// The shorter way round. Centers may have gone round any number of times; nothing is near an infinite one.
 double cyclicDistance(double index, double center, double size)
 {
-  const double shift = center - size / 2;
-  if (shift > 0 && index < shift)
-    return index - center + size;
-  return shift < 0 && index - shift >= size ? index - center - size : index - center;
+  return std::isinf(center) ? center : std::remainder(index - center, size);
 }
 
 cv::Mat gaussColumn(unsigned int size, double sigma, double center, bool cyclic)

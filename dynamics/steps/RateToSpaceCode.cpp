@@ -53,14 +53,11 @@ void RateToSpaceCode::compute(const proc::Arguments&)
 double RateToSpaceCode::findCenter(double rate, size_t dimension) const
 {
   const double lower = mLowerLimits->getValue().at(dimension);
-  double position = (rate - lower) / (mUpperLimits->getValue().at(dimension) - lower);
+  const double position = (rate - lower) / (mUpperLimits->getValue().at(dimension) - lower);
   // A rate that lies nowhere, such as that of a field without a peak, gives no curve. One of NaNs would spoil every
   // field behind it for good.
   if (!std::isfinite(position))
     return std::numeric_limits<double>::infinity();
-  // Directions go on growing while a robot turns and turns, but curves reach around a field only once.
-  if (mCyclic->getValue())
-    position -= std::floor(position);
   return position * mOutputSizes->getValue().at(dimension);
 }
 

@@ -87,6 +87,8 @@ TEST(functions, gaussCurvesOfAnyDimensionality)
   EXPECT_FLOAT_EQ(2 * std::exp(-40.5), flat.at<float>(9));
   EXPECT_FLOAT_EQ(2 * std::exp(-0.5), gaussMatrix(1, {10}, 2, {1}, {0}, true).at<float>(9));
   EXPECT_FLOAT_EQ(2 * std::exp(-0.5), gaussMatrix(1, {10}, 2, {1}, {9}, true).at<float>(0));
+  for (const double center : {-31., 39.}) // as of a stimulus that goes round and round
+    EXPECT_FLOAT_EQ(2 * std::exp(-0.5), gaussMatrix(1, {10}, 2, {1}, {center}, true).at<float>(0)) << center;
 
   EXPECT_EQ(cv::Vec3f(0, 2, 0), cv::Vec3f(gaussMatrix(1, {3}, 2, {0}, {1}, false)));
 
