@@ -158,6 +158,7 @@ void Experiment::startExperiment()
     return;
   mLoop->stop(); // The last cycle of the former run may still be going on.
   saveGroupState();
+  mHasChangedArchitecture = false;
   const std::string activity = describeActivity();
   beginRun();
   if (!mIsRunning)
@@ -519,6 +520,7 @@ void Experiment::saveParametersOf(const GroupPtr& group)
 
 void Experiment::resetGroupState()
 {
+  mHasChangedArchitecture = false;
   std::vector<std::pair<ElementPtr, std::set<std::string>>> reloaded;
   const aux::Configurable::CopyingScope copying; // back, so that users have nothing to save
   keepParameterLinks(mGroup, [&] {

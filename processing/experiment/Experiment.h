@@ -81,6 +81,10 @@ public:
   /// the number of its dimensions, is taken back as well.
   void changeForTrial(const ConnectablePtr& step, const std::function<void()>& change);
   OwnValues& getOwnValues() { return mOwnValues; }
+  /// For actions that change a parameter for good.
+  void setArchitectureChanged() { mHasChangedArchitecture = true; }
+  /// Whether the last run has, so that users have something to save.
+  bool hasChangedArchitecture() const { return mHasChangedArchitecture; }
   bool isRunning() const { return mIsRunning; }
   bool trialIsRunning() const { return mTrialIsRunning; }
   /// Whether the architecture is still being started for the present trial.
@@ -175,6 +179,7 @@ private:
   boost::shared_ptr<aux::FileLog> mLog;
   std::atomic<bool> mIsRunning{false};
   std::atomic<bool> mTrialIsRunning{false};
+  std::atomic<bool> mHasChangedArchitecture{false};
   std::atomic<unsigned int> mCurrentTrial{0};
   unit::Time mTimeOfTurn; // for conditions, in the experiment's thread
   // An architecture that goes on after its reset waits for the next trial, which would begin too late.

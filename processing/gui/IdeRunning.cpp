@@ -183,6 +183,9 @@ void Ide::experimentRunningChanged(bool isRunning)
   for (QAction* action : {mpActionSave, mpActionSaveAs, mpActionLoad, mpRecentFiles})
     action->setEnabled(!isRunning);
   mpRecorderWidget->setEnabled(!isRunning); // Each trial is a recording.
+  const experiment::Experiment* const experiment = experiment::supervisor()->getExperiment();
+  if (!isRunning && experiment && experiment->hasChangedArchitecture())
+    architectureChanged();
   recorderDataAddedOrRemoved();
   updateControls();
 }

@@ -55,10 +55,12 @@ private:
     for (const aux::ParameterPtr& parameter : {target, own})
       if (const auto sum = boost::dynamic_pointer_cast<Parameter>(parameter))
       {
-        const Number wanted = aux::lockedValue(sum) + aux::lockedValue(summand);
+        const Number former = aux::lockedValue(sum), wanted = former + aux::lockedValue(summand);
         sum->setValue(wanted, true);
         if (aux::lockedValue(sum) != wanted)
           limit = aux::lockedValue(sum);
+        if (experiment && aux::lockedValue(sum) != former)
+          experiment->setArchitectureChanged();
       }
     if (limit) // Users would take the trials for those of a longer series.
       mStepParameter->warnOfLimit(*limit);

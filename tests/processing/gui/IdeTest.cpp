@@ -2085,6 +2085,33 @@ TEST_F(IdeTest, countsNoChangeThatEndsWithItsTrial)
   }
 }
 
+TEST_F(IdeTest, countsWhatAnExperimentHasRaisedForGood)
+{
+  trigger("Experiments...");
+  experiment::Experiment* const experiment = experiment::supervisor()->getExperiment();
+  bool hasEnded = false;
+  const QObject watcher;
+  QObject::connect(experiment, &experiment::Experiment::experimentRunning, &watcher,
+                   [&](bool isRunning) { hasEnded = !isRunning; });
+  const std::string trials = folder.path().toStdString() + "/experiment.json";
+  for (const auto& [reset, isChange] : {std::pair("Reload", false), {"Reset", true}})
+  {
+    std::ofstream(trials) << R"({"repetitions": "1", "ActionSequences": {"lirka.proc.experiment.ActionSequence": {
+      "Condition": {"type": "lirka.proc.experiment.condition.AtTime", "Time": "0 s"},
+      "ActionSet": {
+        "lirka.proc.experiment.action.IncrementParameter": {"StepParameter":
+          {"element path": "decision", "parameter path": "resting level", "PropertyParameter": "1"}},
+        "lirka.proc.experiment.action.EndTrial": {"Reset type": ")"
+                          << reset << R"("}}}}})";
+    experiment->readJson(trials);
+    ASSERT_FALSE(window.isWindowModified());
+    hasEnded = false;
+    experiment->startExperiment();
+    ASSERT_TRUE(waitWithEvents([&] { return hasEnded; }));
+    EXPECT_EQ(isChange, window.isWindowModified()) << reset;
+  }
+}
+
 TEST_F(IdeTest, endsAnExperimentWhenUsersBrakeAllRobots)
 {
   trigger("Experiments...");
