@@ -34,36 +34,64 @@ double withoutTraces(double value, double range)
   return std::isfinite(range) && std::abs(value) < range / 1000 ? 0 : value;
 }
 
-/// Never takes back width that it once had: the picture beside it would jump with each new number.
-void showNumber(QLabel& label, double value, int digits)
-{
-  label.setText(QString::number(value, 'g', digits));
-  label.setMinimumWidth(std::max(label.minimumWidth(), label.sizeHint().width()));
-}
+constexpr int NUMBERS = 1; // their column
+constexpr int USUAL_ROOM = 35;
 }
 
-QImagePlotLegend::QImagePlotLegend() : mMinLabel(new QLabel("min")), mMaxLabel(new QLabel("max")), mBar(new QFrame)
+QImagePlotLegend::QImagePlotLegend()
+  : mMinLabel(new QLabel("min")),
+    mMaxLabel(new QLabel("max")),
+    mBar(new QFrame),
+    mLayout(new QGridLayout(this))
 {
-  for (QLabel* const label : {mMinLabel, mMaxLabel})
-    label->setMinimumWidth(35);
   mBar->setFixedWidth(20);
   mBar->setFrameShape(QFrame::Box);
   mBar->setAutoFillBackground(true);
-  auto* const layout = new QGridLayout(this);
-  layout->setContentsMargins(1, 1, 1, 1);
-  layout->addWidget(mBar, 0, 0, 3, 1);
-  layout->addWidget(mMaxLabel, 0, 1);
-  layout->addWidget(mMinLabel, 2, 1);
-  layout->setColumnStretch(1, 1);
-  layout->setRowStretch(1, 1);
+  mLayout->setContentsMargins(1, 1, 1, 1);
+  mLayout->addWidget(mBar, 0, 0, 3, 1);
+  mLayout->addWidget(mMaxLabel, 0, NUMBERS);
+  mLayout->addWidget(mMinLabel, 2, NUMBERS);
+  mLayout->setColumnStretch(NUMBERS, 1);
+  mLayout->setRowStretch(1, 1);
+  mLayout->setColumnMinimumWidth(NUMBERS, USUAL_ROOM);
 }
 
 void QImagePlotLegend::updateMinMax(double min, double max)
 {
   const bool isSmall = parentWidget() && parentWidget()->width() < 300; // Most of it belongs to the picture.
   const int digits = digitsFor(min, max, !isSmall);
-  showNumber(*mMinLabel, withoutTraces(min, max - min), digits);
-  showNumber(*mMaxLabel, withoutTraces(max, max - min), digits);
+  mMinLabel->setText(QString::number(withoutTraces(min, max - min), 'g', digits));
+  mMaxLabel->setText(QString::number(withoutTraces(max, max - min), 'g', digits));
+  const int width = getWidthOfNumbers();
+  mWidestLately = std::max(mWidestLately, width);
+  if (width > mLayout->columnMinimumWidth(NUMBERS))
+    widen(width);
+}
+
+/// Long numbers that come again and again, as with each trial, keep their room in the end.
+void QImagePlotLegend::widen(int width)
+{
+  mLayout->setColumnMinimumWidth(NUMBERS, width);
+  if (std::exchange(mWasNarrowed, false))
+    mPatience *= 2;
+  mWidestLately = 0;
+  mNarrowing.start(mPatience, this);
+}
+
+/// The picture beside it would jump if it got back room with each shorter number. It does once no long one has come for
+/// a while, since pictures above each other have the same width then.
+void QImagePlotLegend::timerEvent(QTimerEvent*)
+{
+  const int room = std::max({USUAL_ROOM, getWidthOfNumbers(), std::exchange(mWidestLately, 0)});
+  mWasNarrowed |= room < mLayout->columnMinimumWidth(NUMBERS);
+  mLayout->setColumnMinimumWidth(NUMBERS, room);
+  if (room == USUAL_ROOM)
+    mNarrowing.stop();
+}
+
+int QImagePlotLegend::getWidthOfNumbers() const
+{
+  return std::max(mMinLabel->sizeHint().width(), mMaxLabel->sizeHint().width());
 }
 
 void QImagePlotLegend::setGradient(const ColorGradient& gradient)

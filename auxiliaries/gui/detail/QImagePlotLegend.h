@@ -1,8 +1,10 @@
 #pragma once
 
+#include <QBasicTimer>
 #include <QWidget>
 
 class QFrame;
+class QGridLayout;
 class QLabel;
 
 namespace lirka::aux
@@ -21,9 +23,20 @@ public:
   void updateMinMax(double min, double max);
   void setGradient(const ColorGradient& gradient);
 
+protected:
+  void timerEvent(QTimerEvent* event) override;
+
 private:
+  int getWidthOfNumbers() const;
+  void widen(int width);
+
+  QBasicTimer mNarrowing; // while there is more room than usual
+  int mPatience = 5000;   // milliseconds
+  int mWidestLately = 0;
+  bool mWasNarrowed = false;
   QLabel* const mMinLabel;
   QLabel* const mMaxLabel;
   QFrame* const mBar;
+  QGridLayout* const mLayout;
 };
 }

@@ -1,6 +1,8 @@
 #include "auxiliaries/gui/detail/QImagePlotLegend.h"
 
+#include <QCoreApplication>
 #include <QLabel>
+#include <QTimerEvent>
 #include <gtest/gtest.h>
 
 using lirka::aux::gui::detail::QImagePlotLegend;
@@ -34,6 +36,27 @@ TEST(QImagePlotLegendTest, tellsTheEndsApartInFewDigits)
       texts << label->text();
     EXPECT_TRUE(texts.contains(row.minText) && texts.contains(row.maxText)) << texts.join(" ").toStdString();
   }
+}
+
+TEST(QImagePlotLegendTest, givesRoomBackToThePictureOnceNoLongNumberHasComeForAWhile)
+{
+  QImagePlotLegend legend;
+  const auto widthFor = [&](double max) {
+    legend.updateMinMax(0, max);
+    return legend.minimumSizeHint().width();
+  };
+  const auto letTimePass = [&] {
+    QTimerEvent event(0);
+    QCoreApplication::sendEvent(&legend, &event);
+  };
+  const int usual = widthFor(1), wide = widthFor(0.000123456);
+  EXPECT_LT(usual, wide);
+  EXPECT_EQ(wide, widthFor(1)) << "The picture would jump with each number.";
+  widthFor(0.000123456);
+  letTimePass();
+  EXPECT_EQ(wide, widthFor(1)) << "It came again.";
+  letTimePass();
+  EXPECT_EQ(usual, widthFor(1));
 }
 
 TEST(QImagePlotLegendTest, leavesMostOfASmallPlotToThePicture)
