@@ -1017,6 +1017,31 @@ TEST_F(Groups, findLinkedFilesAfterTheyWereSavedInAnotherFolder)
   aux::setCurrentArchitectureFileName("");
 }
 
+TEST_F(Groups, rememberWhereLinkedFilesOfMovedFoldersLie)
+{
+  const QTemporaryDir folder;
+  QDir place(folder.path());
+  const auto path = [&](const QString& name) { return place.filePath(name).toStdString(); };
+  ASSERT_TRUE(place.mkpath("former/parts"));
+  addSum(addGroup(root, "part"), "sum");
+  root->writeJson(path("former/parts/library.json"));
+  const GroupPtr model = createGroup();
+  model->createLinkedGroup("part", path("former/parts/library.json"));
+  model->writeJson(path("former/model.json"));
+  ASSERT_TRUE(place.rename("former", "present"));
+  for (const size_t warnings : {1, 0})
+  {
+    aux::setCurrentArchitectureFileName(path("present/model.json"));
+    const LogRecorder log;
+    const GroupPtr opened = createGroup();
+    opened->readJson(path("present/model.json"));
+    EXPECT_EQ(warnings, log.warnings().size()) << aux::join(log.warnings(), "\n");
+    EXPECT_TRUE(opened->nameExists("part.sum"));
+    opened->writeJson(path("present/model.json"));
+    aux::setCurrentArchitectureFileName("");
+  }
+}
+
 TEST_F(Groups, findFilesBesideTheOneThatLinksThem)
 {
   const QTemporaryDir folder;
