@@ -253,10 +253,13 @@ void Ide::loadFile(const QString& path)
   const QFileInfo file(QFileInfo(path).absoluteFilePath()); // since steps that name files change the working folder
   if (!open(path, &readArchitectureFile, &Group::readArchitecture))
     return;
+  const bool isReadInPart = !mWhyAskForName.isEmpty();
   if (path.contains(".json.bak."))
     mWhyAskForName = ": later backups replace the opened one";
   else
     tellOfNewerBackup(file, file.lastModified(), "the file");
+  if (isReadInPart) // What users change then is backed up like what has no file.
+    tellOfUnnamedBackup();
 }
 
 bool Ide::checkRequiredPlugins(const QString& path)

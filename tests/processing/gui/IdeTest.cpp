@@ -1587,9 +1587,14 @@ TEST_F(IdeTest, savesLoopsInPlaceWithoutALoopedStep)
 
 TEST_F(IdeTest, tellsOfBackupsThatAreNewerThanWhatWasSaved)
 {
-  const std::map<QString, std::function<void()>> rows = {
+  const QString faulty = folder.path() + "/faulty.json";
+  std::ofstream(faulty.toStdString())
+    << R"({"meta": {"format": "1"}, "connections": [{"source": "gone.output", "target": "gone.input"}]})";
+  const DialogCloser closer; // for that which tells of the error
+  const std::pair<QString, std::function<void()>> rows[] = {
     {".model.json.bak.1", [&] { window.loadFile(file); }},
     {".unnamed.json.bak.1", [&] { window.tellOfUnnamedBackup(); }},
+    {".unnamed.json.bak.1", [&] { window.loadFile(faulty); }},
   };
   for (const auto& [name, look] : rows)
     for (const int secondsLater : {60, 1, -60}) // Files of a copied folder are about as old.
