@@ -56,7 +56,7 @@ void SpaceToRateCode::eulerStep(const unit::Time& time)
 double SpaceToRateCode::findCenterOfMass(const cv::Mat& activation, double mass) const
 {
   const cv::Mat positions = aux::math::evenlySpacedColumn(CV_32F, activation.rows, getLowerLimit(), getUpperLimit());
-  if (!mUseCyclicMean->getValue())
+  if (!isCyclic())
     return activation.dot(positions) / mass;
   const auto [start, length] = getCircle();
   const double radians = 2 * M_PI / length;
@@ -67,13 +67,16 @@ double SpaceToRateCode::findCenterOfMass(const cv::Mat& activation, double mass)
 /// points ahead.
 double SpaceToRateCode::approach(double rate, double center, double share) const
 {
-  if (!mUseCyclicMean->getValue() || center == rate) // as it is without a peak, whatever the limits
+  if (!isCyclic() || center == rate) // as it is without a peak, whatever the limits
     return rate + share * (center - rate);
   const auto [start, length] = getCircle();
   const double next = rate + share * std::remainder(center - rate, length);
   const double turns = (next - start) / length;
   return turns >= 0 && turns <= 1 ? next : next - std::floor(turns) * length;
 }
+
+/// Between equal limits there is a single place, and no way round.
+bool SpaceToRateCode::isCyclic() const { return mUseCyclicMean->getValue() && getCircle().length != 0; }
 
 SpaceToRateCode::Circle SpaceToRateCode::getCircle() const
 {

@@ -31,6 +31,7 @@ private:
   void eulerStep(const unit::Time& time) override;
   double findCenterOfMass(const cv::Mat& activation, double mass) const;
   double approach(double rate, double center, double share) const;
+  bool isCyclic() const;
   Circle getCircle() const;
   void reset() override;
 

@@ -74,6 +74,16 @@ TEST(SpaceToRateCode, canCloseTheIntervalToACircle)
   }
 }
 
+TEST(SpaceToRateCode, showsTheOnlyPlaceBetweenEqualLimits)
+{
+  SpaceToRateCode code;
+  code.set("use cyclic mean", "true").input("input", activationAt({3})).advance(0.1);
+  code.set("upperLimit", "0").advance(0.05);
+  EXPECT_NEAR(1.5, code.rate(), 0.01) << "half the way there";
+  code.advance(0.1);
+  EXPECT_EQ(0, code.rate());
+}
+
 TEST(SpaceToRateCode, takesTheShorterWayRoundACircle)
 {
   for (const auto& [lower, upper] : {std::pair(0, 10), std::pair(5, -5)})
