@@ -18,19 +18,24 @@ private:
       return begin(inputs[0]);
     const double levelWeight = mLevelFactor->getValue(), trendWeight = mTrendFactor->getValue();
     cv::add(mLevel, mTrend, mNextLevel);
-    cv::addWeighted(inputs[0], levelWeight, mNextLevel, 1 - levelWeight, 0, mNextLevel);
+    cv::addWeighted(inputs[0], levelWeight, mNextLevel, 1 - levelWeight, 0, mNextLevel, mNextLevel.depth());
     cv::subtract(mNextLevel, mLevel, mLevel); // is no longer needed
     cv::addWeighted(mLevel, trendWeight, mTrend, 1 - trendWeight, 0, mTrend);
     cv::swap(mLevel, mNextLevel);
-    return mLevel + mTrend;
+    cv::Mat forecast;
+    cv::add(mLevel, mTrend, forecast, cv::noArray(), inputs[0].depth());
+    return forecast;
   }
 
   /// The first two inputs give the first level and trend.
   cv::Mat begin(const cv::Mat& input)
   {
+    // Whole numbers would lose each small step, and go on elsewhere for ever.
+    cv::Mat level;
+    input.convertTo(level, std::max(input.depth(), CV_32F));
     if (!mLevel.empty())
-      mTrend = input - mLevel;
-    mLevel = input.clone();
+      mTrend = level - mLevel;
+    mLevel = level;
     return input.clone();
   }
 

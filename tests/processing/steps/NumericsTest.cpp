@@ -112,6 +112,23 @@ TEST(ExponentialSmoothing, dampsASineAsTheTransferFunctionOfItsRecurrenceSays)
   EXPECT_LT(signal.findError(solution, END / 2), 1e-9);
 }
 
+TEST(ExponentialSmoothing, findsBackToAPictureAfterAFlash)
+{
+  StepTester smoothing("lirka.processing.steps.ExponentialSmoothing");
+  const cv::Mat picture(2, 3, CV_8UC3, cv::Scalar::all(50)), flash = picture * 4;
+  smoothing.input("input", picture);
+  const auto smooth = [&](const cv::Mat& next, int times) {
+    const auto input = boost::dynamic_pointer_cast<const aux::MatData>(smoothing->getInput("input"));
+    boost::const_pointer_cast<aux::MatData>(input)->setData(next);
+    for (int i = 0; i < times; ++i)
+      smoothing.trigger();
+    return smoothing.output("forecast");
+  };
+  smooth(picture, 5);
+  EXPECT_FALSE(equalMatrices(picture, smooth(flash, 30)));
+  EXPECT_TRUE(equalMatrices(picture, smooth(picture, 200)));
+}
+
 namespace
 {
 /// Oscillators and the integration that feeds their state back, wired as users do.
