@@ -180,18 +180,25 @@ cv::Mat OpenCV::convolve(const cv::Mat& matrix, ConstKernelListPtr kernels, unsi
   checkMode(mode);
   if (mode != Mode::Same && !kernels->checkForSameKernelSize())
     LIRKA_THROW(UnhandledValueException, "Full Convolution mode only supported if all kernels have same size");
-  cv::Mat sum;
+  cv::Mat source = matrix, sum;
+  // Bytes would cut off what an inhibiting kernel takes from the others.
+  if (matrix.depth() < CV_32F && kernels->size() > 1)
+    matrix.convertTo(source, CV_32F);
   for (const kernel::SnapshotPtr& kernel : kernels->getSnapshots())
   {
     if (kernel->matrix.empty())
       continue;
-    const cv::Mat result = convolveWith(matrix, *kernel, borderType, mode, alternateEvenCenter);
+    const cv::Mat result = convolveWith(source, *kernel, borderType, mode, alternateEvenCenter);
     if (sum.empty())
       sum = result;
     else
       sum += result;
   }
-  return sum.empty() ? cv::Mat(matrix.dims, matrix.size.p, matrix.type(), cv::Scalar(0)) : sum;
+  if (sum.empty())
+    return cv::Mat(matrix.dims, matrix.size.p, matrix.type(), cv::Scalar(0));
+  if (sum.depth() != matrix.depth())
+    sum.convertTo(sum, matrix.depth());
+  return sum;
 }
 
 cv::Mat OpenCV::convolve(const cv::Mat& matrix, kernel::ConstKernelPtr kernel, unsigned int borderType,

@@ -149,6 +149,20 @@ TEST(OpenCV, listsGiveTheSumOfTheirKernels)
   EXPECT_THROW(engine.convolve(matrix, BorderType::Zero, Mode::Valid, false), UnhandledValueException);
 }
 
+TEST(OpenCV, inhibitingKernelsAlsoActOnPicturesOfBytes)
+{
+  const auto kernels = boost::make_shared<KernelList>();
+  for (const double amplitude : {2, -1})
+  {
+    const auto point = boost::make_shared<kernel::Box>();
+    point->getParameterAs<UIntVectorParameter>("widths")->setValue({1, 1});
+    point->getParameterAs<DoubleParameter>("amplitude")->setValue(amplitude);
+    kernels->append(point);
+  }
+  const cv::Mat picture(4, 5, CV_8UC3, cv::Scalar::all(200));
+  expectNear(picture, OpenCV().convolve(picture, kernels, BorderType::Zero, Mode::Same, false));
+}
+
 TEST(OpenCV, refusesWhatItCannotDo)
 {
   const OpenCV engine;
