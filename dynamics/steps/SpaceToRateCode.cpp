@@ -46,8 +46,9 @@ void SpaceToRateCode::eulerStep(const unit::Time& time)
     rate = 0;
   const double center = mass == 0 ? rate : findCenterOfMass(activation, mass);
   // How much of the way lies in this step. Wide peaks often make it more than the whole way, which would lead beyond
-  // the peak and back; a stored time scale of 0 has no way.
-  const double share = mass * time.value() / std::max(0.0, getTau().value());
+  // the peak and back; a stored time scale of 0 has no way. Where inhibition prevails there is no peak, and the rate
+  // would run away from its middle for ever.
+  const double share = std::max(mass, 0.0) * time.value() / std::max(0.0, getTau().value());
   const bool arrives = mJumpToFixedPoint->getValue() || !(share < 1);
   fixPoint = static_cast<float>(center);
   rate = static_cast<float>(arrives ? center : approach(rate, center, share));

@@ -36,10 +36,10 @@ TEST(SpaceToRateCode, approachesTheCenterOfMass)
     cv::Mat input;
     double seconds;
     float rate;
-  } rows[] = {{activationAt({3}), 0.01, 0.3f},    {activationAt({3}).t(), 0.01, 0.3f},
-              {activationAt({3}, 2), 0.01, 0.6f}, {activationAt({2, 4}), 0.01, 0.6f},
-              {activationAt({3}), 0.15, 3},       {activationAt({3}), 0.3, 3},
-              {activationAt({3}), 0, 0},          {activationAt({}), 0.01, 0}};
+  } rows[] = {
+    {activationAt({3}), 0.01, 0.3f},    {activationAt({3}).t(), 0.01, 0.3f}, {activationAt({3}, 2), 0.01, 0.6f},
+    {activationAt({2, 4}), 0.01, 0.6f}, {activationAt({3}), 0.15, 3},        {activationAt({3}), 0.3, 3},
+    {activationAt({3}), 0, 0},          {activationAt({}), 0.01, 0},         {activationAt({3}, -1), 0.01, 0}};
   for (const auto& row : rows)
   {
     SpaceToRateCode code;
