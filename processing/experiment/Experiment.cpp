@@ -333,16 +333,39 @@ void Experiment::callWhereLinksFollow(const std::function<void()>& function)
   call->failure.rethrow();
 }
 
-/// Steps follow a parameter in the thread of the architecture, which calls what comes here in the same order.
-void Experiment::changeForTrial(const ConnectablePtr& step, const std::function<void()>& change)
+namespace
 {
-  const auto before = std::make_shared<undoRedo::ParameterSnapshot>();
-  QMetaObject::invokeMethod(this, [=] { *before = undoRedo::ParameterSnapshot(*step); });
+/// The parameter's own, and those whose parameters follow it by links
+std::set<ElementPtr> listElementsWith(const aux::ParameterPtr& parameter, const GroupPtr& group)
+{
+  std::set<aux::ParameterPtr> parameters = {parameter};
+  if (parameter->isLinked())
+    for (const aux::ParameterLinkPtr& link : findLinksOf(parameter, group))
+      parameters.insert({link->getSource(), link->getTarget()});
+  std::set<ElementPtr> elements;
+  for (const aux::ParameterPtr& each : parameters)
+    if (auto* const element = dynamic_cast<Element*>(each->getNamedConfigurableOwner()))
+      elements.insert(boost::dynamic_pointer_cast<Element>(element->shared_from_this()));
+  return elements;
+}
+}
+
+/// Steps follow a parameter in the thread of the architecture, which calls what comes here in the same order.
+void Experiment::changeForTrial(const aux::ParameterPtr& parameter, const std::function<void()>& change)
+{
+  const auto effects = std::make_shared<std::vector<SideEffect>>();
+  QMetaObject::invokeMethod(this, [=] {
+    for (const ElementPtr& element : listElementsWith(parameter, mGroup))
+      effects->push_back({element, undoRedo::ParameterSnapshot(*element), {}});
+  });
   change();
   QMetaObject::invokeMethod(this, [=] {
-    before->forgetUnchanged(*step);
-    if (!before->isEmpty())
-      mSideEffects.push_back({step, *before, undoRedo::ParameterSnapshot(*step)});
+    for (auto& [element, before, after] : *effects)
+    {
+      before.forgetUnchanged(*element);
+      if (!before.isEmpty())
+        mSideEffects.push_back({element, before, undoRedo::ParameterSnapshot(*element)});
+    }
   });
 }
 
@@ -352,8 +375,8 @@ void Experiment::takeBackSideEffects()
   std::vector<SideEffect> effects = std::exchange(mSideEffects, {});
   for (auto effect = effects.rbegin(); effect != effects.rend(); ++effect)
   {
-    effect->before.forgetChangedSince(effect->after, *effect->step); // as by users, or by an increment that lasts
-    effect->before.restore(*effect->step);
+    effect->before.forgetChangedSince(effect->after, *effect->element); // as by users, or by an increment that lasts
+    effect->before.restore(*effect->element);
   }
 }
 

@@ -77,9 +77,9 @@ public:
   void stopTrial(unsigned int resetType, bool stopTriggers);
   /// For actions that change a parameter: in the thread of the architecture, what is linked to it follows at once.
   void callWhereLinksFollow(const std::function<void()>& function);
-  /// The same for those that set a parameter of a step for the trial. What the step then changes besides, such as with
-  /// the number of its dimensions, is taken back as well.
-  void changeForTrial(const ConnectablePtr& step, const std::function<void()>& change);
+  /// The same for those that set a parameter of a step for the trial. What the step, and those linked to it, then change
+  /// besides, such as with the number of their dimensions, is taken back as well.
+  void changeForTrial(const aux::ParameterPtr& parameter, const std::function<void()>& change);
   OwnValues& getOwnValues() { return mOwnValues; }
   /// For actions that change a parameter for good.
   void setArchitectureChanged() { mHasChangedArchitecture = true; }
@@ -120,10 +120,10 @@ Q_SIGNALS:
   void groupChanged();
 
 private:
-  /// What a step has changed by itself when an action set one of its parameters
+  /// What an element has changed by itself when an action set one of its parameters, or one linked to it
   struct SideEffect
   {
-    ConnectablePtr step;
+    ElementPtr element;
     undoRedo::ParameterSnapshot before, after;
   };
   struct SavedElement

@@ -46,7 +46,7 @@ void SetParameterValue::run()
     return mStepParameter->warnOfMissingValue();
   const auto set = [&] { setValue(target, value); };
   const ExperimentPtr experiment = getExperiment();
-  experiment ? experiment->changeForTrial(mStepParameter->getStep(), set) : set();
+  experiment ? experiment->changeForTrial(target, set) : set();
   if (target->asNumber() != value->asNumber())
     mStepParameter->warnOfLimit(target->asNumber().value());
 }

@@ -83,24 +83,32 @@ TEST_F(ActionsTest, setAParameterForTheTrialOnly)
   EXPECT_TRUE(sizes->isChanged());
 }
 
-TEST_F(ActionsTest, takeBackWhatAStepHasChangedWithAParameterButNothingOfTheUsers)
+TEST_F(ActionsTest, takeBackWhatStepsHaveChangedWithAParameterButNothingOfTheUsers)
 {
-  group->create("lirka.dynamics.NeuralField", "field");
-  const auto field = group->getElement("field");
-  const auto border = [&] {
-    return aux::storedValueOf(*field->getParameter("lateral kernel convolution.borderType")).data();
+  for (const char* name : {"field", "linked field"})
+    group->create("lirka.dynamics.NeuralField", name);
+  const auto field = group->getElement("field"), linked = group->getElement("linked field");
+  const auto link = boost::make_shared<aux::DirectParameterLink>();
+  link->setLinkedParameters(field->getParameter("dimensionality"), linked->getParameter("dimensionality"));
+  group->addParameterLink(field, linked, link);
+  const auto borders = [&] {
+    std::vector<std::string> names;
+    for (const auto& each : {field, linked})
+      names.push_back(aux::storedValueOf(*each->getParameter("lateral kernel convolution.borderType")).data());
+    return names;
   };
-  const std::string former = border();
-  std::string during;
+  const std::vector<std::string> former = borders();
+  std::vector<std::string> during;
   experiment.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter":
     {"element path": "field", "parameter path": "dimensionality", "PropertyParameter": "3"}})");
   experiment.sequence(AT_ONCE, [&] {
-    during = border();
+    during = borders();
     field->getParameter("resting level")->setNumber(-7);
   });
   run(2);
-  EXPECT_NE(former, during);
-  EXPECT_EQ(former, border());
+  for (const size_t i : {0, 1})
+    EXPECT_NE(former[i], during.at(i));
+  EXPECT_EQ(former, borders());
   EXPECT_EQ(-7, field->getParameter("resting level")->asNumber());
 }
 
