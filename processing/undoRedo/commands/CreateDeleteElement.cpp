@@ -1,5 +1,7 @@
 #include "processing/undoRedo/commands/CreateDeleteElement.h"
 
+#include "auxiliaries/PathParameter.h"
+#include "auxiliaries/currentArchitectureFile.h"
 #include "processing/DataConnection.h"
 #include "processing/ElementDeclaration.h"
 #include "processing/ExternalData.h"
@@ -142,6 +144,8 @@ void CreateDeleteElement::keep(Entry& entry, const gui::Element& item) const
   for (lirka::aux::ConfigurationNode* node : {&entry.element, &entry.data, &entry.item})
     node->clear();
   gui::writeWithMissingSteps(item.getElement(), entry.element);
+  // Users may save the architecture elsewhere before they want it back.
+  lirka::aux::makePathsAbsolute(entry.element, lirka::aux::getCurrentArchitectureDirectory());
   if (const auto connectable = boost::dynamic_pointer_cast<const Connectable>(item.getElement()))
     connectable->writeData(entry.data);
   item.writeConfiguration(entry.item);

@@ -10,6 +10,7 @@
 #include "auxiliaries/ObjectParameter.h"
 #include "auxiliaries/Recorder.h"
 #include "auxiliaries/VectorParameter.h"
+#include "auxiliaries/currentArchitectureFile.h"
 #include "devices/ComponentParameter.h"
 #include "processing/DataConnection.h"
 #include "processing/DataPath.h"
@@ -53,6 +54,7 @@
 #include <QTemporaryDir>
 #include <QTemporaryFile>
 #include <boost/property_tree/json_parser.hpp>
+#include <fstream>
 #include <numeric>
 #include <random>
 #include <sstream>
@@ -977,6 +979,27 @@ TEST_F(FollowerUndoTest, bringsBackTheSettingsOfDeletedSteps)
   root()->disconnectSlots("convolution.result", "function.input"); // which leaves the function another shape
   stack.undo();
   EXPECT_EQ(sizes, valueOf("code", "output sizes"));
+}
+
+TEST_F(FollowerUndoTest, findsTheFilesOfDeletedStepsFromTheNewPlaceOfTheArchitecture)
+{
+  const QTemporaryDir folder;
+  for (const char* name : {"here", "there"})
+    QDir(folder.path()).mkdir(name);
+  const auto path = [&](const std::string& name) { return folder.path().toStdString() + "/" + name; };
+  std::ofstream(path("here/file.csv")) << " ";
+  lirka::aux::setCurrentArchitectureFileName(path("here/model.json"));
+  root()->create("lirka.processing.Group", "part");
+  const auto part = root()->getElementAs<Group>(GroupPath("part"));
+  const auto file =
+    boost::dynamic_pointer_cast<lirka::aux::FileParameter>(part->addCustomParameter("lirka.aux.FileParameter", "file"));
+  file->setPathMode(lirka::aux::PathParameter::PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY);
+  file->setValue(std::string("file.csv"));
+  scene()->deleteElements({item("part")}, true);
+  lirka::aux::setCurrentArchitectureFileName(path("there/model.json")); // by "Save as..."
+  stack.undo();
+  EXPECT_NE(std::string::npos, valueOf("part", "file").find("here\\/file.csv")) << valueOf("part", "file");
+  lirka::aux::setCurrentArchitectureFileName("");
 }
 
 TEST_F(FollowerUndoTest, bringsStepsBackWithAllThatJoinsThemWhileTheirRobotIsMissing)
