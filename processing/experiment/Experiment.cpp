@@ -350,17 +350,16 @@ std::set<ElementPtr> listElementsWith(const aux::ParameterPtr& parameter, const 
 }
 }
 
-/// Steps follow a parameter in the thread of the architecture, which calls what comes here in the same order.
 void Experiment::changeForTrial(const aux::ParameterPtr& parameter, const std::function<void()>& change)
 {
-  const auto effects = std::make_shared<std::vector<SideEffect>>();
-  QMetaObject::invokeMethod(this, [=] {
+  callWhereLinksFollow([&] {
+    std::vector<SideEffect> effects;
     for (const ElementPtr& element : listElementsWith(parameter, mGroup))
-      effects->push_back({element, undoRedo::ParameterSnapshot(*element), {}});
-  });
-  change();
-  QMetaObject::invokeMethod(this, [=] {
-    for (auto& [element, before, after] : *effects)
+      effects.push_back({element, undoRedo::ParameterSnapshot(*element), {}});
+    undoRedo::ForgottenMemory forgotten;
+    forgotten.exchange(mGroup, change);
+    mForgotten.complete(forgotten);
+    for (auto& [element, before, after] : effects)
     {
       before.forgetUnchanged(*element);
       if (!before.isEmpty())
@@ -378,6 +377,7 @@ void Experiment::takeBackSideEffects()
     effect->before.forgetChangedSince(effect->after, *effect->element); // as by users, or by an increment that lasts
     effect->before.restore(*effect->element);
   }
+  std::exchange(mForgotten, {}).exchange(mGroup, [] {}); // Steps have their former sizes again.
 }
 
 void Experiment::startAllTriggers()

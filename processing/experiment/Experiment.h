@@ -5,6 +5,7 @@
 #include "auxiliaries/NumericParameter.h"
 #include "processing/experiment/OwnValues.h"
 #include "processing/experiment/pointers.h"
+#include "processing/undoRedo/ForgottenMemory.h"
 #include "processing/undoRedo/ParameterSnapshot.h"
 
 #include <QObject>
@@ -77,8 +78,9 @@ public:
   void stopTrial(unsigned int resetType, bool stopTriggers);
   /// For actions that change a parameter: in the thread of the architecture, what is linked to it follows at once.
   void callWhereLinksFollow(const std::function<void()>& function);
-  /// The same for those that set a parameter of a step for the trial. What the step, and those linked to it, then change
-  /// besides, such as with the number of their dimensions, is taken back as well.
+  /// The same for those that set a parameter of a step for the trial. What the step, and those linked to it, then
+  /// change besides, such as with the number of their dimensions, is taken back as well, and so is what steps had
+  /// learned with other sizes.
   void changeForTrial(const aux::ParameterPtr& parameter, const std::function<void()>& change);
   OwnValues& getOwnValues() { return mOwnValues; }
   /// For actions that change a parameter for good.
@@ -173,7 +175,9 @@ private:
   aux::ConfigurationNode mSavedData;                                    // what its steps had learned by then
   std::map<aux::ParameterPtr, aux::ParameterPtr> mSavedGroupParameters; // with copies
   OwnValues mOwnValues;
-  std::vector<SideEffect> mSideEffects; // for the thread of the architecture
+  // For the thread of the architecture, until the end of the trial
+  std::vector<SideEffect> mSideEffects;
+  undoRedo::ForgottenMemory mForgotten;
   std::string mRecordName;
   std::string mInfo;
   boost::shared_ptr<aux::FileLog> mLog;

@@ -2,6 +2,7 @@
 #include "auxiliaries/DirectParameterLink.h"
 #include "auxiliaries/EquationParameterLink.h"
 #include "auxiliaries/FileParameter.h"
+#include "auxiliaries/MatData.h"
 #include "auxiliaries/VectorParameter.h"
 #include "auxiliaries/currentArchitectureFile.h"
 #include "auxiliaries/storedValueOf.h"
@@ -127,6 +128,25 @@ TEST_F(ActionsTest, takeBackWhatAKernelHadWithTheFormerNumberOfDimensions)
   run(2);
   EXPECT_EQ((std::vector<size_t>{2, 2}), sizes);
   EXPECT_EQ((std::vector<double>{3}), sigmas->getValue());
+}
+
+TEST_F(ActionsTest, bringBackWhatAStepHadLearnedBeforeItsSizeWasSet)
+{
+  group->create("lirka.dynamics.HebbianConnection", "learner");
+  for (const auto& [parameter, number] : std::map<std::string, int>{{"source dimension", 0}, {"target dimension", 1}})
+    group->getElement("learner")->getParameter(parameter)->setNumber(number);
+  const auto weights = boost::dynamic_pointer_cast<const aux::MatData>(stepOf(group, "learner")->getBuffer("weights"));
+  cv::Mat(weights->getData()).setTo(7);
+  experiment.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter":
+    {"element path": "learner", "parameter path": "target sizes", "PropertyParameter": ["20"]}})");
+  std::atomic<size_t> size{0};
+  experiment.sequence(AT_ONCE, [&] { size = weights->getData().total(); });
+  experiment->startExperiment();
+  EXPECT_TRUE(waitWithEvents([&] { return size == 20; }));
+  experiment->stopExperiment();
+  EXPECT_EQ(50 * 7, cv::sum(weights->getData())[0]) << "after a trial that was stopped";
+  run(2);
+  EXPECT_EQ(50 * 7, cv::sum(weights->getData())[0]);
 }
 
 TEST_F(ActionsTest, incrementForGoodBesideWhatIsSetForTheTrial)
