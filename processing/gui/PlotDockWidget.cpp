@@ -108,11 +108,14 @@ void PlotDockWidget::moveInto(const QRect& screen)
 }
 
 /// It grows when it gains plots, which would lie below the screen. Users may draw it across several screens.
+/// Where it fits, it is not moved at all: that would also give it back its least size, which scaled screens round off
+/// each time.
 void PlotDockWidget::resizeEvent(QResizeEvent* event)
 {
   QDockWidget::resizeEvent(event);
   const QRect former(pos(), event->oldSize()), screen = screenAround(former);
-  if (isVisible() && QGuiApplication::mouseButtons() == Qt::NoButton && screen.contains(former))
+  const bool hasOutgrownScreen = screen.contains(former) && !screen.contains(geometry());
+  if (isVisible() && QGuiApplication::mouseButtons() == Qt::NoButton && hasOutgrownScreen)
     moveInto(screen);
   tellArranged();
 }

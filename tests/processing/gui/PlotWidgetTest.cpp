@@ -22,6 +22,7 @@
 #include <QPushButton>
 #include <QScreen>
 #include <QSizeGrip>
+#include <QWindow>
 #include <optional>
 
 using namespace lirka::proc;
@@ -717,6 +718,21 @@ TEST_F(PlotWidgetTest, staysOnTheScreenWhenItGainsPlots)
   EXPECT_TRUE(screen.contains(plot.geometry()));
   ASSERT_TRUE(place(-50));
   EXPECT_FALSE(screen.contains(plot.geometry())) << "Users have put it there.";
+}
+
+/// Scaled screens round sizes. Plots of the least size took back what they lost there, and were resized for ever.
+TEST_F(PlotWidgetTest, leavesItselfTheSizeThatTheWindowSystemGivesIt)
+{
+  gui::PlotDockWidget plot("step", nullptr);
+  plot.setWidget(new QWidget);
+  plot.widget()->setMinimumSize(200, 150);
+  plot.move(100, 100);
+  plot.show();
+  QApplication::processEvents();
+  const QSize given = plot.size() - QSize(0, 1);
+  plot.windowHandle()->setMinimumSize({});
+  plot.windowHandle()->resize(given);
+  EXPECT_TRUE(waitWithEvents([&] { return plot.size() == given; }));
 }
 
 TEST_F(PlotWidgetTest, countsAsAChangeWhenUsersMoveItButNotWhenProgramsDo)
