@@ -1,6 +1,8 @@
 #include "processing/undoRedo/ParameterSnapshot.h"
 
 #include "auxiliaries/LastingValue.h"
+#include "auxiliaries/PathParameter.h"
+#include "auxiliaries/currentArchitectureFile.h"
 #include "auxiliaries/storedValueOf.h"
 
 #include <algorithm>
@@ -10,7 +12,10 @@ namespace lirka::proc::undoRedo
 lirka::aux::ConfigurationNode valueOf(const lirka::aux::Parameter& parameter)
 {
   const lirka::aux::Configurable::CopyingScope copying;
-  return storedValueOf(parameter);
+  lirka::aux::ConfigurationNode value = storedValueOf(parameter);
+  if (!value.empty()) // Users may save the architecture elsewhere before they want a file back.
+    lirka::aux::makePathsAbsolute(value, lirka::aux::getCurrentArchitectureDirectory());
+  return value;
 }
 
 ParameterSnapshot::ParameterSnapshot(const lirka::aux::Configurable& object)

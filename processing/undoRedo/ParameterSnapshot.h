@@ -7,7 +7,7 @@
 
 namespace lirka::proc::undoRedo
 {
-/// As files store it
+/// As files store it, but with whole paths
 lirka::aux::ConfigurationNode valueOf(const lirka::aux::Parameter& parameter);
 
 /// What the parameters of an object and of its parts were at some moment.

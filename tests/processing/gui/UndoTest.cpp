@@ -981,24 +981,33 @@ TEST_F(FollowerUndoTest, bringsBackTheSettingsOfDeletedSteps)
   EXPECT_EQ(sizes, valueOf("code", "output sizes"));
 }
 
-TEST_F(FollowerUndoTest, findsTheFilesOfDeletedStepsFromTheNewPlaceOfTheArchitecture)
+TEST_F(FollowerUndoTest, findsFormerFilesFromTheNewPlaceOfTheArchitecture)
 {
+  using lirka::aux::PathParameter;
   const QTemporaryDir folder;
   for (const char* name : {"here", "there"})
     QDir(folder.path()).mkdir(name);
   const auto path = [&](const std::string& name) { return folder.path().toStdString() + "/" + name; };
-  std::ofstream(path("here/file.csv")) << " ";
+  for (const char* name : {"here/former.csv", "here/newer.csv"})
+    std::ofstream(path(name)) << " ";
   lirka::aux::setCurrentArchitectureFileName(path("here/model.json"));
   root()->create("lirka.processing.Group", "part");
-  const auto part = root()->getElementAs<Group>(GroupPath("part"));
-  const auto file =
-    boost::dynamic_pointer_cast<lirka::aux::FileParameter>(part->addCustomParameter("lirka.aux.FileParameter", "file"));
-  file->setPathMode(lirka::aux::PathParameter::PATH_MODE_RELATIVE_TO_CURRENT_ARCHITECTURE_DIRECTORY);
-  file->setValue(std::string("file.csv"));
+  const auto file = boost::dynamic_pointer_cast<lirka::aux::FileParameter>(
+    root()->getElementAs<Group>(GroupPath("part"))->addCustomParameter("lirka.aux.FileParameter", "file"));
+  lirka::aux::ConfigurationNode former;
+  former.put("path", "former.csv");
+  former.put("isRelative", true);
+  file->readFromNode(former);
+  undoRedo::push(std::make_unique<ChangeParameterValue<QDir, PathParameter>>(
+    *file, QDir("former.csv"), QDir(QString::fromStdString(path("here/newer.csv"))), scene()));
   scene()->deleteElements({item("part")}, true);
   lirka::aux::setCurrentArchitectureFileName(path("there/model.json")); // by "Save as..."
-  stack.undo();
-  EXPECT_NE(std::string::npos, valueOf("part", "file").find("here\\/file.csv")) << valueOf("part", "file");
+  for (const char* name : {"newer.csv", "former.csv"})
+  {
+    stack.undo();
+    EXPECT_EQ(path("here/") + name,
+              root()->getElement(GroupPath("part"))->getParameterAs<PathParameter>("file")->getAbsolutePath());
+  }
   lirka::aux::setCurrentArchitectureFileName("");
 }
 
