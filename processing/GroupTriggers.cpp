@@ -182,12 +182,29 @@ void Group::resetElements()
     Q_EMIT setSimulationControlsEnabled(true);
 }
 
+namespace
+{
+bool refusesInputs(const Triggerable& triggerable)
+{
+  const auto* connectable = dynamic_cast<const Connectable*>(&triggerable);
+  return connectable && !connectable->getInvalidInputNames().empty();
+}
+}
+
 void Group::letFollowersBegin(const std::function<void(const TriggerablePtr&)>& prepare)
 {
   const auto followers = findTriggerables([](const Triggerable& each) { return each.beginsWithInputs(); });
+  const auto refusing = findTriggerables(&refusesInputs);
+  // Steps that feed each other keep the size that they have from there, also when what leads to them has got another.
+  const auto isHeldUp = [&](const TriggerablePtr& follower) {
+    const auto isFollower = [&](const TriggerablePtr& sender) { return sender == follower; };
+    return !refusing.empty() && follower->isBehind([&](const TriggerablePtr& sender) {
+      return refusing.count(sender) > 0 && sender->isBehind(isFollower);
+    });
+  };
   std::set<TriggerablePtr> unlooped;
   for (const TriggerablePtr& follower : followers)
-    follower->isLooped() ? follower->forgetInputs() : void(unlooped.insert(follower));
+    follower->isLooped() ? follower->forgetInputs(isHeldUp(follower)) : void(unlooped.insert(follower));
   if (unlooped.size() < followers.size()) // Steps may feed themselves through the looped ones.
     computeTogether(unlooped, prepare);
   computeTogether(followers, prepare);

@@ -10,6 +10,7 @@
 #include <atomic>
 #include <boost/function.hpp>
 #include <boost/smart_ptr/make_shared.hpp>
+#include <functional>
 #include <mutex>
 #include <set>
 #include <string>
@@ -50,15 +51,17 @@ public:
 
   /// Driven directly by a looped trigger, with step times.
   bool isLooped() const { return mIsLooped; }
-  /// Whether it gets data, perhaps through others, from a looped one. If not, it only computes on changes.
+  /// Whether it gets data, perhaps through others, from one of these.
+  bool isBehind(const std::function<bool(const TriggerablePtr&)>& isWanted);
+  /// If it is not, it only computes on changes.
   bool isBehindLoopedOnes();
   /// Whether it shows what follows from its inputs as soon as it has been reset. They must be reset before it.
   virtual bool beginsWithInputs() const { return !isLooped(); }
   /// For looped ones of these: whether what they show depends on this input.
   virtual bool beginsWith(const std::string& /*input*/) const { return true; }
   /// Lets looped ones of these show nothing of the former run while those before them are reset: they may lead back
-  /// there.
-  virtual void forgetInputs() {}
+  /// there. Without their size they show a single 0, which fits to all others.
+  virtual void forgetInputs(bool /*alsoTheirSize*/) {}
   bool isTriggered() const { return !isTriggerSource(); }
   /// Whether no trigger lists this as a listener.
   bool isTriggerSource() const;

@@ -331,16 +331,21 @@ bool isToComputeLater(const ExternalDataPtr& input)
 
 bool Triggerable::isBehindLoopedOnes()
 {
+  return isBehind([](const TriggerablePtr& sender) { return sender->isLooped(); });
+}
+
+bool Triggerable::isBehind(const std::function<bool(const TriggerablePtr&)>& isWanted)
+{
   std::vector<TriggerablePtr> toAsk = TriggeringOrderBuilder::sendersTo(*this);
   std::set<TriggerablePtr> asked;
   while (!toAsk.empty())
   {
     const TriggerablePtr sender = toAsk.back();
     toAsk.pop_back();
-    if (sender->isLooped())
-      return true;
     if (!asked.insert(sender).second)
       continue;
+    if (isWanted(sender))
+      return true;
     const std::vector<TriggerablePtr> before = TriggeringOrderBuilder::sendersTo(*sender);
     toAsk.insert(toAsk.end(), before.begin(), before.end());
   }

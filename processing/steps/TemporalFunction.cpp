@@ -41,10 +41,13 @@ void TemporalFunction::reset()
     startAnew();
 }
 
-void TemporalFunction::forgetInputs()
+void TemporalFunction::forgetInputs(bool alsoTheirSize)
 {
+  const auto resultLike = [=](const cv::Mat& last) {
+    return alsoTheirSize && !last.empty() ? cv::Mat(cv::Mat::zeros(1, 1, last.type())) : zerosLike(last);
+  };
   if (startsAnewOnReset())
-    changeData([this] { setResult(zerosLike(getLastResult())); });
+    changeData([&] { setResult(resultLike(getLastResult())); });
 }
 
 void TemporalFunction::inputConnectionChanged(const std::string& name)

@@ -28,7 +28,7 @@ protected:
   void inputConnectionChanged(const std::string& name) override;
   void configurationLoaded() override;
   bool beginsWithInputs() const override { return true; }
-  void forgetInputs() override;
+  void forgetInputs(bool alsoTheirSize) override;
 
 private:
   /// Forgets all former inputs. Returns what the output shows then. Inputs may be empty.
