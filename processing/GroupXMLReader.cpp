@@ -187,9 +187,9 @@ void addFreeDimensions(const StepPtr& connection, const aux::MatData& target)
 
 void GroupXMLFileFormatV1::Reader::connectPlainly(const End& source, const End& target)
 {
-  if (source.connectable != target.connectable)
+  if (source.connectable != target.connectable && !mGroup->isConnected(source.address, target.address))
     return mGroup->connectSlots(source.address, target.address);
-  // Nothing can feed itself directly. The document leaves out the sum that stood between.
+  // Nothing can feed itself directly, or another step twice. The document leaves out the sum that stood between.
   const std::string sum = mGroup->getUniqueIdentifier("Sum");
   createStep(sum, "lirka.processing.steps.Sum");
   mGroup->connectSlots(source.address, sum + ".terms");

@@ -147,6 +147,23 @@ TEST(GroupXMLFileFormatV1, bringsBackFieldsThatFeedThemselvesThroughASum)
   EXPECT_EQ(written, rewritten);
 }
 
+TEST(GroupXMLFileFormatV1, bringsBackInputsThatArriveTwice)
+{
+  const auto group = createArchitecture();
+  const auto input = test::addValue(group, "input", 8), sum = test::addSum(group, "sum");
+  group->create("lirka.dynamics.NeuralField", "field");
+  group->getElement(proc::GroupPath("field"))->getParameter("dimensionality")->setNumber(0);
+  test::connect(input, sum);
+  group->connectSlots("sum.sum", "field.input");
+  group->connectSlots("input.Gauss input", "field.input");
+  aux::ConfigurationNode written, rewritten;
+  group->writeConfigurationXML(written);
+  const auto imported = createArchitecture();
+  EXPECT_NO_THROW(imported->readConfigurationXML(written));
+  imported->writeConfigurationXML(rewritten);
+  EXPECT_EQ(written, rewritten);
+}
+
 TEST(GroupXMLFileFormatV1, tellsWhichConvolutionsComeBackBeforeTheirProjection)
 {
   const auto group = createArchitecture();
