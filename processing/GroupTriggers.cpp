@@ -194,13 +194,17 @@ bool refusesInputs(const Triggerable& triggerable)
 void Group::letFollowersBegin(const std::function<void(const TriggerablePtr&)>& prepare)
 {
   const auto followers = findTriggerables([](const Triggerable& each) { return each.beginsWithInputs(); });
-  const auto refusing = findTriggerables(&refusesInputs);
+  const auto leadsTo = [](const TriggerablePtr& first, const TriggerablePtr& second) {
+    return second->isBehind([&](const TriggerablePtr& sender) { return sender == first; });
+  };
   // Steps that feed each other keep the size that they have from there, also when what leads to them has got another.
+  std::set<TriggerablePtr> stuck;
+  for (const TriggerablePtr& each : findTriggerables(&refusesInputs))
+    if (leadsTo(each, each))
+      stuck.insert(each);
   const auto isHeldUp = [&](const TriggerablePtr& follower) {
-    const auto isFollower = [&](const TriggerablePtr& sender) { return sender == follower; };
-    return !refusing.empty() && follower->isBehind([&](const TriggerablePtr& sender) {
-      return refusing.count(sender) > 0 && sender->isBehind(isFollower);
-    });
+    return std::any_of(stuck.begin(), stuck.end(),
+                       [&](const TriggerablePtr& each) { return leadsTo(each, follower) && leadsTo(follower, each); });
   };
   std::set<TriggerablePtr> unlooped;
   for (const TriggerablePtr& follower : followers)
