@@ -372,11 +372,15 @@ void Experiment::takeBackSideEffects()
 {
   const aux::Configurable::CopyingScope copying; // Users have nothing to save.
   std::vector<SideEffect> effects = std::exchange(mSideEffects, {});
-  for (auto effect = effects.rbegin(); effect != effects.rend(); ++effect)
-  {
-    effect->before.forgetChangedSince(effect->after, *effect->element); // as by users, or by an increment that lasts
-    effect->before.restore(*effect->element);
-  }
+  const auto restore = [&] {
+    for (auto effect = effects.rbegin(); effect != effects.rend(); ++effect)
+    {
+      effect->before.forgetChangedSince(effect->after, *effect->element); // as by users, or by an increment that lasts
+      effect->before.restore(*effect->element);
+    }
+  };
+  if (!effects.empty()) // Kernels may come back as new ones.
+    keepParameterLinks(mGroup, restore);
   std::exchange(mForgotten, {}).exchange(mGroup, [] {}); // Steps have their former sizes again.
 }
 

@@ -130,6 +130,25 @@ TEST_F(ActionsTest, takeBackWhatAKernelHadWithTheFormerNumberOfDimensions)
   EXPECT_EQ((std::vector<double>{3}), sigmas->getValue());
 }
 
+TEST_F(ActionsTest, leaveAKernelLinkedWhoseNodeIsAFieldForTheTrial)
+{
+  for (const char* name : {"node", "other node"})
+  {
+    group->create("lirka.dynamics.NeuralField", name);
+    group->getElement(name)->getParameter("dimensionality")->setNumber(0);
+  }
+  const auto node = group->getElement("node"), other = group->getElement("other node");
+  const auto link = boost::make_shared<aux::DirectParameterLink>();
+  const std::string strength = "lateral kernels[0].amplitude";
+  link->setLinkedParameters(node->getParameter(strength), other->getParameter(strength));
+  group->addParameterLink(node, other, link);
+  experiment.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter":
+    {"element path": "node", "parameter path": "dimensionality", "PropertyParameter": "1"}})");
+  run();
+  node->getParameter(strength)->setNumber(3);
+  EXPECT_EQ(3, other->getParameter(strength)->asNumber());
+}
+
 TEST_F(ActionsTest, bringBackWhatAStepHadLearnedBeforeItsSizeWasSet)
 {
   group->create("lirka.dynamics.HebbianConnection", "learner");
