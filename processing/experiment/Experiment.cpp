@@ -195,6 +195,9 @@ void Experiment::beginRun()
     callWhereLinksFollow([this] { preExperiment(); });
     const std::string timeStamp = recorder()->getTimeStamp();
     processLog()->message("New experiment started. Timestamp: " + timeStamp, "Experiment");
+    // One experiment can run in many, and all write into the same log.
+    if (const std::string file = aux::getCurrentArchitectureFileName(); !file.empty())
+      processLog()->message("Architecture: " + file, "Experiment");
     prepareRecordings(timeStamp);
   }
   catch (...)

@@ -5,6 +5,7 @@
 #include "auxiliaries/MatData.h"
 #include "auxiliaries/Recorder.h"
 #include "auxiliaries/Settings.h"
+#include "auxiliaries/currentArchitectureFile.h"
 #include "tests/LogRecorder.h"
 #include "tests/processing/experiment/ExperimentTester.h"
 #include "tests/waitWithEvents.h"
@@ -103,6 +104,20 @@ TEST(ExperimentRunTest, variesAParameterAndLeavesARecordingAndALog)
     if (files.next(); files.fileInfo().size() > 0)
       trials.insert(files.fileInfo().dir().dirName());
   EXPECT_EQ((std::set<QString>{"Trial_0", "Trial_1", "Trial_2"}), trials);
+}
+
+TEST_F(ExperimentTest, tellsInItsLogWhichArchitectureItRanIn)
+{
+  const std::vector<std::string> files{experiment.file("anna.json"), experiment.file("bob.json")};
+  experiment.sequence(AT_ONCE, END);
+  for (const std::string& file : files)
+  {
+    aux::setCurrentArchitectureFileName(file);
+    EXPECT_TRUE(runToItsEnd());
+  }
+  aux::setCurrentArchitectureFileName("");
+  for (const std::string& file : files)
+    EXPECT_EQ(1, countOf("Architecture: " + file + "\n", textOf(experiment.file("run.log"))));
 }
 
 TEST(ExperimentRunTest, saysWhenTheFirstTrialBeginsUnlikeTheOthers)
