@@ -41,9 +41,9 @@ void TriggerControlWidget::startStopTriggerClicked()
 {
   triggerChangingState();
   if (mTrigger->isActive())
-    mTrigger->requestStop();
-  else
-    mStarter->start();
+    return mTrigger->requestStop();
+  mStarter->wait(); // When the last start has failed, it may still be telling the log.
+  mStarter->start();
 }
 
 void TriggerControlWidget::singleStep() const
