@@ -24,6 +24,14 @@ namespace
 {
 using Address = const char*;
 
+std::vector<Address> toAddresses(void* const* calls, size_t count)
+{
+  std::vector<Address> addresses;
+  std::transform(calls, calls + count, std::back_inserter(addresses),
+                 [](void* address) { return static_cast<Address>(address); });
+  return addresses;
+}
+
 [[gnu::noinline]] std::vector<Address> returnAddresses()
 {
   std::vector<void*> addresses(64);
@@ -31,11 +39,8 @@ using Address = const char*;
   while ((count = backtrace(addresses.data(), static_cast<int>(addresses.size()))) == addresses.size())
     addresses.resize(2 * count);
   addresses.resize(count);
-  const auto caller = std::find(addresses.begin(), addresses.end(), __builtin_return_address(0));
-  std::vector<Address> result;
-  std::transform(caller, addresses.end(), std::back_inserter(result),
-                 [](void* address) { return static_cast<Address>(address); });
-  return result;
+  addresses.erase(addresses.begin(), std::find(addresses.begin(), addresses.end(), __builtin_return_address(0)));
+  return toAddresses(addresses.data(), addresses.size());
 }
 
 Address programCounterOf(const ucontext_t& context)
@@ -48,6 +53,18 @@ Address programCounterOf(const ucontext_t& context)
   (void)context;
   return nullptr;
 #endif
+}
+
+/// Leaves out what the handler itself has called.
+std::vector<Address> sinceFault(std::vector<Address> addresses, const ucontext_t& context)
+{
+  const auto failing = std::find(addresses.begin(), addresses.end(), programCounterOf(context));
+  if (failing != addresses.end())
+  {
+    addresses.erase(addresses.begin(), failing);
+    ++addresses.front(); // No call, but the instruction itself.
+  }
+  return addresses;
 }
 
 /// The places of one program or library that are looked up, by their offset in its file.
@@ -129,17 +146,11 @@ std::ostream& operator<<(std::ostream& stream, const StackEntry& entry)
 
 StackTrace::StackTrace() : mEntries(entriesOf(returnAddresses())) {}
 
-StackTrace::StackTrace(const ucontext_t* context)
-{
-  std::vector<Address> addresses = returnAddresses();
-  const auto failing = std::find(addresses.begin(), addresses.end(), programCounterOf(*context));
-  if (failing != addresses.end())
-  {
-    addresses.erase(addresses.begin(), failing);
-    ++addresses.front(); // No call, but the instruction itself.
-  }
-  mEntries = entriesOf(addresses);
-}
+StackTrace::StackTrace(const ucontext_t* context) : mEntries(entriesOf(sinceFault(returnAddresses(), *context))) {}
+
+StackTrace::StackTrace(const ucontext_t* context, void* const* calls, size_t count)
+  : mEntries(entriesOf(sinceFault(toAddresses(calls, count), *context)))
+{}
 
 std::ostream& operator<<(std::ostream& stream, const StackTrace& trace)
 {

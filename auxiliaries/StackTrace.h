@@ -38,6 +38,8 @@ public:
   StackTrace();
   /// Called by a signal handler with the context it got: leaves out the handler itself.
   explicit StackTrace(const ucontext_t* context);
+  /// The same for another thread, from what backtrace() has given to the handler.
+  StackTrace(const ucontext_t* context, void* const* calls, size_t count);
 
   size_t size() const { return mEntries.size(); }
   const StackEntry& at(size_t index) const { return mEntries.at(index); }

@@ -2,12 +2,12 @@
 #include "devices/Component.h"
 
 #include "auxiliaries/Log.h"
+#include "auxiliaries/StandbyThread.h"
 #include "auxiliaries/describeCurrentException.h"
 #include "devices/RunningComponents.h"
 
 #include <future>
 #include <iostream>
-#include <semaphore.h>
 
 namespace lirka::dev
 {
@@ -95,9 +95,7 @@ void brakeAllAfterCrash()
   });
 }
 
-/// By these the crashed thread and the one that brakes in its place tell each other.
-sem_t crash, endOfBraking;
-std::atomic<bool> isStandingBy{false};
+std::atomic<aux::StandbyThread*> brakingThread{nullptr};
 }
 
 void Component::startBrakingAllComponentsNow() { brakeAll(&Component::startBrakingNow); }
@@ -127,33 +125,14 @@ void Component::crashbrake()
 void Component::standByForCrash()
 {
   static std::once_flag once;
-  std::call_once(once, [] {
-    sem_init(&crash, 0, 0);
-    sem_init(&endOfBraking, 0, 0);
-    std::thread([] {
-      for (;;)
-        if (sem_wait(&crash) == 0)
-        {
-          brakeAllAfterCrash();
-          sem_post(&endOfBraking);
-        }
-    }).detach();
-    isStandingBy = true;
-  });
+  std::call_once(once, [] { brakingThread = new aux::StandbyThread(&brakeAllAfterCrash); });
 }
 
 void Component::handleCrash()
 {
   constexpr int PATIENCE = 10; // seconds
 
-  if (!isStandingBy)
-    return;
-  // The calling thread may hold any lock, that of the memory as well, and so does nothing more by itself.
-  sem_post(&crash);
-  timespec deadline;
-  clock_gettime(CLOCK_MONOTONIC, &deadline);
-  deadline.tv_sec += PATIENCE;
-  while (sem_clockwait(&endOfBraking, CLOCK_MONOTONIC, &deadline) != 0 && errno == EINTR)
-    ;
+  if (aux::StandbyThread* thread = brakingThread)
+    thread->work(PATIENCE);
 }
 }

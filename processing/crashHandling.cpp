@@ -3,6 +3,7 @@
 #include "auxiliaries/PausableClock.h"
 #include "auxiliaries/SignalStack.h"
 #include "auxiliaries/StackTrace.h"
+#include "auxiliaries/StandbyThread.h"
 #include "auxiliaries/contains.h"
 #include "devices/Component.h"
 #include "devices/sensors/visual/Grabber.h"
@@ -11,6 +12,7 @@
 #include <array>
 #include <atomic>
 #include <csignal>
+#include <execinfo.h>
 #include <fstream>
 #include <iostream>
 #include <sstream>
@@ -20,6 +22,16 @@ namespace lirka::proc
 {
 namespace
 {
+/// What the thread that has crashed leaves to another one.
+struct Fault
+{
+  void* calls[1 << 19]; // more than fit on a stack
+  int callCount;        // 0 as long as there was no fault
+  int signal;
+  const siginfo_t* info;
+  const ucontext_t* context;
+} fault;
+
 std::string describe(int signal, const siginfo_t& info, const ucontext_t& context)
 {
   constexpr long long NEAR = 1 << 16; // bytes beyond the stack, which only an overflow touches
@@ -43,10 +55,11 @@ catch (const std::exception&)
   return {};
 }
 
-void writeReport(const std::string& reason, const ucontext_t* context)
+void writeReport()
 {
   std::ostringstream report;
-  report << "Application crash reason: " << reason << "\n" << lirka::aux::StackTrace(context) << "\n";
+  report << "Application crash reason: " << describe(fault.signal, *fault.info, *fault.context) << "\n"
+         << lirka::aux::StackTrace(fault.context, fault.calls, fault.callCount) << "\n";
   std::string fileName;
   std::ofstream file = openReport(fileName);
   if (file << report.str() << std::flush)
@@ -54,6 +67,16 @@ void writeReport(const std::string& reason, const ucontext_t* context)
   else
     std::cerr << report.str();
 }
+
+void saveWhatIsLeft()
+{
+  if (fault.callCount > 0)
+    writeReport();
+  lirka::dev::sensors::visual::VideoWriter::closeAll();
+  lirka::dev::sensors::visual::Grabber::emergencyCleanup();
+}
+
+lirka::aux::StandbyThread* savingThread = nullptr;
 
 constexpr std::array FAULTS{SIGSEGV, SIGABRT, SIGFPE, SIGBUS, SIGILL};
 /// By these the process is asked to end. A terminal sends the second one when it is closed.
@@ -70,18 +93,37 @@ void leaveToFirstThread()
       pause();
 }
 
+/// Calls through a null pointer or into a deleted object end where no function is, and so nothing would lead on to
+/// those who made them.
+void returnFromNowhere(const siginfo_t& info, ucontext_t& context)
+{
+  greg_t& instruction = context.uc_mcontext.gregs[REG_RIP];
+  greg_t& stack = context.uc_mcontext.gregs[REG_RSP];
+  if (info.si_signo != SIGSEGV || reinterpret_cast<greg_t>(info.si_addr) != instruction)
+    return;
+  instruction = *reinterpret_cast<greg_t*>(stack) - 1; // within the call, which is followed by other lines
+  stack += sizeof(greg_t);
+}
+
 void handleCrash(int signal, siginfo_t* info, void* data)
 {
   leaveToFirstThread();
-  const auto* const context = static_cast<const ucontext_t*>(data);
   constexpr unsigned int PATIENCE = 30; // seconds, after which the alarm ends what hangs
   std::signal(SIGALRM, SIG_DFL);
   alarm(PATIENCE);
   lirka::dev::Component::handleCrash(); // before all that may fail in a broken process
   if (lirka::aux::contains(FAULTS, signal))
-    writeReport(describe(signal, *info, *context), context);
-  lirka::dev::sensors::visual::VideoWriter::closeAll();
-  lirka::dev::sensors::visual::Grabber::emergencyCleanup();
+  {
+    auto* const context = static_cast<ucontext_t*>(data);
+    returnFromNowhere(*info, *context);
+    fault.signal = signal;
+    fault.info = info;
+    fault.context = context;
+    fault.callCount = backtrace(fault.calls, std::size(fault.calls));
+  }
+  constexpr int PATIENCE_WITH_OTHER = 10;
+  if (!savingThread || !savingThread->work(PATIENCE_WITH_OTHER))
+    saveWhatIsLeft(); // The other may need a lock that this thread has.
   std::signal(signal, SIG_DFL);
   raise(signal); // which ends the process now
 }
@@ -161,6 +203,10 @@ void handlePauses()
 void handleFaults()
 {
   static const lirka::aux::SignalStack signalStack;
+  if (!savingThread)
+    savingThread = new lirka::aux::StandbyThread(&saveWhatIsLeft);
+  void* call;
+  backtrace(&call, 1); // The first time it loads a library, for which a handler may lack the memory.
   for (const int signal : FAULTS)
     brakeBefore(signal);
   handlePauses();

@@ -15,8 +15,8 @@
 
 using namespace lirka;
 
-// The thread sanitizer ends copies of a process that start threads. Under that for addresses, the memory stays locked in
-// a copy if another thread was using it.
+// The thread sanitizer ends copies of a process that start threads. Under that for addresses, the memory stays locked
+// in a copy if another thread was using it.
 #if !defined(__SANITIZE_THREAD__) && !defined(__SANITIZE_ADDRESS__)
 namespace
 {
@@ -91,6 +91,36 @@ TEST(crashHandlingDeathTest, brakesRobotsHoweverItsThreadsCrash)
     EXPECT_EXIT(driveUntil(ends[i], device), ::testing::KilledBySignal(SIGSEGV), "");
     EXPECT_TRUE(isBraked(device)) << i;
   }
+}
+
+namespace
+{
+void breakMemory()
+{
+  constexpr size_t SIZE = 5000;
+  auto* const block = new char[SIZE];
+  auto* const next = new char[SIZE];
+  std::fill(block, next, 'x');
+  delete[] block; // The memory stays locked for this thread when it ends the process here.
+  delete[] next;
+}
+
+void callNothing()
+{
+  void (*volatile function)() = nullptr;
+  function();
+}
+}
+
+TEST(crashHandlingDeathTest, tellsWhoBrokeTheMemoryOrCalledNothing)
+{
+  const auto fail = [](void (*fault)()) {
+    proc::handleCrashes();
+    qputenv("HOME", "/dev/null"); // so that the report goes to the console
+    fault();
+  };
+  EXPECT_EXIT(fail(&breakMemory), ::testing::KilledBySignal(SIGABRT), "breakMemory");
+  EXPECT_EXIT(fail(&callNothing), ::testing::KilledBySignal(SIGSEGV), "\\[0\\] .*callNothing");
 }
 #endif
 
