@@ -1,6 +1,8 @@
 #include "auxiliaries/GlobalClock.h"
+#include "auxiliaries/LoopMode.h"
 #include "auxiliaries/UnitParameterTemplate.h"
 #include "auxiliaries/lockedValue.h"
+#include "processing/Group.h"
 #include "processing/experiment/Experiment.h"
 #include "processing/experiment/Supervisor.h"
 #include "processing/experiment/condition/Condition.h"
@@ -10,6 +12,24 @@ namespace lirka::proc::experiment::condition
 /// A time since the start of the trial.
 class AtTime : public Condition
 {
+public:
+  bool checkValidity(Messages&, Messages& warnings) const override
+  {
+    if (isTimeAtRest() && aux::lockedValue(mTime).value() > 0)
+      warnings.push_back("AtTime condition will never fire: simulated time stands still while no thread runs the "
+                         "architecture. Use \"Thread control...\" to add one.");
+    return true;
+  }
+
+private:
+  /// Architectures of nothing but pictures and what computes from them have no thread until users add one.
+  static bool isTimeAtRest()
+  {
+    const Experiment* experiment = supervisor()->getExperiment();
+    return experiment && experiment->getGroup() && experiment->getGroup()->listLoopedTriggers(false).empty()
+           && aux::globalClock()->getLoopMode() == aux::LoopMode::FakeDT;
+  }
+
   bool check() const override
   {
     const Experiment* experiment = supervisor()->getExperiment();

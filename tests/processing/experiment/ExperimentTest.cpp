@@ -145,6 +145,24 @@ TEST(ExperimentRunTest, saysWhenTheFirstTrialBeginsUnlikeTheOthers)
   EXPECT_EQ(Counts(0, 0), run(next)) << "The last trial of another experiment has reset it.";
 }
 
+TEST_F(ExperimentTest, warnsOfTrialsThatNeverEndSinceNoThreadLetsSimulatedTimePass)
+{
+  const auto countWarnings = [&] {
+    proc::experiment::Messages errors, warnings;
+    EXPECT_TRUE(experiment->checkValidity(errors, warnings));
+    return warnings.size();
+  };
+  experiment.sequence(AT_ONCE, END);
+  EXPECT_EQ(0u, countWarnings());
+  experiment.sequence(R"("type": "AtTime", "Time": "0.1 s")", END);
+  EXPECT_EQ(1u, countWarnings());
+  group->setLoopMode(aux::LoopMode::RealDT);
+  EXPECT_EQ(0u, countWarnings());
+  group->setLoopMode(aux::LoopMode::FakeDT);
+  experiment->setGroup(read(FIELD));
+  EXPECT_EQ(0u, countWarnings());
+}
+
 TEST_F(ExperimentTest, countsEachTrialOnceHoweverOftenItIsEnded)
 {
   std::vector<unsigned int> trials;
