@@ -168,7 +168,10 @@ void RobotManager::removeRobotsOfArchitecture()
   for (const auto& [name, robot] : std::map(mRobots))
     if (const auto own = mRobotsOfUser.find(robot); own != mRobotsOfUser.end())
     {
-      renameRobotOfUser(name, nameIn(own->second));
+      const std::string ownName = nameIn(own->second);
+      if (doesRobotExist(ownName) && getRobot(ownName) != robot) // That one gets its own name back in turn.
+        renameRobot(ownName, getNewRobotName());
+      renameRobotOfUser(getRobotName(robot), ownName);
       returnRobotToUser(getRobotName(robot), own->second);
     }
   mFormerNames.clear();

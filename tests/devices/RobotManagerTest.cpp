@@ -138,6 +138,11 @@ protected:
     getManager()->readRobotConfigurations(file.get_child("robots"));
     note("renamed");
     getManager()->removeRobotsOfArchitecture();
+    getManager()->renameRobot("user's", "aside");
+    getManager()->renameRobot("without file", "user's");
+    getManager()->renameRobot("aside", "without file");
+    getManager()->removeRobotsOfArchitecture();
+    note("user's");
   }
 
   static std::string connectBesideRobotOfArchitecture()
@@ -233,9 +238,10 @@ TEST_F(RobotManagerTest, beginsWithTheRobotsOfTheUser)
 TEST_F(RobotManagerTest, keepsWhatAnArchitectureChangesInRobotsOfTheUserToThatArchitecture)
 {
   const Names own{"user's", "without file"}, renamed{"renamed", "without file"};
-  ASSERT_EQ(changes.size(), 3u);
+  ASSERT_EQ(changes.size(), 4u);
   EXPECT_EQ(changes[1], std::pair(own, Names{"home", "zeros"}));
   EXPECT_EQ(changes[2], std::pair(renamed, Names{"lifted", "zeros"}));
+  EXPECT_EQ(changes[3], changes[1]) << "The next architecture would drive one robot in place of the other.";
 }
 
 TEST_F(RobotManagerTest, namesRobots)
