@@ -28,9 +28,12 @@ struct Fault
   void* calls[1 << 19]; // more than fit on a stack
   int callCount;        // 0 as long as there was no fault
   int signal;
+  bool isInMainThread;
   const siginfo_t* info;
   const ucontext_t* context;
 } fault;
+
+void (*rescue)() = nullptr;
 
 std::string describe(int signal, const siginfo_t& info, const ucontext_t& context)
 {
@@ -73,6 +76,8 @@ void saveWhatIsLeft()
   if (fault.callCount > 0)
     writeReport();
   lirka::dev::sensors::visual::VideoWriter::closeAll();
+  if (fault.callCount > 0 && !fault.isInMainThread && rescue)
+    rescue();
   lirka::dev::sensors::visual::Grabber::emergencyCleanup();
 }
 
@@ -117,6 +122,7 @@ void handleCrash(int signal, siginfo_t* info, void* data)
     auto* const context = static_cast<ucontext_t*>(data);
     returnFromNowhere(*info, *context);
     fault.signal = signal;
+    fault.isInMainThread = gettid() == getpid();
     fault.info = info;
     fault.context = context;
     fault.callCount = backtrace(fault.calls, std::size(fault.calls));
@@ -219,4 +225,6 @@ void handleCrashes()
     brakeBefore(signal);
   std::signal(SIGPIPE, SIG_IGN); // Nobody may read any more what is written while robots are braked.
 }
+
+void rescueWorkBy(void (*function)()) { rescue = function; }
 }

@@ -9,4 +9,6 @@ void handleCrashes();
 /// the process was told to ignore stays ignored.
 void handleFaults();
 void brakeBefore(int signal);
+/// Called when any thread but the main one fails, which goes on meanwhile: a step may crash before users have saved.
+void rescueWorkBy(void (*function)());
 }

@@ -17,6 +17,7 @@
 #include <QWindow>
 #include <clocale>
 #include <csignal>
+#include <future>
 #include <iostream>
 #include <unistd.h>
 
@@ -94,6 +95,7 @@ IdeApplication::~IdeApplication()
 int IdeApplication::exec()
 {
   handleCrashes();
+  rescueWorkBy(&IdeApplication::backUpAfterCrash);
   backUpBeforeItIsEnded();
   // By itself the toolkit asks all windows before it ends, and viewers refuse to close: robots would drive on unseen.
   setQuitOnLastWindowClosed(false);
@@ -118,6 +120,21 @@ void IdeApplication::backUpBeforeItIsEnded()
     if (application && application->mIsRunning)
       application->endBy(SIGHUP);
   });
+}
+
+/// Called in another thread. The main one may wait for ever for what the crashed one has locked.
+void IdeApplication::backUpAfterCrash()
+{
+  constexpr auto PATIENCE = std::chrono::seconds(5);
+  auto* const application = qobject_cast<IdeApplication*>(instance());
+  if (!application || !application->mIsRunning)
+    return;
+  const auto end = std::make_shared<std::promise<void>>();
+  QMetaObject::invokeMethod(application, [application, end] {
+    application->mpIde->backUpUnsaved();
+    end->set_value();
+  });
+  end->get_future().wait_for(PATIENCE);
 }
 
 void IdeApplication::endBy(int signal)

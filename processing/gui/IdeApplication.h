@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QApplication>
+#include <atomic>
 #include <memory>
 
 namespace lirka::proc::gui
@@ -25,9 +26,10 @@ public:
 
 private:
   void backUpBeforeItIsEnded();
+  static void backUpAfterCrash();
   void endBy(int signal);
 
   std::unique_ptr<Ide> mpIde;
-  bool mIsRunning = false;
+  std::atomic<bool> mIsRunning{false};
 };
 }

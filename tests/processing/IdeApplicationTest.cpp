@@ -11,6 +11,7 @@
 #include <QTimer>
 #include <csignal>
 #include <gtest/gtest.h>
+#include <thread>
 
 using namespace lirka::proc::gui;
 
@@ -24,8 +25,7 @@ void duplicate(Ide& window, const QString& element)
       action->trigger();
 }
 
-/// As the toolkit does without a display.
-void exitAfterEdit(const QString& file)
+void endAfterEdit(const QString& file, const std::function<void()>& end)
 {
   qputenv("XDG_DATA_HOME", QFileInfo(file).path().toLocal8Bit());
   QCoreApplication::instance()->~QCoreApplication();
@@ -36,24 +36,44 @@ void exitAfterEdit(const QString& file)
   QTimer::singleShot(0, [&] {
     application.getIde()->loadFile(file);
     duplicate(*application.getIde(), "vehicle");
-    std::exit(1);
+    end();
   });
   application.exec();
 }
+
+class UnsavedWorkDeathTest : public testing::Test
+{
+protected:
+  UnsavedWorkDeathTest()
+  {
+    testing::FLAGS_gtest_death_test_style = "threadsafe"; // The editor begins anew, and is told of the folder.
+    if (!qEnvironmentVariableIsSet(VARIABLE))
+      qputenv(VARIABLE, own.path().toLocal8Bit());
+    folder = qEnvironmentVariable(VARIABLE);
+    file = folder + "/model.json";
+    QFile::copy(QString(getenv("LIRKA_SOURCE_DIR")) + "/examples/vehicle.json", file);
+  }
+  ~UnsavedWorkDeathTest() override { qunsetenv(VARIABLE); }
+
+  static constexpr const char* VARIABLE = "LIRKA_TEST_FOLDER";
+  const QTemporaryDir own;
+  QString folder, file;
+};
 }
 
-TEST(IdeApplicationTest, keepsUnsavedWorkAndSettingsWhenItLosesItsDisplay)
+TEST_F(UnsavedWorkDeathTest, isKeptWithSettingsWhenTheDisplayIsLost)
 {
-  testing::FLAGS_gtest_death_test_style = "threadsafe"; // The editor begins anew, and is told of the folder.
-  const char* const variable = "LIRKA_TEST_FOLDER";
-  const QTemporaryDir own;
-  if (!qEnvironmentVariableIsSet(variable))
-    qputenv(variable, own.path().toLocal8Bit());
-  const QString folder = qEnvironmentVariable(variable), file = folder + "/model.json";
-  QFile::copy(QString(getenv("LIRKA_SOURCE_DIR")) + "/examples/vehicle.json", file);
-  EXPECT_EXIT(exitAfterEdit(file), testing::KilledBySignal(SIGHUP), "");
+  const auto exitAsTheToolkit = [] { std::exit(1); };
+  EXPECT_EXIT(endAfterEdit(file, exitAsTheToolkit), testing::KilledBySignal(SIGHUP), "");
   EXPECT_TRUE(QFile::exists(folder + "/.model.json.bak.1"));
   EXPECT_TRUE(QFile::exists(folder + "/.lirka/processingGui"));
+}
+
+TEST_F(UnsavedWorkDeathTest, isKeptWhenAStepCrashes)
+{
+  const auto crash = [] { std::thread([] { raise(SIGSEGV); }).detach(); };
+  EXPECT_EXIT(endAfterEdit(file, crash), testing::KilledBySignal(SIGSEGV), "");
+  EXPECT_TRUE(QFile::exists(folder + "/.model.json.bak.1"));
 }
 
 namespace
