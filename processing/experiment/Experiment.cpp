@@ -44,7 +44,22 @@ namespace
 boost::shared_ptr<aux::Log> processLog() { return aux::Singleton<aux::Log>::getInstance(); }
 boost::shared_ptr<aux::Recorder> recorder() { return aux::Singleton<aux::Recorder>::getInstance(); }
 
+/// Ends the present cycle of the experiment's thread when another one stops the experiment, and now waits for it. What
+/// is left to be done at the end of the trial is then up to that one.
+struct Interruption
+{};
+
+/// Interruptions go on.
 void logCurrentException()
+try
+{
+  throw;
+}
+catch (const Interruption&)
+{
+  throw;
+}
+catch (...)
 {
   processLog()->error("An action or condition of the experiment has failed: " + aux::describeCurrentException(),
                       "Experiment");
@@ -222,15 +237,23 @@ void Experiment::prepareRecordings(const std::string& timeStamp)
 
 void Experiment::stopExperiment()
 {
-  if (mLoop->isCurrentThread())
-    mLoop->requestStop();
-  else
+  if (!mLoop->isCurrentThread())
     mLoop->stop();
   closeRun();
+  if (mLoop->isCurrentThread())
+    mLoop->requestStop(); // Only now, or it would seem to be interrupted.
   goOnAfterReset();
 }
 
 void Experiment::step()
+try
+{
+  stepUnlessInterrupted();
+}
+catch (const Interruption&)
+{}
+
+void Experiment::stepUnlessInterrupted()
 try
 {
   if (mTrialIsRunning)
@@ -261,17 +284,17 @@ void Experiment::endRun()
     mLoop->requestStop();
 }
 
-/// The loop and whoever stops the experiment may both get here: the first one does all of it.
+/// Whoever stops the experiment gets here after the loop, which may have done all of it.
 void Experiment::closeRun()
 {
-  if (!mIsRunning.exchange(false))
+  if (!mIsRunning)
     return;
   aux::globalClock()->getCycleGate().setGuarded(false);
   recorder()->stop();
   ++mCurrentTrial;
   try
   {
-    postExperiment();
+    finishTrial();
   }
   catch (...)
   {
@@ -279,6 +302,7 @@ void Experiment::closeRun()
   }
   mOwnValues.clear();
   mTrialIsRunning = false;
+  mIsRunning = false;
   mCurrentTrial = 0;
   Q_EMIT trialNumberChanged(0);
   Q_EMIT experimentRunning(false);
@@ -307,33 +331,25 @@ void Experiment::startTrial()
 }
 
 /// Steps follow their parameters in the thread that made them, which may be busy drawing: without a wait, the first
-/// moments of a trial would depend on that. Whatever has to come after them happens there, too.
-void Experiment::awaitSteps(const std::function<void()>& next)
+/// moments of a trial would depend on that.
+void Experiment::awaitSteps()
 {
-  if (mGroup->thread() == QThread::currentThread())
-    return next();
-  const auto task = std::make_shared<std::packaged_task<void()>>(next);
-  std::future<void> hasFollowed = task->get_future();
-  QMetaObject::invokeMethod(
-    mGroup.get(), [task] { (*task)(); }, Qt::QueuedConnection);
-  while (hasFollowed.wait_for(std::chrono::milliseconds(10)) != std::future_status::ready)
-    if (mLoop->stopRequested()) // That thread waits for this one when it stops the experiment.
-      return;
-  hasFollowed.get();
+  callWhereLinksFollow([] {});
 }
 
 void Experiment::callWhereLinksFollow(const std::function<void()>& function)
 {
-  struct Call
-  {
-    std::once_flag isMade;
-    aux::FirstFailure failure; // which does not let it be made again
-  };
-  const auto call = std::make_shared<Call>();
-  const auto callOnce = [=] { std::call_once(call->isMade, [&] { call->failure.attempt(function); }); };
-  awaitSteps(callOnce);
-  callOnce(); // here when that thread waits for this one
-  call->failure.rethrow();
+  if (mGroup->thread() == QThread::currentThread())
+    return function();
+  const auto isTaken = std::make_shared<std::atomic<bool>>(false);
+  const auto task = std::make_shared<std::packaged_task<void()>>(function);
+  std::future<void> hasFollowed = task->get_future();
+  const auto call = [=] { isTaken->exchange(true) ? void() : (*task)(); };
+  QMetaObject::invokeMethod(mGroup.get(), call, Qt::QueuedConnection);
+  while (hasFollowed.wait_for(std::chrono::milliseconds(10)) != std::future_status::ready)
+    if (mLoop->stopRequested() && !isTaken->exchange(true))
+      throw Interruption();
+  hasFollowed.get();
 }
 
 namespace
@@ -438,12 +454,20 @@ void Experiment::stopTrial(unsigned int resetType, bool stopTriggers)
   LIRKA_ASSERT(resetType != ResetType::Wait
                && "The reset type Wait (value 1) is not supported anymore. Please fix your configuration file.");
   ++mCurrentTrial;
-  aux::FirstFailure failure;
-  failure.attempt([this] { postExperiment(); }); // Steps begin anew with what their parameters say then.
-  if (resetType != ResetType::None)
-    resetGroup(resetType == ResetType::Reload);
-  failure.rethrow();
+  mDueReset = resetType;
+  finishTrial();
   mTrialIsRunning = false;
+}
+
+/// After an interruption, all of it is done anew.
+void Experiment::finishTrial()
+{
+  aux::FirstFailure failure;
+  failure.attempt([this] { callWhereLinksFollow([this] { postExperiment(); }); });
+  if (mDueReset != ResetType::None) // Steps begin anew with what their parameters say now.
+    resetGroup(mDueReset == ResetType::Reload);
+  mDueReset = ResetType::None;
+  failure.rethrow();
 }
 
 void Experiment::resetGroup(bool isReloaded)
@@ -476,10 +500,10 @@ void Experiment::preExperiment()
 void Experiment::postExperiment()
 {
   aux::FirstFailure failure; // The others still have values to restore.
-  failure.attempt([this] { callWhereLinksFollow([this] { mOwnValues.giveBackCounts(); }); });
+  failure.attempt([this] { mOwnValues.giveBackCounts(); });
   for (const ActionSequencePtr& sequence : getActionSequences())
     failure.attempt([&] { sequence->postExperiment(); });
-  failure.attempt([this] { callWhereLinksFollow([this] { takeBackSideEffects(); }); });
+  failure.attempt([this] { takeBackSideEffects(); });
   failure.rethrow();
 }
 
@@ -568,12 +592,12 @@ void Experiment::resetGroupState()
       giveBack(parameter, value);
   });
   // Only now, since steps forget what they have learned, and mark parameters, when they follow what was read.
-  awaitSteps([group = mGroup, data = mSavedData, reloaded] {
-    group->readData(data);
+  callWhereLinksFollow([&] {
+    mGroup->readData(mSavedData);
     for (const auto& [element, changed] : reloaded)
       markOnly(element, changed);
+    keepReloadedValues();
   });
-  callWhereLinksFollow([this] { keepReloadedValues(); });
 }
 
 void Experiment::keepReloadedValues()

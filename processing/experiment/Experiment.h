@@ -138,14 +138,16 @@ private:
   void follow(const GroupPtr& group);
   void announceChange();
   void step();
+  void stepUnlessInterrupted();
   std::string describeActivity() const;
   void beginRun();
   void prepareRecordings(const std::string& timeStamp);
   void endRun();
   void closeRun();
   void startTrial();
-  void awaitSteps(const std::function<void()>& next = [] {});
+  void awaitSteps();
   void startAllTriggers();
+  void finishTrial();
   void resetGroup(bool isReloaded);
   void goOnAfterReset();
   void callDuringTrial(const std::function<void(ActionSequence&)>& function);
@@ -185,6 +187,7 @@ private:
   std::atomic<bool> mTrialIsRunning{false};
   std::atomic<bool> mHasChangedArchitecture{false};
   std::atomic<unsigned int> mCurrentTrial{0};
+  unsigned int mDueReset = ResetType::None; // at the end of the trial
   unit::Time mTimeOfTurn; // for conditions, in the experiment's thread
   // An architecture that goes on after its reset waits for the next trial, which would begin too late.
   std::function<void()> mGoOn = [] {};

@@ -21,7 +21,7 @@ public:
   /// Runs in the experiment's thread, which meanwhile watches no condition.
   virtual void run() = 0;
   virtual void preExperiment() {}
-  /// After each trial, and once more at the end of the experiment.
+  /// After each trial, and once more at the end of the experiment, in the thread of the architecture.
   virtual void postExperiment() {}
   /// After the end of a trial that has given all parameters back the values that they had before the experiment.
   virtual void architectureReloaded() {}

@@ -72,12 +72,10 @@ template<class T> bool setEntries(const aux::ParameterPtr& target, const aux::Pa
 
 void SetParameterValue::setValue(const aux::ParameterPtr& target, const aux::ParameterPtr& value) const
 {
-  change(target, [&] {
-    if (!setEntries<double>(target, value) && !setEntries<unsigned int>(target, value))
-      target->copyValueFrom(value);
-    if (aux::lockedValue(mAppendsInfo))
-      appendExperimentInfo(target);
-  });
+  if (!setEntries<double>(target, value) && !setEntries<unsigned int>(target, value))
+    target->copyValueFrom(value);
+  if (aux::lockedValue(mAppendsInfo))
+    appendExperimentInfo(target);
 }
 
 void SetParameterValue::appendExperimentInfo(const aux::ParameterPtr& target) const
@@ -101,7 +99,7 @@ void SetParameterValue::postExperiment()
     return mStepParameter->warnOfMissingValue();
   // Fields begin anew when they are told of their size, and with hundreds of actions each would tell all others.
   if (!isLike(target, own))
-    change(target, [&] { giveBack(target, own); });
+    giveBack(target, own);
 }
 
 bool SetParameterValue::checkValidity(Messages& errors, Messages&) const

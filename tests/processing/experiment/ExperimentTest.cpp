@@ -225,24 +225,64 @@ TEST_F(ExperimentTest, leavesTheValuesInFilesToUsersAfterItCouldNotBegin)
   EXPECT_EQ(2, file.get<double>("amplitude"));
 }
 
-TEST_F(ExperimentTest, changesNothingAgainAfterAnActionHasFailedWhileUsersStopIt)
+TEST_F(ExperimentTest, changesNothingMoreOnceUsersStopIt)
 {
   std::atomic<bool> isActing{false}, isStopping{false};
   std::atomic<int> changes{0};
   experiment.sequence(AT_ONCE, [&] {
     isActing = true;
     waitFor([&] { return isStopping.load(); });
-    experiment->callWhereLinksFollow([&] {
-      ++changes;
-      throw std::runtime_error("no arm");
-    });
+    experiment->callWhereLinksFollow([&] { ++changes; });
   });
   experiment->startExperiment();
   EXPECT_TRUE(waitWithEvents([&] { return isActing.load(); }));
   isStopping = true;
   experiment->stopExperiment();
   QCoreApplication::processEvents();
-  EXPECT_EQ(1, changes);
+  EXPECT_EQ(0, changes);
+  EXPECT_TRUE(log.errors().empty());
+}
+
+/// The window's thread, in which steps follow their parameters, then waits for the trial.
+TEST_F(ExperimentTest, givesEverythingBackWhenUsersStopItWhileATrialEnds)
+{
+  group->create("lirka.dynamics.HebbianConnection", "learner");
+  const auto learner = stepOf(group, "learner");
+  const auto sizes = learner->getParameterAs<aux::UIntVectorParameter>("target sizes");
+  learner->getParameterAs<aux::UIntParameter>("source dimension")->setValue(0);
+  learner->getParameterAs<aux::UIntParameter>("target dimension")->setValue(1);
+  const auto weights = boost::dynamic_pointer_cast<const aux::MatData>(learner->getBuffer("weights"));
+  cv::Mat(weights->getData()).setTo(7);
+  const auto level = addValue(group, "value")->getParameterAs<aux::DoubleParameter>("amplitude");
+  using ResetType = proc::experiment::Experiment::ResetType;
+  for (const unsigned int reset : {ResetType::None, ResetType::Reset, ResetType::Reload})
+  {
+    level->setValue(1);
+    ExperimentTester tester(group);
+    std::atomic<bool> isEnding{false};
+    tester.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter":
+      {"element path": "learner", "parameter path": "target sizes", "PropertyParameter": ["20"]}})");
+    tester.sequence(AT_ONCE, [&] {
+      level->setValue(2);
+      isEnding = true;
+      try
+      {
+        for (;;) // until the experiment is being stopped
+          tester->callWhereLinksFollow([] {});
+      }
+      catch (...)
+      {}
+      tester->stopTrial(reset, true);
+    });
+    tester->startExperiment();
+    EXPECT_TRUE(waitWithEvents([&] { return isEnding.load(); }));
+    tester->stopExperiment();
+    EXPECT_FALSE(tester->isRunning());
+    QCoreApplication::processEvents();
+    EXPECT_EQ(std::vector<unsigned int>{50}, sizes->getValue()) << reset;
+    EXPECT_EQ(50 * 7, cv::sum(weights->getData())[0]) << reset;
+    EXPECT_EQ(reset == ResetType::Reload ? 1 : 2, level->getValue()) << reset;
+  }
 }
 
 TEST_F(ExperimentTest, tellsNobodyThatItsArchitectureTakesLongToReset)
