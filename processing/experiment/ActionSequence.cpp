@@ -68,9 +68,27 @@ bool ActionSequence::runActionsIf(bool holds)
   if (!holds)
     return false;
   aux::Singleton<aux::Recorder>::getInstance()->recordNow(); // or recordings would not show why they follow
+  std::vector<action::ActionPtr> changes;
   for (const action::ActionPtr& action : getActions())
-    action->run();
+    if (action->onlyChangesParameters())
+      changes.push_back(action);
+    else
+    {
+      changeParameters(std::exchange(changes, {}));
+      action->run();
+    }
+  changeParameters(changes);
   return true;
+}
+
+void ActionSequence::changeParameters(const std::vector<action::ActionPtr>& changes) const
+{
+  const auto runAll = [&] {
+    for (const action::ActionPtr& change : changes)
+      change->run();
+  };
+  const ExperimentPtr experiment = mExperiment.lock();
+  experiment && !changes.empty() ? experiment->callWhereLinksFollow(runAll) : runAll();
 }
 
 void ActionSequence::postExperiment()

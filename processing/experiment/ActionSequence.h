@@ -37,6 +37,7 @@ public:
 
 private:
   bool runActionsIf(bool holds);
+  void changeParameters(const std::vector<action::ActionPtr>& changes) const;
 
   const boost::intrusive_ptr<aux::ObjectListParameterTemplate<action::Action>> mActions;
   const boost::intrusive_ptr<aux::ObjectParameterTemplate<condition::Condition>> mCondition;

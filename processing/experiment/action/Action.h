@@ -27,6 +27,9 @@ public:
   virtual void architectureReloaded() {}
   /// Adds what is not set up, and returns whether the action can work.
   virtual bool checkValidity(Messages&, Messages&) const { return true; }
+  /// Such actions run in the thread of the architecture instead, all that follow each other at once: it may be busy
+  /// drawing before each of them.
+  virtual bool onlyChangesParameters() const { return false; }
 
 protected:
   /// Null before the experiment has started.

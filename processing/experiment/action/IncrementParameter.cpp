@@ -16,6 +16,8 @@ public:
     mStepParameter->allowType("lirka.aux.UIntParameter");
   }
 
+  bool onlyChangesParameters() const override { return true; }
+
   bool checkValidity(Messages& errors, Messages&) const override
   {
     std::string error;

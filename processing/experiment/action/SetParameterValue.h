@@ -13,6 +13,7 @@ class SetParameterValue : public Action
 {
 public:
   void run() override;
+  bool onlyChangesParameters() const override { return true; }
   void preExperiment() override;
   void postExperiment() override;
   void architectureReloaded() override;

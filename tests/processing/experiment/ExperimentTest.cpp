@@ -11,6 +11,7 @@
 #include "tests/waitWithEvents.h"
 
 #include <QDirIterator>
+#include <numeric>
 #include <thread>
 
 using namespace lirka;
@@ -503,6 +504,32 @@ TEST(ExperimentRunTest, letsStepsFollowTheirParametersBeforeATrialHoweverBusyThe
     return !experiment->isRunning();
   }));
   EXPECT_EQ(std::vector<double>(5, 4), seen->values);
+}
+
+/// Else all would come later by the time that it takes to draw the window.
+TEST_F(ExperimentTest, setsAllParametersOfASequenceBetweenTwoTurnsOfTheWindow)
+{
+  std::vector<aux::ParameterPtr> strengths;
+  std::string actions;
+  for (const std::string name : {"first", "second", "third"})
+  {
+    strengths.push_back(addValue(group, name, 1)->getParameter("amplitude"));
+    actions += std::string(actions.empty() ? "" : ", ")
+               + R"("action.SetParameterValue": {"Step Parameter": {"element path": ")" + name
+               + R"(", "parameter path": "amplitude", "PropertyParameter": "4"}})";
+  }
+  experiment->setTrialCount(3);
+  experiment.sequence(AT_ONCE, actions);
+  experiment.sequence(R"("type": "AtTime", "Time": "0.02 s")", END);
+  group->create("lirka.processing.sources.SinusSignal", "signal"); // without which no time would pass
+  std::set<double> sums;
+  experiment->startExperiment();
+  EXPECT_TRUE(waitWithEvents([&] {
+    sums.insert(std::accumulate(strengths.begin(), strengths.end(), 0.,
+                                [](double sum, const auto& strength) { return sum + *strength->asNumber(); }));
+    return !experiment->isRunning();
+  }));
+  EXPECT_EQ((std::set<double>{3, 12}), sums);
 }
 
 TEST_F(ExperimentTest, letsSequencesActInTheVeryCycleInWhichAnotherFulfilsTheirCondition)
