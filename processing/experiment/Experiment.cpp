@@ -372,6 +372,7 @@ std::set<ElementPtr> listElementsWith(const aux::ParameterPtr& parameter, const 
 void Experiment::changeForTrial(const aux::ParameterPtr& parameter, const std::function<void()>& change)
 {
   callWhereLinksFollow([&] {
+    const aux::Configurable::CopyingScope copying; // Users have nothing to save.
     std::vector<SideEffect> effects;
     for (const ElementPtr& element : listElementsWith(parameter, mGroup))
       effects.push_back({element, undoRedo::ParameterSnapshot(*element), {}});

@@ -2068,7 +2068,12 @@ TEST_F(IdeTest, countsNoChangeThatEndsWithItsTrial)
   trigger("Experiments...");
   experiment::Experiment* const experiment = experiment::supervisor()->getExperiment();
   const std::string trials = folder.path().toStdString() + "/experiment.json";
-  for (const auto& [reset, shown] : {std::pair("Reset", "decision"), {"Reload", "decision"}, {"Reload", "group"}})
+  const std::string level = R"("resting level", "PropertyParameter": "-1")",
+                    dimensions = R"("dimensionality", "PropertyParameter": "1")"; // by which other parameters change
+  for (const auto& [reset, shown, set] : {std::tuple("Reset", "decision", level),
+                                          {"Reset", "decision", dimensions},
+                                          {"Reload", "decision", level},
+                                          {"Reload", "group", level}})
   {
     scene()->selectNone();
     scene()->getElementByFullPath(shown)->setSelected(true); // The pane shows what happens to its parameters.
@@ -2076,7 +2081,8 @@ TEST_F(IdeTest, countsNoChangeThatEndsWithItsTrial)
       "lirka.proc.experiment.ActionSequence": {
         "Condition": {"type": "lirka.proc.experiment.condition.OnTrialNumber", "on trial": "1"},
         "ActionSet": {"lirka.proc.experiment.action.SetParameterValue": {"Step Parameter":
-          {"element path": "decision", "parameter path": "resting level", "PropertyParameter": "-1"}}}},
+          {"element path": "decision", "parameter path": )"
+                          << set << R"(}}}},
       "lirka.proc.experiment.ActionSequence": {
         "Condition": {"type": "lirka.proc.experiment.condition.AtTime", "Time": "0 s"},
         "ActionSet": {"lirka.proc.experiment.action.EndTrial": {"Reset type": ")"
@@ -2086,7 +2092,7 @@ TEST_F(IdeTest, countsNoChangeThatEndsWithItsTrial)
     experiment->startExperiment();
     ASSERT_TRUE(waitWithEvents([&] { return !experiment->isRunning(); }));
     QCoreApplication::processEvents();
-    EXPECT_FALSE(window.isWindowModified()) << reset << " " << shown;
+    EXPECT_FALSE(window.isWindowModified()) << reset << " " << shown << " " << set;
   }
 }
 
