@@ -10,18 +10,16 @@ namespace lirka::aux
 class SignalStack
 {
 public:
-  SignalStack()
+  explicit SignalStack(size_t size = 1 << 16) : mMemory(new char[size])
   {
-    const stack_t own = {mMemory.get(), 0, SIZE};
+    const stack_t own = {mMemory.get(), 0, size};
     sigaltstack(&own, &mFormer);
   }
   ~SignalStack() { sigaltstack(&mFormer, nullptr); }
   SignalStack(const SignalStack&) = delete;
 
 private:
-  static constexpr size_t SIZE = 1 << 16;
-
-  const std::unique_ptr<char[]> mMemory{new char[SIZE]};
+  const std::unique_ptr<char[]> mMemory;
   stack_t mFormer = {};
 };
 }

@@ -110,9 +110,19 @@ void returnFromNowhere(const siginfo_t& info, ucontext_t& context)
   stack += sizeof(greg_t);
 }
 
-void handleCrash(int signal, siginfo_t* info, void* data)
+void endBy(int signal)
+{
+  std::signal(signal, SIG_DFL);
+  raise(signal);
+}
+
+/// Whoever catches exceptions around the code that has crashed must not go on with it.
+void handleCrash(int signal, siginfo_t* info, void* data) noexcept
 {
   leaveToFirstThread();
+  static bool isRescuing = false;
+  if (isRescuing) // which has failed, too
+    return endBy(signal);
   constexpr unsigned int PATIENCE = 30; // seconds, after which the alarm ends what hangs
   std::signal(SIGALRM, SIG_DFL);
   alarm(PATIENCE);
@@ -130,8 +140,14 @@ void handleCrash(int signal, siginfo_t* info, void* data)
   constexpr int PATIENCE_WITH_OTHER = 10;
   if (!savingThread || !savingThread->work(PATIENCE_WITH_OTHER))
     saveWhatIsLeft(); // The other may need a lock that this thread has.
-  std::signal(signal, SIG_DFL);
-  raise(signal); // which ends the process now
+  if (fault.isInMainThread && rescue)
+  {
+    constexpr unsigned int PATIENCE_WITH_RESCUE = 5;
+    alarm(PATIENCE_WITH_RESCUE);
+    isRescuing = true;
+    rescue();
+  }
+  endBy(signal);
 }
 
 /// Whoever started the program may have had it ignored, as nohup does.
@@ -208,7 +224,8 @@ void handlePauses()
 
 void handleFaults()
 {
-  static const lirka::aux::SignalStack signalStack;
+  constexpr size_t SIZE_FOR_RESCUE = 1 << 20;
+  static const lirka::aux::SignalStack signalStack(SIZE_FOR_RESCUE);
   if (!savingThread)
     savingThread = new lirka::aux::StandbyThread(&saveWhatIsLeft);
   void* call;

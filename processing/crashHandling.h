@@ -9,6 +9,7 @@ void handleCrashes();
 /// the process was told to ignore stays ignored.
 void handleFaults();
 void brakeBefore(int signal);
-/// Called when any thread but the main one fails, which goes on meanwhile: a step may crash before users have saved.
+/// Called last when a fault ends the process: by the main thread if it has failed itself, else by one beside it, which
+/// goes on meanwhile.
 void rescueWorkBy(void (*function)());
 }

@@ -122,13 +122,15 @@ void IdeApplication::backUpBeforeItIsEnded()
   });
 }
 
-/// Called in another thread. The main one may wait for ever for what the crashed one has locked.
+/// When another thread has crashed, the main one may wait for ever for what that has locked.
 void IdeApplication::backUpAfterCrash()
 {
   constexpr auto PATIENCE = std::chrono::seconds(5);
   auto* const application = qobject_cast<IdeApplication*>(instance());
   if (!application || !application->mIsRunning)
     return;
+  if (QThread::currentThread() == application->thread())
+    return application->mpIde->backUpUnsaved();
   const auto end = std::make_shared<std::promise<void>>();
   QMetaObject::invokeMethod(application, [application, end] {
     application->mpIde->backUpUnsaved();

@@ -76,6 +76,12 @@ TEST_F(UnsavedWorkDeathTest, isKeptWhenAStepCrashes)
   EXPECT_TRUE(QFile::exists(folder + "/.model.json.bak.1"));
 }
 
+TEST_F(UnsavedWorkDeathTest, isKeptWhenTheWindowCrashes)
+{
+  EXPECT_EXIT(endAfterEdit(file, &std::abort), testing::KilledBySignal(SIGABRT), "");
+  EXPECT_TRUE(QFile::exists(folder + "/.model.json.bak.1"));
+}
+
 namespace
 {
 void exitOnceNewsAreShown()
