@@ -520,9 +520,20 @@ public:
       return scene()->addStickyNote();
     if (random(3) == 0)
       return scene()->deleteElements({note}, true);
-    for (const QGraphicsItem* child : note->childItems())
+    textOf(*note).append(QString::number(random(100)));
+  }
+  static QTextEdit& textOf(const gui::StickyNote& note)
+  {
+    for (const QGraphicsItem* child : note.childItems())
       if (const auto* const proxy = dynamic_cast<const QGraphicsProxyWidget*>(child))
-        dynamic_cast<QTextEdit*>(proxy->widget())->append(QString::number(random(100)));
+        return dynamic_cast<QTextEdit&>(*proxy->widget());
+    throw std::logic_error("A note has no text.");
+  }
+  /// A press on selected text would drag that, and wait for a real mouse to drop it.
+  void selectNoText() const
+  {
+    for (const gui::StickyNote* note : scene()->getStickyNotes())
+      textOf(*note).moveCursor(QTextCursor::End);
   }
   void arrange()
   {
@@ -805,6 +816,7 @@ TEST_P(UndoTest, bringsBackEveryStateOfAnArchitecture)
     const bool isRearranging = random(3) == 0;
     const Supply before = supply();
     const int former = stack.index();
+    selectNoText();
     (this->*oneOf(isRearranging ? rearrangements : edits))();
     QApplication::processEvents();
     QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // containers of groups that have gone
