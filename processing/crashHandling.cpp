@@ -71,13 +71,20 @@ void writeReport()
     std::cerr << report.str();
 }
 
+void rescueWork()
+{
+  lirka::dev::Component::suppressAllInteraction(true); // A reset would end the brake meanwhile.
+  if (rescue)
+    rescue();
+}
+
 void saveWhatIsLeft()
 {
   if (fault.callCount > 0)
     writeReport();
   lirka::dev::sensors::visual::VideoWriter::closeAll();
-  if (fault.callCount > 0 && !fault.isInMainThread && rescue)
-    rescue();
+  if (fault.callCount > 0 && !fault.isInMainThread)
+    rescueWork();
   lirka::dev::sensors::visual::Grabber::emergencyCleanup();
 }
 
@@ -140,12 +147,12 @@ void handleCrash(int signal, siginfo_t* info, void* data) noexcept
   constexpr int PATIENCE_WITH_OTHER = 10;
   if (!savingThread || !savingThread->work(PATIENCE_WITH_OTHER))
     saveWhatIsLeft(); // The other may need a lock that this thread has.
-  if (fault.isInMainThread && rescue)
+  if (fault.isInMainThread)
   {
     constexpr unsigned int PATIENCE_WITH_RESCUE = 5;
     alarm(PATIENCE_WITH_RESCUE);
     isRescuing = true;
-    rescue();
+    rescueWork();
   }
   endBy(signal);
 }

@@ -84,6 +84,16 @@ TEST(crashHandlingDeathTest, brakesRobotsHoweverItsThreadsCrash)
       thread.start();
       thread.wait();
     },
+    [&](SerialWheel& wheel) {
+      static SerialWheel* driven;
+      driven = &wheel;
+      proc::rescueWorkBy([] { // while an experiment begins its next trial
+        driven->clearAll();
+        driven->drive(5);
+        driven->waitForWholeStep();
+      });
+      std::thread(crash).join();
+    },
   };
   for (size_t i = 0; i < ends.size(); ++i)
   {
