@@ -130,8 +130,11 @@ void changeRelativePaths(ConfigurationNode& configuration, const std::function<Q
 
 void makePathsAbsolute(ConfigurationNode& configuration, const QDir& start)
 {
-  changeRelativePaths(configuration,
-                      [&](const QString& path) { return QDir::cleanPath(start.absoluteFilePath(path)); });
+  changeRelativePaths(configuration, [&](const QString& path) {
+    // Where an architecture was opened through a link, ".." leads on from the real folder.
+    const QDir folder(start.exists() ? start.canonicalPath() : start.path());
+    return QDir::cleanPath(folder.absoluteFilePath(path));
+  });
 }
 
 void startPathsAt(ConfigurationNode& configuration, const QDir& start, const QDir& formerStart)

@@ -81,7 +81,10 @@ TEST_F(PathParameterTest, keepsRelativePathsOfAnArchitectureThatIsOpenedThroughA
   for (const char* path : {"pics/a.png", "../shared/a.png"})
   {
     file->readFromNode(node(path, "true"));
-    EXPECT_EQ(path, written(*file).get<std::string>("path"));
+    ConfigurationNode copied = written(*file);
+    EXPECT_EQ(path, copied.get<std::string>("path"));
+    makePathsAbsolute(copied, getCurrentArchitectureDirectory()); // as for Ctrl+Z
+    EXPECT_EQ(file->getAbsolutePath(), copied.get<std::string>("path"));
   }
   file->setValue(work + "/link/chosen.png");
   EXPECT_EQ("chosen.png", written(*file).get<std::string>("path"));
