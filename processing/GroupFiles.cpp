@@ -272,12 +272,10 @@ void Group::readLinkedGroup(const std::string& groupName, const aux::Path& path)
   // The definition may be linked in turn, or its file missing now. Saving must not lose or change this link.
   const aux::FoundFile found = aux::findFileToRead(path);
   const aux::Path file = found.path.absolute();
-  const bool isMoved =
-    path.isAbsolute() && !(found.path == path); // Relative names also lead there from the next place.
   const QString folder = aux::getCurrentArchitectureDirectory().absolutePath();
   const auto keepLink = [=, templateName = mLinkedTemplateName] {
     mLinkedGroupName = groupName;
-    mLinkedFile = found.isFoundAgain && !isMoved ? path : file;
+    mLinkedFile = found.isFoundAgain ? path : file;
     mFoundLinkedFile = file;
     mFolderOfLink = folder;
     mLinkedTemplateName = templateName;

@@ -1037,29 +1037,31 @@ TEST_F(Groups, findLinkedFilesAfterTheyWereSavedInAnotherFolder)
   aux::setCurrentArchitectureFileName("");
 }
 
-TEST_F(Groups, rememberWhereLinkedFilesOfMovedFoldersLie)
+TEST_F(Groups, followLinkedFilesAgainThatWereOutOfReachWhenTheyWereSaved)
 {
   const QTemporaryDir folder;
   QDir place(folder.path());
   const auto path = [&](const QString& name) { return place.filePath(name).toStdString(); };
-  ASSERT_TRUE(place.mkpath("former/parts"));
-  addSum(addGroup(root, "part"), "sum");
-  root->writeJson(path("former/parts/library.json"));
-  const GroupPtr model = createGroup();
-  model->createLinkedGroup("part", path("former/parts/library.json"));
-  model->writeJson(path("former/model.json"));
-  ASSERT_TRUE(place.rename("former", "present"));
-  for (const size_t warnings : {1, 0})
+  const auto size = addGroup(root, "constants")->addCustomParameter("lirka.aux.UIntParameter", "size");
+  for (const auto& [owner, value] : {std::pair("my", 1), {"lab's", 2}})
   {
-    aux::setCurrentArchitectureFileName(path("present/model.json"));
-    const LogRecorder log;
-    const GroupPtr opened = createGroup();
-    opened->readJson(path("present/model.json"));
-    EXPECT_EQ(warnings, log.warnings().size()) << aux::join(log.warnings(), "\n");
-    EXPECT_TRUE(opened->nameExists("part.sum"));
-    opened->writeJson(path("present/model.json"));
-    aux::setCurrentArchitectureFileName("");
+    ASSERT_TRUE(place.mkpath(QString(owner) + "/parts"));
+    size->setNumber(value);
+    root->writeJson(path(QString(owner) + "/parts/constants.json"));
   }
+  const GroupPtr model = createGroup();
+  model->createLinkedGroup("constants", path("lab's/parts/constants.json"));
+  model->writeJson(path("my/model.json"));
+  aux::setCurrentArchitectureFileName(path("my/model.json"));
+  for (const auto& [from, to, value] : {std::tuple("lab's", "away", 1), {"away", "lab's", 2}}) // as without its network
+  {
+    ASSERT_TRUE(place.rename(from, to));
+    const GroupPtr opened = createGroup();
+    opened->readJson(path("my/model.json"));
+    EXPECT_EQ(value, opened->getElement("constants")->getParameter("size")->asNumber());
+    opened->writeJson(path("my/model.json"));
+  }
+  aux::setCurrentArchitectureFileName("");
 }
 
 TEST_F(Groups, findFilesBesideTheOneThatLinksThem)
