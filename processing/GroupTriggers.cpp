@@ -194,17 +194,14 @@ bool refusesInputs(const Triggerable& triggerable)
 void Group::letFollowersBegin(const std::function<void(const TriggerablePtr&)>& prepare)
 {
   const auto followers = findTriggerables([](const Triggerable& each) { return each.beginsWithInputs(); });
-  const auto leadsTo = [](const TriggerablePtr& first, const TriggerablePtr& second) {
-    return second->isBehind([&](const TriggerablePtr& sender) { return sender == first; });
-  };
   // Steps that feed each other keep the size that they have from there, also when what leads to them has got another.
+  // Those behind them follow with it.
   std::set<TriggerablePtr> stuck;
   for (const TriggerablePtr& each : findTriggerables(&refusesInputs))
-    if (leadsTo(each, each))
+    if (each->isBehind([&](const TriggerablePtr& sender) { return sender == each; }))
       stuck.insert(each);
   const auto isHeldUp = [&](const TriggerablePtr& follower) {
-    return std::any_of(stuck.begin(), stuck.end(),
-                       [&](const TriggerablePtr& each) { return leadsTo(each, follower) && leadsTo(follower, each); });
+    return !stuck.empty() && follower->isBehind([&](const TriggerablePtr& sender) { return stuck.count(sender) > 0; });
   };
   std::set<TriggerablePtr> unlooped;
   for (const TriggerablePtr& follower : followers)

@@ -505,20 +505,26 @@ TEST_F(Groups, beginAnewAlsoWhereStepsFeedThemselves)
 
 TEST_F(Groups, letLoopsFollowAnotherSizeWithTheNextReset) // as that of a leaky integrator's stimulus
 {
-  const StepPtr stimulus = addValue(root, "stimulus"), sum = addSum(root, "sum");
+  const StepPtr stimulus = addValue(root, "stimulus");
   const auto sizes = stimulus->getParameterAs<aux::UIntVectorParameter>("sizes");
   sizes->setValue({5});
-  connect(stimulus, sum);
-  root->create("lirka.processing.steps.NumericalIntegration", "state");
-  root->create("lirka.processing.StaticGain", "leak");
-  root->connectSlots("sum.sum", "state.input");
-  root->connectSlots("state.integration result", "leak.input");
-  root->connectSlots("leak.output", "sum.terms");
+  StepPtr source = stimulus;
+  for (const std::string layer : {"first ", "second "})
+  {
+    const StepPtr sum = addSum(root, layer + "sum");
+    connect(source, sum);
+    root->create("lirka.processing.steps.NumericalIntegration", layer + "state");
+    root->create("lirka.processing.StaticGain", layer + "leak");
+    root->connectSlots(layer + "sum.sum", layer + "state.input");
+    root->connectSlots(layer + "state.integration result", layer + "leak.input");
+    root->connectSlots(layer + "leak.output", layer + "sum.terms");
+    source = sum;
+  }
   sizes->setValue({6});
   EXPECT_EQ(1u, root->getTriggerablesInErrorStateCount()) << "The sum cannot add up both sizes.";
   root->reset();
   EXPECT_EQ(0u, root->getTriggerablesInErrorStateCount());
-  const auto state = stepOf(root, "state")->getOutput("integration result");
+  const auto state = stepOf(root, "second state")->getOutput("integration result");
   EXPECT_TRUE(
     equalMatrices(cv::Mat::zeros(6, 1, CV_32F), boost::dynamic_pointer_cast<const aux::MatData>(state)->getData()));
 }
