@@ -1,6 +1,7 @@
 // What a connectable writes to files and reads from them.
 #include "auxiliaries/Exceptions.h"
 #include "auxiliaries/FirstFailure.h"
+#include "auxiliaries/LossWhileReading.h"
 #include "auxiliaries/jsonFile.h"
 #include "processing/Connectable.h"
 #include "processing/DataRole.h"
@@ -68,8 +69,13 @@ void Connectable::readData(const aux::ConfigurationNode& node)
     for (const auto& [name, text] : stored->second)
     {
       const DataSlotPtr slot = findSlot(role.id(), name);
-      if (!slot) // A later version of the step may lack it.
+      if (!slot) // A later version of the step may lack it, or call it otherwise.
+      {
+        aux::LossWhileReading::report();
+        logWarning("What was learned as \"" + name + "\" is ignored: the step has no data of this name now.",
+                   "lirka::proc::Connectable::readData()");
         continue;
+      }
       failure.attempt([&, &content = text.data()] {
         LIRKA_ASSERT(slot->getData());
         std::istringstream stream(content);

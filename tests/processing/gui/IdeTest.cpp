@@ -1544,6 +1544,21 @@ TEST_F(IdeTest, asksForAnotherNameOnlyWhereSavingWouldLoseWhatCouldNotBeRead)
   }
 }
 
+TEST_F(IdeTest, asksForAnotherNameWhereSavingWouldLoseWhatAStepHadLearnedUnderAFormerName)
+{
+  std::ofstream(file.toStdString()) << R"({"meta": {"format": "1"},
+    "steps": {"lirka.processing.steps.Sum": {"name": "adder"}}})";
+  const DialogCloser closer; // for that which asks for a name
+  for (const auto& [name, isKept] : {std::pair("sum", true), {"former sum", false}})
+  {
+    std::ofstream(file.toStdString() + ".data")
+      << R"({"adder": {"OUTPUT": {")" << name << R"(": "Mat,CV_32F,1,1\n3"}}})";
+    window.loadFile(file);
+    EXPECT_EQ(isKept, window.save()) << name;
+  }
+  EXPECT_NE(std::string::npos, log.warnings().back().find("\"former sum\""));
+}
+
 TEST_F(IdeTest, savesInPlaceWhileTheFileOfALinkedGroupCallsItOtherwise)
 {
   const std::string library = folder.path().toStdString() + "/library.json";
