@@ -54,8 +54,8 @@ void Group::dropEvent(QGraphicsSceneDragDropEvent* event)
   const QPointF position = isRootGroup() ? event->scenePos() : mapFromScene(event->scenePos());
   const auto groupTemplate = boost::dynamic_pointer_cast<const GroupDeclaration>(dropped);
   if (groupTemplate)
-    undoRedo::push(std::make_unique<CreateGroupTemplate>(groupTemplate->getClassName(), mGroup, getScene(), position,
-                                                         event->modifiers() & Qt::ControlModifier));
+    getScene()->runAddition(std::make_unique<CreateGroupTemplate>(groupTemplate->getClassName(), mGroup, getScene(),
+                                                                  position, event->modifiers() & Qt::ControlModifier));
   else
     undoRedo::push(std::make_unique<CreateDeleteElement>(dropped->getClassName(), mGroup, getScene(), position));
 }

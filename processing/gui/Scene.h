@@ -12,6 +12,11 @@
 
 class QMainWindow;
 
+namespace lirka::proc::undoRedo::commands
+{
+class AddElement;
+}
+
 namespace lirka::proc::gui
 {
 /// The scene on which users see and edit one architecture. It knows the item of every element and takes every event of
@@ -123,6 +128,8 @@ public:
                            const QPointF& position);
   /// Puts what comes from a file where users want it, and not upon what lies at its former place.
   void place(const ElementPtr& element, const QPointF& position);
+  /// Runs an edit that adds what stands in a file, and tells users when a part of that could not be read.
+  void runAddition(std::unique_ptr<undoRedo::commands::AddElement> edit);
   /// Makes what a line between two items stands for; with a connector, a small group between two slots.
   GroupPtr createConnection(GraphicsBase* source, GraphicsBase* target, bool withConnector);
   void deleteSelectedElements(bool skipConfirmation);

@@ -272,28 +272,13 @@ std::string Scene::chooseElement(const QString& fileName, const std::string& kin
 
 void Scene::importElement(const QString& text, const std::function<ElementPtr(const GroupPtr&)>& add)
 {
-  // What could be read is there, and so needs a place and can be taken back.
-  const auto failure = std::make_shared<std::exception_ptr>();
-  const auto addPart = [=](const GroupPtr& root) {
-    ElementPtr added;
-    const boost::signals2::scoped_connection connection =
-      root->connectToNewElementAddedSignal([&](const ElementPtr& element) {
-        if (!boost::dynamic_pointer_cast<Trigger>(element)) // as the root makes for its first looped element
-          added = element;
-      });
-    try
-    {
-      return add(root);
-    }
-    catch (...)
-    {
-      if (!added || !root->contains(added))
-        throw;
-      *failure = std::current_exception();
-      return added;
-    }
-  };
-  undoRedo::push(std::make_unique<AddElement>(text, addPart, mRootGroup->getGroup(), this, mLastMousePosition));
+  runAddition(std::make_unique<AddElement>(text, add, mRootGroup->getGroup(), this, mLastMousePosition));
+}
+
+void Scene::runAddition(std::unique_ptr<AddElement> edit)
+{
+  const auto failure = edit->getFailure();
+  undoRedo::push(std::move(edit));
   try
   {
     if (*failure)

@@ -1335,7 +1335,14 @@ TEST_F(SceneTest, widensGroupsAroundWhatComesFromThePalette)
   const std::string file = folder.filePath("wide.json").toStdString();
   std::ofstream(file) << R"({"groups": {"wide": {"meta": {"format": "1"}, "name": "wide", "steps": {
     "lirka.processing.steps.Sum": {"name": "a"}, "lirka.processing.steps.Sum": {"name": "b"},
-    "lirka.processing.steps.Sum": {"name": "c"}, "lirka.processing.steps.Sum": {"name": "d"}}}}})";
+    "lirka.processing.steps.Sum": {"name": "c"}, "lirka.processing.steps.Sum": {"name": "d"}},
+    "connections": [{"source": "a.former", "target": "b.terms"}]}}})";
+  QTimer answers; // to that which tells of the line
+  QObject::connect(&answers, &QTimer::timeout, [] {
+    if (QWidget* const dialog = QApplication::activeModalWidget())
+      dialog->close();
+  });
+  answers.start(1);
   const auto declaration = boost::make_shared<GroupDeclaration>("wide", file, "wide", "Toys");
   declaration->declare();
   gui::ElementTab::Declarations offered;
@@ -1357,6 +1364,7 @@ TEST_F(SceneTest, widensGroupsAroundWhatComesFromThePalette)
   EXPECT_TRUE(areaOf("narrow").contains(areaOf("narrow.wide")));
   EXPECT_EQ(former.topLeft(), areaOf("narrow").topLeft());
   stack.undo();
+  EXPECT_FALSE(item("narrow.wide"));
   EXPECT_EQ(former, areaOf("narrow"));
 }
 
