@@ -1,5 +1,6 @@
 #include "auxiliaries/warnOfTextForList.h"
 
+#include "auxiliaries/LossWhileReading.h"
 #include "auxiliaries/ParameterTemplate.h"
 
 #include <boost/property_tree/ptree.hpp>
@@ -8,7 +9,9 @@ namespace lirka::aux
 {
 void warnOfTextForList(const Parameter& parameter, const boost::property_tree::ptree& node)
 {
-  if (!node.data().empty() && node.empty()) // XML files have blanks between the entries.
-    ParameterTemplateDetails::warnWhileReading(parameter, "\"" + node.data() + "\" stands where a list is expected.");
+  if (node.data().empty() || !node.empty()) // XML files have blanks between the entries.
+    return;
+  LossWhileReading::report();
+  ParameterTemplateDetails::warnWhileReading(parameter, "\"" + node.data() + "\" stands where a list is expected.");
 }
 }

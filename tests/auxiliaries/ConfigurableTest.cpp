@@ -1,9 +1,10 @@
 #include "auxiliaries/Configurable.h"
 
 #include "auxiliaries/Exceptions.h"
+#include "auxiliaries/LossWhileReading.h"
 #include "auxiliaries/NamedConfigurable.h"
-#include "auxiliaries/NumericParameter.h"
 #include "auxiliaries/Path.h"
+#include "auxiliaries/VectorParameter.h"
 #include "tests/LogRecorder.h"
 
 #include <QTemporaryDir>
@@ -103,6 +104,21 @@ TEST(Configurable, readsOldNamesAndDefaults)
 
   EXPECT_THROW(gain->name->addDeprecatedName("boost"), DuplicateNameException);
   EXPECT_THROW(gain->name->addDeprecatedName("name"), DuplicateNameException);
+}
+
+TEST(Configurable, takesTheDefaultOfAListForWhatWasASingleValue) // Users could not enter anything into an empty one.
+{
+  const auto gain = boost::make_shared<Gain>();
+  const auto* const weights = new DoubleVectorParameter(gain.get(), "weights", {1, 2});
+  const LogRecorder log;
+  const LossWhileReading loss;
+  gain->readConfiguration(nodeWith({{"weights", ""}})); // as an empty list is written
+  EXPECT_TRUE(weights->getValue().empty());
+  EXPECT_FALSE(loss.hasOccurred());
+  gain->readConfiguration(nodeWith({{"weights", "0.5"}}));
+  EXPECT_EQ(std::vector<double>({1, 2}), weights->getValue());
+  EXPECT_TRUE(loss.hasOccurred());
+  EXPECT_EQ(1u, log.warnings().size());
 }
 
 TEST(Configurable, asksForParametersWithoutADefault)
