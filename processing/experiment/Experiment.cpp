@@ -11,6 +11,7 @@
 #include "auxiliaries/currentArchitectureFile.h"
 #include "auxiliaries/describeCurrentException.h"
 #include "auxiliaries/lockedValue.h"
+#include "processing/DataRole.h"
 #include "processing/Group.h"
 #include "processing/GroupPath.h"
 #include "processing/experiment/ActionSequence.h"
@@ -20,6 +21,7 @@
 #include "processing/sources/GrabberBase.h"
 
 #include <QThread>
+#include <algorithm>
 #include <future>
 #include <shared_mutex>
 
@@ -367,18 +369,41 @@ std::set<ElementPtr> listElementsWith(const aux::ParameterPtr& parameter, const 
       elements.insert(boost::dynamic_pointer_cast<Element>(element->shared_from_this()));
   return elements;
 }
+
+std::set<DataSlotPtr> listSlots(const std::set<ElementPtr>& elements)
+{
+  std::set<DataSlotPtr> slots;
+  for (const ElementPtr& element : elements)
+    if (const auto connectable = boost::dynamic_pointer_cast<Connectable>(element))
+      for (const unsigned int role : {DataRole::INPUT, DataRole::OUTPUT, DataRole::BUFFER})
+        if (connectable->hasSlotForRole(role))
+          for (const auto& [name, slot] : connectable->getDataSlots(role))
+            slots.insert(slot);
+  return slots;
+}
 }
 
 void Experiment::changeForTrial(const aux::ParameterPtr& parameter, const std::function<void()>& change)
 {
   callWhereLinksFollow([&] {
     const aux::Configurable::CopyingScope copying; // Users have nothing to save.
+    const std::set<ElementPtr> elements = listElementsWith(parameter, mGroup);
     std::vector<SideEffect> effects;
-    for (const ElementPtr& element : listElementsWith(parameter, mGroup))
+    std::vector<std::string> steps;
+    for (const ElementPtr& element : elements)
+    {
       effects.push_back({element, undoRedo::ParameterSnapshot(*element), {}});
+      if (!boost::dynamic_pointer_cast<Group>(element)) // whose own parameters change no slots
+        steps.push_back(element->getFullPath());
+    }
+    const undoRedo::Wiring wiring(mGroup, steps);
+    const std::set<DataSlotPtr> slots = listSlots(elements);
     undoRedo::ForgottenMemory forgotten;
     forgotten.exchange(mGroup, change);
     mForgotten.complete(forgotten);
+    const std::set<DataSlotPtr> left = listSlots(elements);
+    if (!std::includes(left.begin(), left.end(), slots.begin(), slots.end()))
+      mCutWirings.push_back(wiring);
     for (auto& [element, before, after] : effects)
     {
       before.forgetUnchanged(*element);
@@ -401,6 +426,9 @@ void Experiment::takeBackSideEffects()
   };
   if (!effects.empty()) // Kernels may come back as new ones.
     keepParameterLinks(mGroup, restore);
+  const std::vector<undoRedo::Wiring> cut = std::exchange(mCutWirings, {});
+  for (auto wiring = cut.rbegin(); wiring != cut.rend(); ++wiring)
+    wiring->restore(mGroup);
   std::exchange(mForgotten, {}).exchange(mGroup, [] {}); // Steps have their former sizes again.
 }
 

@@ -3,6 +3,7 @@
 #include "auxiliaries/EquationParameterLink.h"
 #include "auxiliaries/FileParameter.h"
 #include "auxiliaries/MatData.h"
+#include "auxiliaries/Recorder.h"
 #include "auxiliaries/VectorParameter.h"
 #include "auxiliaries/currentArchitectureFile.h"
 #include "auxiliaries/storedValueOf.h"
@@ -166,6 +167,25 @@ TEST_F(ActionsTest, bringBackWhatAStepHadLearnedBeforeItsSizeWasSet)
   EXPECT_EQ(50 * 7, cv::sum(weights->getData())[0]) << "after a trial that was stopped";
   run(2);
   EXPECT_EQ(50 * 7, cv::sum(weights->getData())[0]);
+}
+
+TEST_F(ActionsTest, bringBackLinesAndRecordingsOfSlotsThatAStepLacksForTheTrial)
+{
+  group->create("lirka.processing.VectorToScalars", "parts");
+  addSum(group, "sum");
+  group->connectSlots("parts.scalar 2", "sum.terms");
+  const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
+  const aux::CallOnScopeExit clear([&] { recorder->clear(); });
+  const std::string recorded = "parts[OUTPUT].scalar 2";
+  recorder->registerData(stepOf(group, "parts")->getOutput("scalar 2"), unit::Time::from_value(0.1), recorded);
+  experiment.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter":
+    {"element path": "parts", "parameter path": "number of vector entries", "PropertyParameter": "1"}})");
+  std::vector<size_t> terms;
+  experiment.sequence(AT_ONCE, [&] { terms.push_back(termsOf(*stepOf(group, "sum")).size()); });
+  run(2);
+  EXPECT_EQ((std::vector<size_t>{0, 0}), terms);
+  EXPECT_EQ((std::vector<std::string>{"parts"}), termsOf(*stepOf(group, "sum")));
+  EXPECT_TRUE(recorder->isRegistered(recorded));
 }
 
 TEST_F(ActionsTest, incrementForGoodBesideWhatIsSetForTheTrial)
