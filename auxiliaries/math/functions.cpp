@@ -7,14 +7,22 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace lirka::aux::math
 {
-double sigmoidAbs(double x, double beta, double threshold)
+namespace
 {
-  const double scaled = beta * (x - threshold);
-  return 0.5 * (1 + scaled / (1 + beta * std::abs(x - threshold)));
+template<class T> T absSigmoid(T x, T beta, T threshold)
+{
+  const T difference = x - threshold;
+  // A field that has got out of hand would not come back if its output were no number, as infinity over itself is.
+  const T size = std::min(beta * std::abs(difference), std::numeric_limits<T>::max());
+  return T(0.5) * (1 + std::copysign(size / (1 + size), difference));
 }
+}
+
+double sigmoidAbs(double x, double beta, double threshold) { return absSigmoid(x, beta, threshold); }
 
 double sigmoidExp(double x, double beta, double threshold) { return 1 / (1 + std::exp(-beta * (x - threshold))); }
 double sigmoidHeaviside(double x, double threshold) { return x <= threshold ? 0 : 1; }
@@ -55,10 +63,7 @@ namespace
 {
 template<class T> void transformBySigmoidAbs(const cv::Mat& matrix, cv::Mat& result, T beta, T threshold)
 {
-  transformElements<T>(matrix, result, [=](T x) {
-    const T difference = x - threshold;
-    return T(0.5) * (1 + beta * difference / (1 + beta * std::abs(difference)));
-  });
+  transformElements<T>(matrix, result, [=](T x) { return absSigmoid(x, beta, threshold); });
 }
 }
 

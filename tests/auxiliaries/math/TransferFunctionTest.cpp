@@ -104,6 +104,20 @@ TEST(TransferFunction, numbersThatAreNoneStayVisible)
   }
 }
 
+TEST(TransferFunction, sigmoidsOfHugeNumbersAreZeroOrOne)
+{
+  for (const char* name : {"AbsSigmoid", "ExpSigmoid"})
+    for (const auto& [type, huge] : {std::pair(CV_32F, 3e38), {CV_64F, 1e308}, {CV_32F, INFINITY}, {CV_64F, INFINITY}})
+      for (const int sign : {-1, 1})
+      {
+        const TransferFunctionPtr function = make(name, {{"beta", 100}});
+        cv::Mat output;
+        function->compute(cv::Mat(1, 20, type, sign * huge)).convertTo(output, CV_64F);
+        EXPECT_EQ(sign > 0, output.at<double>(3)) << name << " of " << sign * huge;
+        EXPECT_EQ(sign > 0, function->compute(sign * huge)) << name << " of " << sign * huge;
+      }
+}
+
 TEST(TransferFunction, semiLinearMatricesDoNotShiftTheLine)
 {
   const TransferFunctionPtr function = make("SemiLinearTransferFunction", {{"threshold", 1}, {"beta", 2}});

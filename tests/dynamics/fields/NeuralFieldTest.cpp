@@ -216,6 +216,18 @@ TEST(NeuralField, goesOnOnceItsKernelIsSmallEnough)
   EXPECT_NE(proc::Triggerable::STATE_FAULT, field.advance(0.02)->getState());
 }
 
+TEST(NeuralField, calmsDownOnceUsersHaveCorrectedATimeScaleThatWasTooShort)
+{
+  StepTester field = quietField("1");
+  field.set("time scale", "1");
+  for (int i = 0; i < 100; ++i)
+    field.advance(0.02);
+  field.set("time scale", "100");
+  for (int i = 0; i < 1000; ++i)
+    field.advance(0.02);
+  EXPECT_NEAR(-5, buffer(field, "activation").at<float>(25), 0.1);
+}
+
 TEST(NeuralField, showsItsActivationAsOutputOnDemand)
 {
   StepTester field = quietField("1");
