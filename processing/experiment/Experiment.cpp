@@ -590,6 +590,9 @@ void Experiment::saveGroupState()
     const ElementPtr element = mGroup->getElement(path);
     mSavedGroupState[path.toString()] = {configurationOf(element), listChangedParameters(element)};
   }
+  mSavedNames.clear();
+  for (const GroupPath& path : mGroup->listAllElementPaths(GroupPath()))
+    mSavedNames.emplace_back(mGroup->getElement(path), mGroup->getElement(path)->getName());
 }
 
 /// A group's configuration would make all that it holds anew.
@@ -601,11 +604,24 @@ void Experiment::saveParametersOf(const GroupPtr& group)
     saveParametersOf(inner);
 }
 
+/// All else is found by them. Names that were given to something else meanwhile stay there.
+void Experiment::giveBackNames()
+{
+  for (const auto& [saved, name] : mSavedNames)
+  {
+    const ElementPtr element = saved.lock();
+    const GroupPtr group = element ? element->getGroup() : nullptr;
+    if (group && !group->hasConnector(element->getName()) && !group->nameExists(name))
+      element->setName(name);
+  }
+}
+
 void Experiment::resetGroupState()
 {
   mHasChangedArchitecture = false;
   std::vector<std::pair<ElementPtr, std::set<std::string>>> reloaded;
   const aux::Configurable::CopyingScope copying; // back, so that users have nothing to save
+  callWhereLinksFollow([this] { giveBackNames(); });
   keepParameterLinks(mGroup, [&] {
     for (const auto& [path, saved] : mSavedGroupState)
       if (mGroup->nameExists(GroupPath(path)))

@@ -159,6 +159,7 @@ private:
   void saveGroupState();
   void saveParametersOf(const GroupPtr& group);
   void resetGroupState();
+  void giveBackNames();
   void keepReloadedValues();
   void installLog();
   void removeLog();
@@ -175,6 +176,7 @@ private:
   std::vector<boost::signals2::scoped_connection> mGroupConnections;
   std::unique_ptr<QObject> mNameConnections;
   std::map<std::string, SavedElement> mSavedGroupState;                 // by element path
+  std::vector<std::pair<ElementWeakPtr, std::string>> mSavedNames;      // also those of groups
   aux::ConfigurationNode mSavedData;                                    // what its steps had learned by then
   std::map<aux::ParameterPtr, aux::ParameterPtr> mSavedGroupParameters; // with copies
   OwnValues mOwnValues;

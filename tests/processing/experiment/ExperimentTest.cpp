@@ -641,6 +641,22 @@ TEST_F(ExperimentTest, goesBackToWhatStepsHadLearnedBeforeWhenItReloadsThem)
   EXPECT_EQ(7, weights->getData().at<float>(0));
 }
 
+TEST_F(ExperimentTest, reloadsWhatUsersHaveRenamedDuringTheTrial)
+{
+  group->create("lirka.processing.Group", "model");
+  const auto model = group->getElementAs<proc::Group>("model");
+  const proc::StepPtr value = addValue(model, "value", 3);
+  experiment.sequence(AT_START, [&] {
+    value->getParameterAs<aux::DoubleParameter>("amplitude")->setValue(5);
+    value->setName("other");
+    model->setName("mine");
+  });
+  experiment.sequence(AT_ONCE, R"("action.EndTrial": {"Reset type": "Reload"})");
+  EXPECT_TRUE(runToItsEnd());
+  EXPECT_EQ("model.value", value->getFullPath());
+  EXPECT_EQ(3, value->getParameter("amplitude")->asNumber());
+}
+
 TEST_F(ExperimentTest, leavesAloneWhatNeedsNoReload)
 {
   group->create("lirka.processing.sources.Picture", "picture");
