@@ -399,7 +399,9 @@ void Experiment::changeForTrial(const aux::ParameterPtr& parameter, const std::f
     const undoRedo::Wiring wiring(mGroup, steps);
     const std::set<DataSlotPtr> slots = listSlots(elements);
     undoRedo::ForgottenMemory forgotten;
-    forgotten.exchange(mGroup, change);
+    undoRedo::Receivers receivers(mGroup, {}, steps, [&] { forgotten.exchange(mGroup, change); });
+    receivers.forget(steps);
+    mReceivers.complete(receivers);
     mForgotten.complete(forgotten);
     const std::set<DataSlotPtr> left = listSlots(elements);
     if (!std::includes(left.begin(), left.end(), slots.begin(), slots.end()))
@@ -429,6 +431,7 @@ void Experiment::takeBackSideEffects()
   const std::vector<undoRedo::Wiring> cut = std::exchange(mCutWirings, {});
   for (auto wiring = cut.rbegin(); wiring != cut.rend(); ++wiring)
     wiring->restore(mGroup);
+  std::exchange(mReceivers, {}).restore(mGroup);
   std::exchange(mForgotten, {}).exchange(mGroup, [] {}); // Steps have their former sizes again.
 }
 

@@ -7,6 +7,7 @@
 #include "processing/experiment/pointers.h"
 #include "processing/undoRedo/ForgottenMemory.h"
 #include "processing/undoRedo/ParameterSnapshot.h"
+#include "processing/undoRedo/Receivers.h"
 #include "processing/undoRedo/Wiring.h"
 
 #include <QObject>
@@ -79,9 +80,9 @@ public:
   void stopTrial(unsigned int resetType, bool stopTriggers);
   /// For actions that change a parameter: in the thread of the architecture, what is linked to it follows at once.
   void callWhereLinksFollow(const std::function<void()>& function);
-  /// The same for those that set a parameter of a step for the trial. What the step, and those linked to it, then
-  /// change besides, such as with the number of their dimensions, is taken back as well. So do what steps had learned
-  /// with other sizes, and the lines and recordings of slots that go for the trial.
+  /// The same for those that set a parameter of a step for the trial. What the step, and those linked to it or behind
+  /// it, then change besides, such as with the number of their dimensions, is taken back as well. So are what steps had
+  /// learned with other sizes, and the lines and recordings of slots that go for the trial.
   void changeForTrial(const aux::ParameterPtr& parameter, const std::function<void()>& change);
   OwnValues& getOwnValues() { return mOwnValues; }
   /// For actions that change a parameter for good.
@@ -183,6 +184,7 @@ private:
   // For the thread of the architecture, until the end of the trial
   std::vector<SideEffect> mSideEffects;
   std::vector<undoRedo::Wiring> mCutWirings;
+  undoRedo::Receivers mReceivers;
   undoRedo::ForgottenMemory mForgotten;
   std::string mRecordName;
   std::string mInfo;

@@ -140,6 +140,14 @@ void Receivers::complete(const Receivers& later)
   }
 }
 
+void Receivers::forget(const std::vector<std::string>& paths)
+{
+  const auto isForgotten = [&](const auto& entry) {
+    return std::find(paths.begin(), paths.end(), entry.first) != paths.end();
+  };
+  mSnapshots.erase(std::remove_if(mSnapshots.begin(), mSnapshots.end(), isForgotten), mSnapshots.end());
+}
+
 std::vector<std::string> Receivers::listPaths() const
 {
   std::vector<std::string> paths;

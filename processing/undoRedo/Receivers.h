@@ -20,6 +20,8 @@ public:
 
   /// Adds what has adapted only to a later edit, when both are taken back at once.
   void complete(const Receivers& later);
+  /// For whoever knows better what has become of these elements.
+  void forget(const std::vector<std::string>& paths);
   void restore(const GroupPtr& root) const;
   std::vector<std::string> listPaths() const;
 

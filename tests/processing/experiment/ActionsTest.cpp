@@ -114,6 +114,22 @@ TEST_F(ActionsTest, takeBackWhatStepsHaveChangedWithAParameterButNothingOfTheUse
   EXPECT_EQ(-7, field->getParameter("resting level")->asNumber());
 }
 
+TEST_F(ActionsTest, takeBackWhatTheStepsBehindHaveChangedForAnotherNumberOfDimensions)
+{
+  group->create("lirka.processing.sources.GaussInput", "stimulus");
+  group->create("lirka.processing.steps.Convolution", "blur");
+  group->connectSlots("stimulus.Gauss input", "blur.matrix");
+  const auto border = group->getElement("blur")->getParameter("convolution.borderType");
+  const std::string former = aux::storedValueOf(*border).data();
+  std::vector<std::string> during;
+  experiment.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter":
+    {"element path": "stimulus", "parameter path": "dimensionality", "PropertyParameter": "3"}})");
+  experiment.sequence(AT_ONCE, [&] { during.push_back(aux::storedValueOf(*border).data()); });
+  run();
+  EXPECT_NE(std::vector<std::string>{former}, during);
+  EXPECT_EQ(former, aux::storedValueOf(*border).data());
+}
+
 TEST_F(ActionsTest, takeBackWhatAKernelHadWithTheFormerNumberOfDimensions)
 {
   group->create("lirka.dynamics.NeuralField", "field");
