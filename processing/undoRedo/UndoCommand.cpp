@@ -6,6 +6,7 @@
 #include "processing/Announcement.h"
 #include "processing/LoopedTrigger.h"
 #include "processing/elementNames.h"
+#include "processing/gui/Connection.h"
 #include "processing/gui/Group.h"
 #include "processing/gui/View.h"
 #include "processing/gui/describeItems.h"
@@ -113,6 +114,14 @@ void dropPresent(lirka::aux::ConfigurationNode& lines, const gui::Scene& scene)
   }
 }
 
+/// A move between groups draws lines anew by itself, with nodes that have followed their source onto the grid.
+void clearNodes(const lirka::aux::ConfigurationNode& lines, const gui::Scene& scene)
+{
+  for (const auto& [key, entry] : lines.get_child("connections"))
+    if (gui::Connection* const line = gui::findLine(scene, entry))
+      line->setLook({{}, line->isActivated()});
+}
+
 /// Their full paths
 std::vector<std::string> listIdle(const Group& root)
 {
@@ -166,11 +175,17 @@ void UndoCommand::runRewiring(Action action, Connections& before, const Connecti
   const std::function<void()> restoreNodes = isRewiring && mIsNew ? gui::keepNodes(*scene()) : [] {};
   before.hasDefaultThread = root && root->contains(DEFAULT_THREAD);
   before.idle = root && !before.hasDefaultThread ? listIdle(*root) : std::vector<std::string>();
+  lirka::aux::ConfigurationNode returning = after.lines;
+  if (!returning.empty())
+    dropPresent(returning, *scene());
   before.receivers = runAmongReceivers(root, rewired, action, after);
   if (root && !after.hasDefaultThread && root->contains(DEFAULT_THREAD))
     removeDefaultThread(*root, listRewired(), after.idle);
   if (!after.lines.empty())
+  {
+    clearNodes(returning, *scene());
     gui::restoreLines(*scene(), after.lines);
+  }
   if (isRewiring)
   {
     gui::restoreLines(*scene(), before.lines); // for those that have been cut meanwhile

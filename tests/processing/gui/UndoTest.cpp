@@ -1403,6 +1403,28 @@ TEST_F(FollowerUndoTest, leavesTheDragNodesOfALineWhoseSourceComesBackFromItsCon
   expectSourceToComeBackFrom(connector);
 }
 
+TEST_F(FollowerUndoTest, leavesDragNodesInPlaceWhenTheirSourceHasMetTheGridInAGroup)
+{
+  root()->create("lirka.processing.Group", "group");
+  item("group")->setPos(140, 280);
+  root()->connectSlots("source.Gauss input", "sum.terms");
+  output()->getConnections().front()->addConnectionAnchor({30, 40}, true);
+  std::vector<std::pair<gui::GraphicsBase*, QPointF>> moved;
+  for (const std::string path : {"source", "sum"})
+  {
+    item(path)->setPos(item(path)->pos() + QPointF(5, 3));
+    moved.emplace_back(item(path), item(path)->pos());
+  }
+  scene()->setSnapToGrid(true);
+  const auto before = gui::describeLines(*scene());
+  undoRedo::push(std::make_unique<MoveElement>(moved, root()->getElementAs<Group>(GroupPath("group")), scene()));
+  const auto after = gui::describeLines(*scene());
+  stack.undo();
+  EXPECT_EQ(before, gui::describeLines(*scene()));
+  stack.redo();
+  EXPECT_EQ(after, gui::describeLines(*scene()));
+}
+
 TEST_F(FollowerUndoTest, bringsStepsOfSeveralGroupsBackToTheirOwnOnes)
 {
   root()->create("lirka.processing.Group", "group");
