@@ -11,7 +11,6 @@
 #include "auxiliaries/currentArchitectureFile.h"
 #include "auxiliaries/describeCurrentException.h"
 #include "auxiliaries/lockedValue.h"
-#include "processing/DataRole.h"
 #include "processing/Group.h"
 #include "processing/GroupPath.h"
 #include "processing/experiment/ActionSequence.h"
@@ -354,85 +353,9 @@ void Experiment::callWhereLinksFollow(const std::function<void()>& function)
   hasFollowed.get();
 }
 
-namespace
-{
-/// The parameter's own, and those whose parameters follow it by links
-std::set<ElementPtr> listElementsWith(const aux::ParameterPtr& parameter, const GroupPtr& group)
-{
-  std::set<aux::ParameterPtr> parameters = {parameter};
-  if (parameter->isLinked())
-    for (const aux::ParameterLinkPtr& link : findLinksOf(parameter, group))
-      parameters.insert({link->getSource(), link->getTarget()});
-  std::set<ElementPtr> elements;
-  for (const aux::ParameterPtr& each : parameters)
-    if (auto* const element = dynamic_cast<Element*>(each->getNamedConfigurableOwner()))
-      elements.insert(boost::dynamic_pointer_cast<Element>(element->shared_from_this()));
-  return elements;
-}
-
-std::set<DataSlotPtr> listSlots(const std::set<ElementPtr>& elements)
-{
-  std::set<DataSlotPtr> slots;
-  for (const ElementPtr& element : elements)
-    if (const auto connectable = boost::dynamic_pointer_cast<Connectable>(element))
-      for (const unsigned int role : {DataRole::INPUT, DataRole::OUTPUT, DataRole::BUFFER})
-        if (connectable->hasSlotForRole(role))
-          for (const auto& [name, slot] : connectable->getDataSlots(role))
-            slots.insert(slot);
-  return slots;
-}
-}
-
 void Experiment::changeForTrial(const aux::ParameterPtr& parameter, const std::function<void()>& change)
 {
-  callWhereLinksFollow([&] {
-    const aux::Configurable::CopyingScope copying; // Users have nothing to save.
-    const std::set<ElementPtr> elements = listElementsWith(parameter, mGroup);
-    std::vector<SideEffect> effects;
-    std::vector<std::string> steps;
-    for (const ElementPtr& element : elements)
-    {
-      effects.push_back({element, undoRedo::ParameterSnapshot(*element), {}});
-      if (!boost::dynamic_pointer_cast<Group>(element)) // whose own parameters change no slots
-        steps.push_back(element->getFullPath());
-    }
-    const undoRedo::Wiring wiring(mGroup, steps);
-    const std::set<DataSlotPtr> slots = listSlots(elements);
-    undoRedo::ForgottenMemory forgotten;
-    undoRedo::Receivers receivers(mGroup, {}, steps, [&] { forgotten.exchange(mGroup, change); });
-    receivers.forget(steps);
-    mReceivers.complete(receivers);
-    mForgotten.complete(forgotten);
-    const std::set<DataSlotPtr> left = listSlots(elements);
-    if (!std::includes(left.begin(), left.end(), slots.begin(), slots.end()))
-      mCutWirings.push_back(wiring);
-    for (auto& [element, before, after] : effects)
-    {
-      before.forgetUnchanged(*element);
-      if (!before.isEmpty())
-        mSideEffects.push_back({element, before, undoRedo::ParameterSnapshot(*element)});
-    }
-  });
-}
-
-void Experiment::takeBackSideEffects()
-{
-  const aux::Configurable::CopyingScope copying; // Users have nothing to save.
-  std::vector<SideEffect> effects = std::exchange(mSideEffects, {});
-  const auto restore = [&] {
-    for (auto effect = effects.rbegin(); effect != effects.rend(); ++effect)
-    {
-      effect->before.forgetChangedSince(effect->after, *effect->element); // as by users, or by an increment that lasts
-      effect->before.restore(*effect->element);
-    }
-  };
-  if (!effects.empty()) // Kernels may come back as new ones.
-    keepParameterLinks(mGroup, restore);
-  const std::vector<undoRedo::Wiring> cut = std::exchange(mCutWirings, {});
-  for (auto wiring = cut.rbegin(); wiring != cut.rend(); ++wiring)
-    wiring->restore(mGroup);
-  std::exchange(mReceivers, {}).restore(mGroup);
-  std::exchange(mForgotten, {}).exchange(mGroup, [] {}); // Steps have their former sizes again.
+  callWhereLinksFollow([&] { mSideEffects.noteThoseOf(change, parameter, mGroup); });
 }
 
 void Experiment::startAllTriggers()
@@ -535,7 +458,7 @@ void Experiment::postExperiment()
   failure.attempt([this] { mOwnValues.giveBackCounts(); });
   for (const ActionSequencePtr& sequence : getActionSequences())
     failure.attempt([&] { sequence->postExperiment(); });
-  failure.attempt([this] { takeBackSideEffects(); });
+  failure.attempt([this] { mSideEffects.takeBack(mGroup); });
   failure.rethrow();
 }
 

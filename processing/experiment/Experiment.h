@@ -4,11 +4,8 @@
 #include "auxiliaries/NamedConfigurable.h"
 #include "auxiliaries/NumericParameter.h"
 #include "processing/experiment/OwnValues.h"
+#include "processing/experiment/SideEffects.h"
 #include "processing/experiment/pointers.h"
-#include "processing/undoRedo/ForgottenMemory.h"
-#include "processing/undoRedo/ParameterSnapshot.h"
-#include "processing/undoRedo/Receivers.h"
-#include "processing/undoRedo/Wiring.h"
 
 #include <QObject>
 #include <atomic>
@@ -124,12 +121,6 @@ Q_SIGNALS:
   void groupChanged();
 
 private:
-  /// What an element has changed by itself when an action set one of its parameters, or one linked to it
-  struct SideEffect
-  {
-    ElementPtr element;
-    undoRedo::ParameterSnapshot before, after;
-  };
   struct SavedElement
   {
     aux::ConfigurationNode configuration;
@@ -156,7 +147,6 @@ private:
   void executeActionSequences();
   void preExperiment();
   void postExperiment();
-  void takeBackSideEffects();
   void saveGroupState();
   void saveParametersOf(const GroupPtr& group);
   void resetGroupState();
@@ -181,11 +171,7 @@ private:
   aux::ConfigurationNode mSavedData;                                    // what its steps had learned by then
   std::map<aux::ParameterPtr, aux::ParameterPtr> mSavedGroupParameters; // with copies
   OwnValues mOwnValues;
-  // For the thread of the architecture, until the end of the trial
-  std::vector<SideEffect> mSideEffects;
-  std::vector<undoRedo::Wiring> mCutWirings;
-  undoRedo::Receivers mReceivers;
-  undoRedo::ForgottenMemory mForgotten;
+  SideEffects mSideEffects; // until the end of the trial
   std::string mRecordName;
   std::string mInfo;
   boost::shared_ptr<aux::FileLog> mLog;

@@ -1,0 +1,102 @@
+#include "processing/experiment/SideEffects.h"
+
+#include "processing/DataRole.h"
+#include "processing/Group.h"
+#include "processing/keepParameterLinks.h"
+
+#include <algorithm>
+#include <set>
+
+namespace lirka::proc::experiment
+{
+namespace
+{
+/// The parameter's own, and those whose parameters follow it by links
+std::set<ElementPtr> listElementsWith(const aux::ParameterPtr& parameter, const GroupPtr& root)
+{
+  std::set<aux::ParameterPtr> parameters = {parameter};
+  if (parameter->isLinked())
+    for (const aux::ParameterLinkPtr& link : findLinksOf(parameter, root))
+      parameters.insert({link->getSource(), link->getTarget()});
+  std::set<ElementPtr> elements;
+  for (const aux::ParameterPtr& each : parameters)
+    if (auto* const element = dynamic_cast<Element*>(each->getNamedConfigurableOwner()))
+      elements.insert(boost::dynamic_pointer_cast<Element>(element->shared_from_this()));
+  return elements;
+}
+
+/// Without groups, whose own parameters change no slots.
+std::vector<std::string> listSteps(const std::set<ElementPtr>& elements)
+{
+  std::vector<std::string> paths;
+  for (const ElementPtr& element : elements)
+    if (!boost::dynamic_pointer_cast<Group>(element))
+      paths.push_back(element->getFullPath());
+  return paths;
+}
+
+std::set<DataSlotPtr> listSlots(const std::set<ElementPtr>& elements)
+{
+  std::set<DataSlotPtr> slots;
+  for (const ElementPtr& element : elements)
+    if (const auto connectable = boost::dynamic_pointer_cast<Connectable>(element))
+      for (const unsigned int role : {DataRole::INPUT, DataRole::OUTPUT, DataRole::BUFFER})
+        if (connectable->hasSlotForRole(role))
+          for (const auto& [name, slot] : connectable->getDataSlots(role))
+            slots.insert(slot);
+  return slots;
+}
+}
+
+void SideEffects::noteThoseOf(const std::function<void()>& change, const aux::ParameterPtr& parameter,
+                              const GroupPtr& root)
+{
+  const aux::Configurable::CopyingScope copying; // Users have nothing to save.
+  const std::set<ElementPtr> elements = listElementsWith(parameter, root);
+  const std::vector<std::string> steps = listSteps(elements);
+  std::vector<Adaptation> adaptations;
+  for (const ElementPtr& element : elements)
+    adaptations.push_back({element, undoRedo::ParameterSnapshot(*element), {}});
+  const undoRedo::Wiring wiring(root, steps);
+  const std::set<DataSlotPtr> slots = listSlots(elements);
+
+  undoRedo::ForgottenMemory forgotten;
+  undoRedo::Receivers receivers(root, {}, steps, [&] { forgotten.exchange(root, change); });
+
+  receivers.forget(steps);
+  mReceivers.complete(receivers);
+  mForgotten.complete(forgotten);
+  const std::set<DataSlotPtr> left = listSlots(elements);
+  if (!std::includes(left.begin(), left.end(), slots.begin(), slots.end()))
+    mCutWiring.push_back(wiring);
+  for (auto& [element, before, after] : adaptations)
+  {
+    before.forgetUnchanged(*element);
+    if (!before.isEmpty())
+      mAdaptations.push_back({element, before, undoRedo::ParameterSnapshot(*element)});
+  }
+}
+
+void SideEffects::takeBack(const GroupPtr& root)
+{
+  const aux::Configurable::CopyingScope copying; // Users have nothing to save.
+  if (!mAdaptations.empty())                     // Kernels may come back as new ones.
+    keepParameterLinks(root, [this] { takeBackAdaptations(); });
+  const std::vector<undoRedo::Wiring> cut = std::exchange(mCutWiring, {});
+  for (auto wiring = cut.rbegin(); wiring != cut.rend(); ++wiring)
+    wiring->restore(root);
+  std::exchange(mReceivers, {}).restore(root);
+  std::exchange(mForgotten, {}).exchange(root, [] {}); // Steps have their former sizes again.
+}
+
+void SideEffects::takeBackAdaptations()
+{
+  std::vector<Adaptation> adaptations = std::exchange(mAdaptations, {});
+  for (auto adaptation = adaptations.rbegin(); adaptation != adaptations.rend(); ++adaptation)
+  {
+    auto& [element, before, after] = *adaptation;
+    before.forgetChangedSince(after, *element); // as by users, or by an increment that lasts
+    before.restore(*element);
+  }
+}
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "auxiliaries/Parameter.h"
+#include "processing/pointers.h"
+#include "processing/undoRedo/ForgottenMemory.h"
+#include "processing/undoRedo/ParameterSnapshot.h"
+#include "processing/undoRedo/Receivers.h"
+#include "processing/undoRedo/Wiring.h"
+
+#include <functional>
+#include <vector>
+
+namespace lirka::proc::experiment
+{
+/// What else changes in an architecture when an experiment sets parameters for a trial, such as with the number of a
+/// step's dimensions. For the thread of the architecture.
+class SideEffects
+{
+public:
+  /// Runs a change of the parameter.
+  void noteThoseOf(const std::function<void()>& change, const aux::ParameterPtr& parameter, const GroupPtr& root);
+  /// Call it when the parameters themselves have their own values again.
+  void takeBack(const GroupPtr& root);
+
+private:
+  /// Of an element that has the parameter, or one linked to it
+  struct Adaptation
+  {
+    ElementPtr element;
+    undoRedo::ParameterSnapshot before, after;
+  };
+
+  void takeBackAdaptations();
+
+  std::vector<Adaptation> mAdaptations;
+  undoRedo::Receivers mReceivers;           // the steps behind these
+  std::vector<undoRedo::Wiring> mCutWiring; // of slots that have gone
+  undoRedo::ForgottenMemory mForgotten;
+};
+}
