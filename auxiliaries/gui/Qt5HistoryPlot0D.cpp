@@ -1,6 +1,7 @@
 #include "auxiliaries/gui/Qt5HistoryPlot0D.h"
 
 #include "auxiliaries/gui/Qt5LinePlot.h"
+#include "auxiliaries/gui/replacePoints.h"
 
 #include <QtCharts/QScatterSeries>
 
@@ -65,7 +66,8 @@ void Qt5HistoryPlot0D::timerEvent(QTimerEvent* event)
     return;
   for (Marker& marker : mMarkers)
     if (const std::optional<double> value = marker.value.read())
-      marker.dot->replace(std::isfinite(*value) ? QVector<QPointF>{{PLACE_OF_MARKERS, *value}} : QVector<QPointF>());
+      replacePoints(*marker.dot,
+                    std::isfinite(*value) ? QVector<QPointF>{{PLACE_OF_MARKERS, *value}} : QVector<QPointF>());
   HistoryPlot0D::timerEvent(event);
 }
 }

@@ -7,6 +7,7 @@
 #include "auxiliaries/gui/detail/Qt5LinePlotWorker.h"
 #include "auxiliaries/gui/hasOpenGL.h"
 #include "auxiliaries/gui/leastUsedColor.h"
+#include "auxiliaries/gui/replacePoints.h"
 
 #include <QContextMenuEvent>
 #include <QGraphicsLayout>
@@ -293,7 +294,7 @@ void Qt5LinePlot::conversionDone(const std::vector<detail::Line>& lines)
                         lengthOf(mpChart->axes(Qt::Vertical).front()) / area.height());
   for (const detail::Line& line : lines)
     if (const auto known = find(line.data); known != mSeries.end())
-      known->series->replace(withoutTinySteps(line.points, smallest));
+      replacePoints(*known->series, withoutTinySteps(line.points, smallest));
 }
 
 void Qt5LinePlot::updateAxes(math::Limits<double> x, const math::Limits<double>& y)

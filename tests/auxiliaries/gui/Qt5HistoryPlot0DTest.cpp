@@ -70,6 +70,27 @@ TEST_F(Qt5HistoryPlot0DTest, marksThePresentValueAlsoWhileTheClockStands)
   EXPECT_EQ(2, series().size()) << "a line and its dot";
 }
 
+TEST_F(Qt5HistoryPlot0DTest, drawsOnlyWhatHasChanged) // else a few charts keep a processor busy while users think
+{
+  const auto other = boost::make_shared<MatData>(cv::Mat1d(1, 1, 1));
+  plot.append(other, "height");
+  ASSERT_TRUE(shows({1}, 1));
+  int drawn = 0;
+  for (const int index : {0, 1})
+    QObject::connect(static_cast<const QtCharts::QXYSeries*>(series()[index]), &QtCharts::QXYSeries::pointsReplaced,
+                     [&] { ++drawn; });
+  for (const double value : {5, 7})
+  {
+    {
+      const QWriteLocker lock(&other->getLock());
+      other->setData(cv::Mat1d(1, 1, value));
+    }
+    const QObject& height = *series()[0]->attachedAxes()[1];
+    ASSERT_TRUE(waitWithEvents([&] { return height.property("max") == value + 0.5; }));
+  }
+  EXPECT_EQ(0, drawn);
+}
+
 TEST_F(Qt5HistoryPlot0DTest, cutsTheHistoryToTheSizeThatUsersChoose)
 {
   std::vector<double> values{1};
