@@ -13,16 +13,23 @@ namespace lirka::aux::math
 {
 namespace
 {
-template<class T> T absSigmoid(T x, T beta, T threshold)
+/// A field that has got out of hand would not come back if its output were no number, as infinity over itself is.
+template<class T> T largestDifference(T beta)
 {
-  const T difference = x - threshold;
-  // A field that has got out of hand would not come back if its output were no number, as infinity over itself is.
-  const T size = std::min(beta * std::abs(difference), std::numeric_limits<T>::max());
-  return T(0.5) * (1 + std::copysign(size / (1 + size), difference));
+  return std::numeric_limits<T>::max() / 2 / std::max(T(1), std::abs(beta));
+}
+
+template<class T> T absSigmoid(T x, T beta, T threshold, T largest)
+{
+  const T difference = std::max(std::min(x - threshold, largest), -largest); // leaves what is no number
+  return T(0.5) * (1 + beta * difference / (1 + beta * std::abs(difference)));
 }
 }
 
-double sigmoidAbs(double x, double beta, double threshold) { return absSigmoid(x, beta, threshold); }
+double sigmoidAbs(double x, double beta, double threshold)
+{
+  return absSigmoid(x, beta, threshold, largestDifference(beta));
+}
 
 double sigmoidExp(double x, double beta, double threshold) { return 1 / (1 + std::exp(-beta * (x - threshold))); }
 double sigmoidHeaviside(double x, double threshold) { return x <= threshold ? 0 : 1; }
@@ -63,7 +70,8 @@ namespace
 {
 template<class T> void transformBySigmoidAbs(const cv::Mat& matrix, cv::Mat& result, T beta, T threshold)
 {
-  transformElements<T>(matrix, result, [=](T x) { return absSigmoid(x, beta, threshold); });
+  const T largest = largestDifference(beta);
+  transformElements<T>(matrix, result, [=](T x) { return absSigmoid(x, beta, threshold, largest); });
 }
 }
 

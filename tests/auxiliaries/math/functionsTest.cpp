@@ -11,6 +11,8 @@ TEST(functions, sigmoidsTurnAtTheirThreshold)
 {
   EXPECT_EQ(0.5, sigmoidAbs(0.3, 100, 0.3));
   EXPECT_DOUBLE_EQ(0.5 * (1 + 4.0 / 5), sigmoidAbs(3, 2, 1));
+  EXPECT_DOUBLE_EQ(0.5 * (1 - 4.0 / 5), sigmoidAbs(-1, 2, 1));
+  EXPECT_DOUBLE_EQ(0, sigmoidAbs(1.5, -1, 1)); // falls
   EXPECT_DOUBLE_EQ(1 / (1 + std::exp(-4)), sigmoidExp(3, 2, 1));
   EXPECT_EQ(0, sigmoidHeaviside(0, 0));
   EXPECT_EQ(1, sigmoidHeaviside(1e-300, 0));
