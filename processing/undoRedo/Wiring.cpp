@@ -33,18 +33,25 @@ template<class T> boost::shared_ptr<T> find(const GroupPtr& root, const std::str
 
 std::string nameOf(const DataSlot& slot) { return slot.getParent() + "." + slot.getName(); }
 
-/// Also those that lead on behind the borders of groups. An edit draws them anew by itself, but not while the robot of
-/// a step has another component.
-void addWay(const DataSlotPtr& end, std::set<DataConnectionPtr>& connections)
+void follow(const DataSlotPtr& end, std::set<DataConnectionPtr>& way)
 {
   if (!end)
     return;
   for (const DataConnectionPtr& connection : end->getDataConnections())
-    if (connections.insert(connection).second)
+    if (way.insert(connection).second)
     {
       const bool isInput = connection->getTarget() == end;
-      addWay((isInput ? DataSlotPtr(connection->getSource()) : connection->getTarget())->getOtherSide(), connections);
+      follow((isInput ? DataSlotPtr(connection->getSource()) : connection->getTarget())->getOtherSide(), way);
     }
+}
+
+/// Also those that lead on behind the borders of groups. An edit draws them anew by itself, but not while the robot of
+/// a step has another component.
+void addWay(const DataSlotPtr& end, std::set<DataConnectionPtr>& connections)
+{
+  std::set<DataConnectionPtr> way; // of its own, since it branches where one from the other end does not
+  follow(end, way);
+  connections.merge(way);
 }
 
 /// Those of the elements, and all others that lead to the same inputs, since these keep an order.

@@ -1611,6 +1611,27 @@ TEST_F(FollowerUndoTest, activatesLinesAgainAndLeadsThemAsBefore)
   EXPECT_FALSE(line.isActivated() || line.getConnectionAnchorPoints().empty());
 }
 
+TEST_F(FollowerUndoTest, leavesWhatElseAGroupFeedsWhenAStepComesBackElsewhereInMemory)
+{
+  undoRedo::push(std::make_unique<CreateDeleteElement>("lirka.processing.steps.Sum", root(), scene(), QPointF()));
+  root()->create("lirka.processing.Group", "part");
+  const auto part = root()->getElementAs<Group>(GroupPath("part"));
+  part->create("lirka.processing.sources.GaussInput", "cue");
+  part->addConnector("out", false);
+  part->connectSlots("cue.Gauss input", "out.input");
+  root()->connectSlots("part.out", "sum.terms");
+  for (const auto& [path, slot] : {std::pair("part", "out"), {"part.cue", "Gauss input"}})
+    undoRedo::push(std::make_unique<CreateDeleteConnection>(item(path)->getSlotItem(DataRole::OUTPUT, slot),
+                                                            item("Sum")->getSlotItem(DataRole::INPUT, "terms"), true,
+                                                            false));
+  while (stack.canUndo())
+    stack.undo();
+  root()->create("lirka.processing.steps.Sum", "other"); // where the first one was
+  while (stack.canRedo())
+    stack.redo();
+  EXPECT_TRUE(root()->isConnected("part.out", "sum.terms"));
+}
+
 TEST_F(FollowerUndoTest, leavesOtherWaysBetweenTheEndsOfADeletedLine)
 {
   leadThroughGroup();
