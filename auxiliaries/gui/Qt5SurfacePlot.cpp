@@ -84,6 +84,17 @@ void setLabelCount(QValue3DAxis* axis, int size, int longestSize)
 {
   axis->setSegmentCount(std::max(1, 4 * size / longestSize));
 }
+
+bool isSame(const QSurfaceDataArray& left, const QSurfaceDataArray& right)
+{
+  const auto hasSamePlace = [](const QSurfaceDataItem& one, const QSurfaceDataItem& other) {
+    return one.position() == other.position();
+  };
+  return std::equal(left.begin(), left.end(), right.begin(), right.end(),
+                    [&](const QSurfaceDataRow* one, const QSurfaceDataRow* other) {
+                      return std::equal(one->begin(), one->end(), other->begin(), other->end(), hasSamePlace);
+                    });
+}
 }
 
 Qt5SurfacePlot::Qt5SurfacePlot(QWidget* parent) : PlotInterface(parent)
@@ -177,7 +188,9 @@ void Qt5SurfacePlot::conversionDone(detail::Surface* surface)
   setRange(mpSurface->axisZ(), 0, columns);
   setLabelCount(mpSurface->axisZ(), columns, std::max(rows, columns));
   mpSurface->axisY()->setLabelFormat(heightFormat(*mpSurface->scene()->activeCamera(), surface->range));
-  mpSurface->seriesList().front()->dataProxy()->resetArray(std::exchange(surface->points, nullptr));
+  QSurfaceDataProxy& shown = *mpSurface->seriesList().front()->dataProxy();
+  if (!isSame(*shown.array(), points)) // else the graph would be built anew all the time while the simulation stands
+    shown.resetArray(std::exchange(surface->points, nullptr));
 }
 
 void Qt5SurfacePlot::showGrid(bool show)

@@ -93,6 +93,23 @@ TEST_F(Qt5SurfacePlotTest, showsValuesAsHeights)
   EXPECT_NEAR(7e-5, graph.axisY()->max(), 1e-6) << "The colours hardly differ.";
 }
 
+TEST_F(Qt5SurfacePlotTest, buildsItsGraphOnlyWhenTheDataChanges) // which keeps a processor busy
+{
+  ASSERT_TRUE(waitWithEvents([&] { return points().rowCount() == 3; }));
+  int built = 0;
+  QObject::connect(&points(), &QSurfaceDataProxy::arrayReset, [&] { ++built; });
+  for (int conversions = 0; conversions < 3; ++conversions)
+  {
+    graph.axisY()->setLabelFormat("old"); // Each conversion writes it anew.
+    ASSERT_TRUE(waitWithEvents([&] { return graph.axisY()->labelFormat() != "old"; }));
+  }
+  EXPECT_EQ(0, built);
+  cv::Mat changed = PLANE.clone();
+  changed.at<uchar>(1, 1) = 3;
+  set(changed);
+  EXPECT_TRUE(waitWithEvents([&] { return built == 1; }));
+}
+
 TEST_F(Qt5SurfacePlotTest, makesWayForAnotherPlotWhenTheDataIsNoPlane)
 {
   set(cv::Mat1f(7, 1));
