@@ -530,16 +530,21 @@ void Experiment::saveParametersOf(const GroupPtr& group)
     saveParametersOf(inner);
 }
 
-/// All else is found by them. Names that were given to something else meanwhile stay there.
-void Experiment::giveBackNames()
+/// All else is found by them. Returns what was renamed, with the names that users chose. Those that something else has
+/// got meanwhile stay there.
+std::vector<std::pair<ElementPtr, std::string>> Experiment::giveBackNames()
 {
+  std::vector<std::pair<ElementPtr, std::string>> renamed;
   for (const auto& [saved, name] : mSavedNames)
   {
     const ElementPtr element = saved.lock();
     const GroupPtr group = element ? element->getGroup() : nullptr;
-    if (group && !group->hasConnector(element->getName()) && !group->nameExists(name))
-      element->setName(name);
+    if (!group || group->hasConnector(element->getName()) || group->nameExists(name))
+      continue;
+    renamed.emplace_back(element, element->getName());
+    element->setName(name);
   }
+  return renamed;
 }
 
 void Experiment::resetGroupState()
@@ -547,7 +552,8 @@ void Experiment::resetGroupState()
   mHasChangedArchitecture = false;
   std::vector<std::pair<ElementPtr, std::set<std::string>>> reloaded;
   const aux::Configurable::CopyingScope copying; // back, so that users have nothing to save
-  callWhereLinksFollow([this] { giveBackNames(); });
+  std::vector<std::pair<ElementPtr, std::string>> renamed;
+  callWhereLinksFollow([&] { renamed = giveBackNames(); });
   keepParameterLinks(mGroup, [&] {
     for (const auto& [path, saved] : mSavedGroupState)
       if (mGroup->nameExists(GroupPath(path)))
@@ -567,6 +573,8 @@ void Experiment::resetGroupState()
     mGroup->readData(mSavedData);
     for (const auto& [element, changed] : reloaded)
       markOnly(element, changed);
+    for (const auto& [element, name] : renamed) // Ctrl+Z looks for lines and steps by the names of users.
+      element->setName(name);
     keepReloadedValues();
   });
 }

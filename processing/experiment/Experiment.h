@@ -150,7 +150,7 @@ private:
   void saveGroupState();
   void saveParametersOf(const GroupPtr& group);
   void resetGroupState();
-  void giveBackNames();
+  std::vector<std::pair<ElementPtr, std::string>> giveBackNames();
   void keepReloadedValues();
   void installLog();
   void removeLog();
@@ -180,7 +180,7 @@ private:
   std::atomic<bool> mHasChangedArchitecture{false};
   std::atomic<unsigned int> mCurrentTrial{0};
   unsigned int mDueReset = ResetType::None; // at the end of the trial
-  unit::Time mTimeOfTurn; // for conditions, in the experiment's thread
+  unit::Time mTimeOfTurn;                   // for conditions, in the experiment's thread
   // An architecture that goes on after its reset waits for the next trial, which would begin too late.
   std::function<void()> mGoOn = [] {};
   std::atomic<bool> mIsPaused{false};

@@ -646,15 +646,24 @@ TEST_F(ExperimentTest, reloadsWhatUsersHaveRenamedDuringTheTrial)
   group->create("lirka.processing.Group", "model");
   const auto model = group->getElementAs<proc::Group>("model");
   const proc::StepPtr value = addValue(model, "value", 3);
+  model->create("lirka.dynamics.HebbianConnection", "learner");
+  const proc::StepPtr learner = stepOf(model, "learner");
+  const auto weights = boost::dynamic_pointer_cast<const aux::MatData>(learner->getBuffer("weights"));
+  const auto learn = [&](double weight) { cv::Mat(weights->getData()).setTo(weight); };
+  learn(7);
   experiment.sequence(AT_START, [&] {
     value->getParameterAs<aux::DoubleParameter>("amplitude")->setValue(5);
+    learn(9);
     value->setName("other");
-    model->setName("mine");
+    learner->setName("mine");
+    model->setName("all");
   });
   experiment.sequence(AT_ONCE, R"("action.EndTrial": {"Reset type": "Reload"})");
   EXPECT_TRUE(runToItsEnd());
-  EXPECT_EQ("model.value", value->getFullPath());
   EXPECT_EQ(3, value->getParameter("amplitude")->asNumber());
+  EXPECT_EQ(7, weights->getData().at<float>(0));
+  EXPECT_EQ("all.other", value->getFullPath());
+  EXPECT_EQ("all.mine", learner->getFullPath());
 }
 
 TEST_F(ExperimentTest, leavesAloneWhatNeedsNoReload)
