@@ -138,10 +138,18 @@ std::vector<PlotDataPtr> PlotWidget::getEntriesOf(unsigned int role, const std::
 /// As when a step turns to another component of a robot: what was plotted under the name is no longer its data.
 void PlotWidget::slotAdded(unsigned int role, const std::string& name)
 {
-  if (role != DataRole::INPUT && getEntriesOf(role, name).empty()) // Users can make a field's activation an output.
-    for (const PlotDataPtr& entry : getEntriesOf(role == DataRole::OUTPUT ? DataRole::BUFFER : DataRole::OUTPUT, name))
-      if (!findSlotOf(entry))
+  if (role != DataRole::INPUT) // Users can make a field's activation an output. Its plot lists both, and shows one.
+  {
+    const unsigned int formerRole = role == DataRole::OUTPUT ? DataRole::BUFFER : DataRole::OUTPUT;
+    const std::vector<PlotDataPtr> waiting = getEntriesOf(role, name);
+    for (const PlotDataPtr& entry : getEntriesOf(formerRole, name))
+      if (!findSlotOf(entry) && (waiting.empty() || !getDataOf(entry).empty()))
+      {
         entry->getParameterAs<lirka::aux::EnumParameter>("id")->setValue(role);
+        for (const PlotDataPtr& other : waiting)
+          other->getParameterAs<lirka::aux::EnumParameter>("id")->setValue(formerRole);
+      }
+  }
   for (const PlotDataPtr& entry : getEntriesOf(role, name))
   {
     for (const ConstDataPtr& data : getDataOf(entry))

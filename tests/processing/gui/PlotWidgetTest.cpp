@@ -220,6 +220,22 @@ void makeSharp(const gui::LabeledPlot* plot)
 }
 }
 
+TEST_F(PlotWidgetTest, showsABufferOnceThatUsersHaveMadeAnOutputWhereItListsBoth)
+{
+  root()->create("lirka.dynamics.NeuralField", "field");
+  const ConnectablePtr field = item("field")->getConnectable();
+  const gui::PlotWidget window(field, {boost::make_shared<PlotData>(DataRole::BUFFER, "activation", true),
+                                       boost::make_shared<PlotData>(DataRole::OUTPUT, "activation", true)});
+  makeSharp(plotsIn(window).at(0));
+  for (const bool isOutput : {true, false, true})
+  {
+    field->getParameterAs<lirka::aux::BoolParameter>("activation as output")->setValue(isOutput);
+    const auto plots = plotsIn(window);
+    ASSERT_EQ(1, plots.size()) << isOutput;
+    EXPECT_FALSE(isSmooth(plots[0])) << "Users have chosen it.";
+  }
+}
+
 TEST_F(PlotWidgetTest, keepsTheSettingsOfOtherPlotsThanThatOfAnInputThatEnds)
 {
   root()->create("lirka.processing.SubtractElementwise", "difference");
