@@ -120,10 +120,12 @@ public:
     const auto* const base = dynamic_cast<const gui::GraphicsBase*>(item);
     return !base || !base->isReadOnly();
   }
-  template<class T> std::vector<T*> items() const
+  template<class T> std::vector<T*> items() const { return itemsOf<T>(*scene()); }
+  /// In an order that is the same in each run
+  template<class T> static std::vector<T*> itemsOf(const gui::Scene& scene)
   {
     std::vector<T*> found;
-    for (QGraphicsItem* item : scene()->items())
+    for (QGraphicsItem* item : scene.items())
       if (auto* const match = dynamic_cast<T*>(item); match && isOwn(item))
         found.push_back(match);
     std::sort(found.begin(), found.end(), [](const T* left, const T* right) { return nameOf(left) < nameOf(right); });
@@ -335,7 +337,7 @@ public:
       if (const auto* const container = dynamic_cast<const gui::GroupContainerItem*>(item))
         views.push_back(container->getGroupWidget()->getGroup()->getScene()->getParentView());
     gui::View* const shown = oneOf(views);
-    const gui::Connectable* const item = shown ? oneOf(shown->getScene()->getConnectableItems()) : nullptr;
+    const gui::Connectable* const item = shown ? oneOf(itemsOf<gui::Connectable>(*shown->getScene())) : nullptr;
     if (!item)
       return;
     const QPointF place = item->sceneBoundingRect().center();
