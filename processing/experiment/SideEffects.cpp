@@ -84,7 +84,7 @@ void SideEffects::takeBack(const GroupPtr& root)
     keepParameterLinks(root, [this] { takeBackAdaptations(); });
   const std::vector<undoRedo::Wiring> cut = std::exchange(mCutWiring, {});
   for (auto wiring = cut.rbegin(); wiring != cut.rend(); ++wiring)
-    wiring->restore(root);
+    wiring->restoreMissing(root);
   std::exchange(mReceivers, {}).restore(root);
   std::exchange(mForgotten, {}).exchange(root, [] {}); // Steps have their former sizes again.
 }

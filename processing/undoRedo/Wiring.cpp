@@ -235,8 +235,14 @@ void Wiring::noteRecordings(const GroupPtr& root, const std::vector<std::string>
 
 void Wiring::restore(const GroupPtr& root) const
 {
-  restoreConnectors(root);
+  dropOtherConnectors(root);
   dropOtherLines(root);
+  restoreMissing(root);
+}
+
+void Wiring::restoreMissing(const GroupPtr& root) const
+{
+  restoreConnectors(root);
   // Whatever moves back lets others move on, so it can take several rounds.
   computeAfter([&] {
     for (size_t round = 0; round <= mLines.size() && !restoreLines(root); ++round)
@@ -250,20 +256,22 @@ void Wiring::restore(const GroupPtr& root) const
   restoreRecordings(root);
 }
 
+void Wiring::dropOtherConnectors(const GroupPtr& root) const
+{
+  for (const auto& [path, connectors] : mConnectors)
+    if (const auto group = find<Group>(root, path))
+      for (const auto& [name, isInput] : std::map<std::string, bool>(group->getConnectorMap()))
+        if (!connectors.count(name))
+          group->removeConnector(name, isInput);
+}
+
 void Wiring::restoreConnectors(const GroupPtr& root) const
 {
   for (const auto& [path, connectors] : mConnectors)
-  {
-    const auto group = find<Group>(root, path);
-    if (!group)
-      continue;
-    for (const auto& [name, isInput] : std::map<std::string, bool>(group->getConnectorMap()))
-      if (!connectors.count(name))
-        group->removeConnector(name, isInput);
-    for (const auto& [name, isInput] : connectors)
-      if (!group->hasConnector(name))
-        group->addConnector(name, isInput);
-  }
+    if (const auto group = find<Group>(root, path))
+      for (const auto& [name, isInput] : connectors)
+        if (!group->hasConnector(name))
+          group->addConnector(name, isInput);
 }
 
 /// Such as those that a move between groups has drawn anew through connectors

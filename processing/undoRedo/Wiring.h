@@ -28,6 +28,8 @@ public:
 
   /// Touches only what differs, so that nothing else stops.
   void restore(const GroupPtr& root) const;
+  /// Leaves alone what users have joined since.
+  void restoreMissing(const GroupPtr& root) const;
 
 private:
   using Elements = std::set<const Element*>;
@@ -72,6 +74,7 @@ private:
   static Link describe(const Group::ParameterLinkInfo& info, size_t place);
   void noteRecordings(const GroupPtr& root, const std::vector<std::string>& elementPaths);
 
+  void dropOtherConnectors(const GroupPtr& root) const;
   void restoreConnectors(const GroupPtr& root) const;
   void dropOtherLines(const GroupPtr& root) const;
   /// Returns whether all were in their places already.

@@ -190,6 +190,7 @@ TEST_F(ActionsTest, bringBackLinesAndRecordingsOfSlotsThatAStepLacksForTheTrial)
   group->create("lirka.processing.VectorToScalars", "parts");
   addSum(group, "sum");
   group->connectSlots("parts.scalar 2", "sum.terms");
+  addSum(group, "sum of users");
   const auto recorder = aux::Singleton<aux::Recorder>::getInstance();
   const aux::CallOnScopeExit clear([&] { recorder->clear(); });
   const std::string recorded = "parts[OUTPUT].scalar 2";
@@ -197,11 +198,16 @@ TEST_F(ActionsTest, bringBackLinesAndRecordingsOfSlotsThatAStepLacksForTheTrial)
   experiment.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter":
     {"element path": "parts", "parameter path": "number of vector entries", "PropertyParameter": "1"}})");
   std::vector<size_t> terms;
-  experiment.sequence(AT_ONCE, [&] { terms.push_back(termsOf(*stepOf(group, "sum")).size()); });
+  experiment.sequence(AT_ONCE, [&] {
+    terms.push_back(termsOf(*stepOf(group, "sum")).size());
+    if (terms.size() == 1)
+      experiment->callWhereLinksFollow([&] { group->connectSlots("parts.scalar 0", "sum of users.terms"); });
+  });
   run(2);
   EXPECT_EQ((std::vector<size_t>{0, 0}), terms);
   EXPECT_EQ((std::vector<std::string>{"parts"}), termsOf(*stepOf(group, "sum")));
   EXPECT_TRUE(recorder->isRegistered(recorded));
+  EXPECT_EQ((std::vector<std::string>{"parts"}), termsOf(*stepOf(group, "sum of users")));
 }
 
 TEST_F(ActionsTest, incrementForGoodBesideWhatIsSetForTheTrial)
