@@ -530,21 +530,18 @@ void Experiment::saveParametersOf(const GroupPtr& group)
     saveParametersOf(inner);
 }
 
-/// All else is found by them. Returns what was renamed, with the names that users chose. Those that something else has
-/// got meanwhile stay there.
-std::vector<std::pair<ElementPtr, std::string>> Experiment::giveBackNames()
+/// All else is found by them. Those that something else has got meanwhile stay there.
+void Experiment::giveBackNames()
 {
-  std::vector<std::pair<ElementPtr, std::string>> renamed;
   for (const auto& [saved, name] : mSavedNames)
   {
     const ElementPtr element = saved.lock();
     const GroupPtr group = element ? element->getGroup() : nullptr;
     if (!group || group->hasConnector(element->getName()) || group->nameExists(name))
       continue;
-    renamed.emplace_back(element, element->getName());
+    mNamesOfUsers.emplace_back(element, element->getName());
     element->setName(name);
   }
-  return renamed;
 }
 
 void Experiment::resetGroupState()
@@ -552,8 +549,7 @@ void Experiment::resetGroupState()
   mHasChangedArchitecture = false;
   std::vector<std::pair<ElementPtr, std::set<std::string>>> reloaded;
   const aux::Configurable::CopyingScope copying; // back, so that users have nothing to save
-  std::vector<std::pair<ElementPtr, std::string>> renamed;
-  callWhereLinksFollow([&] { renamed = giveBackNames(); });
+  callWhereLinksFollow([this] { giveBackNames(); });
   keepParameterLinks(mGroup, [&] {
     for (const auto& [path, saved] : mSavedGroupState)
       if (mGroup->nameExists(GroupPath(path)))
@@ -573,7 +569,7 @@ void Experiment::resetGroupState()
     mGroup->readData(mSavedData);
     for (const auto& [element, changed] : reloaded)
       markOnly(element, changed);
-    for (const auto& [element, name] : renamed) // Ctrl+Z looks for lines and steps by the names of users.
+    for (const auto& [element, name] : std::exchange(mNamesOfUsers, {})) // by which Ctrl+Z looks for lines and steps
       element->setName(name);
     keepReloadedValues();
   });

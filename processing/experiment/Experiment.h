@@ -150,7 +150,7 @@ private:
   void saveGroupState();
   void saveParametersOf(const GroupPtr& group);
   void resetGroupState();
-  std::vector<std::pair<ElementPtr, std::string>> giveBackNames();
+  void giveBackNames();
   void keepReloadedValues();
   void installLog();
   void removeLog();
@@ -168,6 +168,7 @@ private:
   std::unique_ptr<QObject> mNameConnections;
   std::map<std::string, SavedElement> mSavedGroupState;                 // by element path
   std::vector<std::pair<ElementWeakPtr, std::string>> mSavedNames;      // also those of groups
+  std::vector<std::pair<ElementPtr, std::string>> mNamesOfUsers;        // of what is being reloaded
   aux::ConfigurationNode mSavedData;                                    // what its steps had learned by then
   std::map<aux::ParameterPtr, aux::ParameterPtr> mSavedGroupParameters; // with copies
   OwnValues mOwnValues;

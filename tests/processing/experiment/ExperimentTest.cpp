@@ -666,6 +666,19 @@ TEST_F(ExperimentTest, reloadsWhatUsersHaveRenamedDuringTheTrial)
   EXPECT_EQ("all.mine", learner->getFullPath());
 }
 
+TEST_F(ExperimentTest, leavesTheNamesOfUsersAlsoWhenTheyStopItAmidAReload)
+{
+  const proc::StepPtr value = addValue(group, "value");
+  experiment.sequence(AT_START, [&] { value->setName("mine"); });
+  experiment.sequence(AT_ONCE, R"("action.EndTrial": {"Reset type": "Reload"})");
+  experiment->startExperiment();
+  EXPECT_TRUE(waitWithEvents([&] { return value->getName() == "mine"; }));
+  // The name is back while the rest is reloaded, which takes several turns of this thread.
+  EXPECT_TRUE(waitWithEvents([&] { return value->getName() == "value" || !experiment->isRunning(); }));
+  experiment->stopExperiment();
+  EXPECT_EQ("mine", value->getName());
+}
+
 TEST_F(ExperimentTest, leavesAloneWhatNeedsNoReload)
 {
   group->create("lirka.processing.sources.Picture", "picture");
