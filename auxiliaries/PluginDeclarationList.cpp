@@ -19,7 +19,16 @@ PluginDeclarationPtr PluginDeclarationList::findPluginDeclaration(const std::str
 void PluginDeclarationList::declareAll() const
 {
   for (const PluginDeclarationPtr& declaration : mDeclarations)
-    declaration->declare();
+    try
+    {
+      declaration->declare();
+    }
+    catch (const std::exception& error) // Architectures need the other classes all the same.
+    {
+      Singleton<Log>::getInstance()->error("The plugin \"" + declaration->getSource() + "\" goes without its class \""
+                                             + declaration->getClassName() + "\": " + error.what(),
+                                           __PRETTY_FUNCTION__);
+    }
 }
 
 void PluginDeclarationList::setSource(const std::string& plugin)

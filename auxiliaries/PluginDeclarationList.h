@@ -20,7 +20,7 @@ public:
   /// Throws UnknownNameException. Old names of a class are not considered.
   PluginDeclarationPtr findPluginDeclaration(const std::string& className) const;
 
-  /// Enters all classes into their registries. The first failure ends it; what came before stays declared.
+  /// Enters all classes into their registries. Those that cannot be entered, since their id is taken, are logged.
   void declareAll() const;
 
   /// Completes the declarations by what a plug-in's description file says of them.

@@ -143,9 +143,12 @@ TEST_F(PluginProxyTest, declaresTheClassesOfDefaultPluginsOnceDespiteFailuresOfO
   for (const char* name : {"colours", "absent"})
     settings->addPluginToLoad(name);
   settings->loadDefaultPlugins();
-  EXPECT_EQ(1u, log.errors().size());
-  EXPECT_EQ(0u, log.errors().at(0).find("Error while opening default plugin \"absent\": "));
-  EXPECT_TRUE(factories->allocate("test.plugin.Colour"));
+  ASSERT_EQ(2u, log.errors().size());
+  EXPECT_EQ(0u, log.errors()[0].find("Error while opening default plugin \"absent\": "));
+  const std::string taken = "The plugin \"colours\" goes without its class \"test.plugin.Colour\": ";
+  EXPECT_EQ(0u, log.errors()[1].find(taken)) << log.errors()[1];
+  for (const char* id : {"test.plugin.Colour", "test.plugin.Shade"})
+    EXPECT_TRUE(factories->isRegistered(id)) << id;
   EXPECT_EQ("Plugin was already declared.", messageOf([&] { plugin->declare(); }));
   EXPECT_EQ(Texts{"colours"}, declared);
 }

@@ -11,6 +11,9 @@ namespace
 class Colour : public StringParameter
 {};
 
+class Shade : public StringParameter
+{};
+
 class ColourDeclaration : public ParameterDeclaration<boost::intrusive_ptr<Colour>>
 {
 public:
@@ -27,4 +30,9 @@ private:
 extern "C" void pluginDeclaration(PluginDeclarationListPtr declarations)
 {
   declarations->add(PluginDeclarationPtr(new ColourDeclaration("test.plugin.Colour", "string")));
+  const auto add = [&](const char* id) {
+    declarations->add(boost::make_shared<ParameterDeclaration<boost::intrusive_ptr<Shade>>>(id, "string"));
+  };
+  add("test.plugin.Colour");
+  add("test.plugin.Shade");
 }
