@@ -1,5 +1,7 @@
 #pragma once
 
+#include "processing/ExternalData.h"
+#include "processing/matrices.h"
 #include "processing/steps/MatrixFunction.h"
 
 #include <algorithm>
@@ -24,6 +26,14 @@ protected:
   }
 
 private:
+  void compute(const Arguments& arguments) override
+  {
+    if (getFirstInput()->getDataCount() == 0) // What a removed line has brought must not act on.
+      setResult(zerosLike(getLastResult()));
+    else
+      MatrixFunction::compute(arguments);
+  }
+
   cv::Mat calculate(const Matrices& inputs) override
   {
     const auto matrix =

@@ -225,6 +225,17 @@ TEST(Algebra, appliesFunctionsFromOldFiles)
   EXPECT_TRUE(equalMatrices(row({0, 1, 1}), step.set("function.threshold", "1").output("sigmoided output")));
 }
 
+TEST(Algebra, forgetsWhatARemovedLineHasBrought)
+{
+  for (const auto& [classId, output] : {std::pair("Maximum", "maximum"), {"Minimum", "minimum"}})
+  {
+    StepTester step(std::string("lirka.processing.steps.") + classId);
+    step.input("terms", row({1, 2}));
+    EXPECT_TRUE(equalMatrices(row({1, 2}), step.output(output)));
+    EXPECT_TRUE(equalMatrices(row({0, 0}), step.disconnect("terms").output(output)));
+  }
+}
+
 TEST(Algebra, letsUsersSetTheReplacementOnlyWhereItCounts)
 {
   StepTester step("lirka.processing.ScalarDivision");
