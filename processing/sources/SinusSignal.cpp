@@ -10,6 +10,8 @@ private:
   double calculateSignal(double time, double period) const override
   {
     const double angle = time / period * 2 * M_PI;
+    if (!std::isfinite(angle)) // as with a period of 0, in which nothing can swing
+      return 0;
     return mIsCosine->getValue() ? std::cos(angle) : std::sin(angle);
   }
 

@@ -17,7 +17,9 @@ private:
   cv::Mat calculate(const Matrices& inputs) override
   {
     const double lower = mOutputLower->getValue();
-    const double factor = (mOutputUpper->getValue() - lower) / (mInputUpper->getValue() - mInputLower->getValue());
+    const double inputRange = mInputUpper->getValue() - mInputLower->getValue();
+    // Users set one bound after the other, and what lies behind must not get infinite numbers meanwhile.
+    const double factor = inputRange == 0 ? 0 : (mOutputUpper->getValue() - lower) / inputRange;
     cv::Mat converted;
     inputs[0].convertTo(converted, -1, factor, lower - factor * mInputLower->getValue()); // in all channels
     return converted;

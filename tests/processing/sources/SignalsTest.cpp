@@ -49,6 +49,7 @@ TEST_F(SignalsTest, swingFromTheirStartOn)
   StepTester opened("lirka.processing.sources.SinusSignal");
   opened->readConfiguration(test::parse(R"({"amplitude": "2", "make cos": "true"})"));
   EXPECT_EQ(2, numberAt(opened, "signal"));
+  EXPECT_EQ(5, numberAt(opened.set("period", "0").set("vertical offset", "5").trigger(), "signal")) << "is at rest";
 }
 
 TEST_F(SignalsTest, aSquareWaveHasHalvesOfTheSameLength)
