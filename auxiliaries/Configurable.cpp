@@ -8,7 +8,6 @@
 #include "auxiliaries/ParameterTemplate.h"
 #include "auxiliaries/Path.h"
 #include "auxiliaries/UnreadKeys.h"
-#include "auxiliaries/VectorParameter.h"
 #include "auxiliaries/jsonFile.h"
 #include "auxiliaries/stringFunctions.h"
 
@@ -273,17 +272,6 @@ bool holdsText(const Parameter& parameter, const ConfigurationNode& entry)
   const auto* text = dynamic_cast<const StringParameter*>(&parameter);
   return text && lockedValue(text) == entry.data();
 }
-
-template<class... T> bool isListOf(const Parameter& parameter)
-{
-  return (dynamic_cast<const VectorParameter<T>*>(&parameter) || ...);
-}
-
-/// As in a file from when a list was a single value: it gives an empty list, into which users cannot enter anything.
-bool lacksList(const Parameter& parameter, const ConfigurationNode& entry)
-{
-  return entry.empty() && !entry.data().empty() && isListOf<double, unsigned int, int, bool, std::string>(parameter);
-}
 }
 
 void Configurable::readParameter(Parameter& parameter, const ConfigurationNode& node, const std::string& key)
@@ -295,8 +283,6 @@ void Configurable::readParameter(Parameter& parameter, const ConfigurationNode& 
   {
     if (!holdsText(parameter, *entry))
       parameter.readFromNode(*entry);
-    if (lacksList(parameter, *entry) && parameter.getHasDefault())
-      parameter.makeDefault();
     parameter.setChangedFlag(false);
   }
   else if (parameter.getHasDefault())

@@ -144,7 +144,9 @@ template<class T> void VectorParameter<T>::setDefaultSize(size_t size)
 
 template<class T> void VectorParameter<T>::readFromNode(const ConfigurationNode& node)
 {
-  warnOfTextForList(*this, node);
+  // As in a file from when a list was a single value. Users could not enter anything into an empty one.
+  if (warnOfTextForList(*this, node) && getHasDefault())
+    return makeDefault();
   std::vector<T> values;
   const auto store = [&] {
     mState.change([&](State& state) {

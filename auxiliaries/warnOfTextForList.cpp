@@ -7,11 +7,12 @@
 
 namespace lirka::aux
 {
-void warnOfTextForList(const Parameter& parameter, const boost::property_tree::ptree& node)
+bool warnOfTextForList(const Parameter& parameter, const boost::property_tree::ptree& node)
 {
   if (node.data().empty() || !node.empty()) // XML files have blanks between the entries.
-    return;
+    return false;
   LossWhileReading::report();
   ParameterTemplateDetails::warnWhileReading(parameter, "\"" + node.data() + "\" stands where a list is expected.");
+  return true;
 }
 }

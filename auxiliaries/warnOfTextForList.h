@@ -7,5 +7,6 @@ namespace lirka::aux
 class Parameter;
 
 /// For parameters that hold lists: a text in their place gives an empty one, which nobody would notice otherwise.
-void warnOfTextForList(const Parameter& parameter, const boost::property_tree::ptree& node);
+/// Returns whether there is one.
+bool warnOfTextForList(const Parameter& parameter, const boost::property_tree::ptree& node);
 }

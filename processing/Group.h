@@ -437,8 +437,6 @@ private:
   void resetElements();
   /// Lets all that begin with their inputs compute once. Each is prepared right before.
   void letFollowersBegin(const std::function<void(const TriggerablePtr&)>& prepare);
-  /// In this group and below, but not the groups themselves.
-  std::set<TriggerablePtr> findTriggerables(const std::function<bool(const Triggerable&)>& isWanted);
   /// Those of the element and of all inside it.
   static std::vector<LoopedTriggerPtr> listRunningTriggers(Element& element);
   /// All elements, too.

@@ -184,20 +184,27 @@ void Group::resetElements()
 
 namespace
 {
-bool refusesInputs(const Triggerable& triggerable)
+bool refusesInputs(const Element& element)
 {
-  const auto* connectable = dynamic_cast<const Connectable*>(&triggerable);
+  const auto* connectable = dynamic_cast<const Connectable*>(&element);
   return connectable && !connectable->getInvalidInputNames().empty();
 }
 }
 
 void Group::letFollowersBegin(const std::function<void(const TriggerablePtr&)>& prepare)
 {
-  const auto followers = findTriggerables([](const Triggerable& each) { return each.beginsWithInputs(); });
+  std::set<TriggerablePtr> followers, refusing;
+  visitElements([&](const ElementPtr& element) {
+    const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element);
+    if (triggerable && triggerable->beginsWithInputs())
+      followers.insert(triggerable);
+    if (triggerable && refusesInputs(*element))
+      refusing.insert(triggerable);
+  });
   // Steps that feed each other keep the size that they have from there, also when what leads to them has got another.
   // Those behind them follow with it.
   std::set<TriggerablePtr> stuck;
-  for (const TriggerablePtr& each : findTriggerables(&refusesInputs))
+  for (const TriggerablePtr& each : refusing)
     if (each->isBehind([&](const TriggerablePtr& sender) { return sender == each; }))
       stuck.insert(each);
   const auto isHeldUp = [&](const TriggerablePtr& follower) {
@@ -229,17 +236,6 @@ void Group::visitElements(const std::function<void(const ElementPtr&)>& visit)
       group->visitElements(visit);
     else
       visit(element);
-}
-
-std::set<TriggerablePtr> Group::findTriggerables(const std::function<bool(const Triggerable&)>& isWanted)
-{
-  std::set<TriggerablePtr> found;
-  visitElements([&](const ElementPtr& element) {
-    if (const auto triggerable = boost::dynamic_pointer_cast<Triggerable>(element);
-        triggerable && isWanted(*triggerable))
-      found.insert(triggerable);
-  });
-  return found;
 }
 
 void Group::updateTriggerChains(std::set<Trigger*>& visited)

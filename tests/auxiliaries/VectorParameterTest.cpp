@@ -95,8 +95,9 @@ TEST(VectorParameter, writesAndReadsLists)
   parameter->writeToNodeXML(root);
   EXPECT_EQ(3u, root.get_child("StepSizes").count("StepSizesElem"));
 
+  parameter->setValue(Doubles{7});
   parameter->readFromNode(ConfigurationNode("5"));
-  EXPECT_TRUE(parameter->getValue().empty());
+  EXPECT_EQ(Doubles({0.1, 2, INFINITY}), parameter->getValue());
   try
   {
     parameter->readFromNode(listOf({"1", "x"}));
