@@ -669,7 +669,7 @@ TEST_F(ExperimentTest, reloadsWhatUsersHaveRenamedDuringTheTrial)
 TEST_F(ExperimentTest, leavesTheNamesOfUsersAlsoWhenTheyStopItAmidAReload)
 {
   const proc::StepPtr value = addValue(group, "value");
-  experiment.sequence(AT_START, [&] { value->setName("mine"); });
+  experiment.sequence(AT_START, [&] { experiment->callWhereLinksFollow([&] { value->setName("mine"); }); });
   experiment.sequence(AT_ONCE, R"("action.EndTrial": {"Reset type": "Reload"})");
   experiment->startExperiment();
   EXPECT_TRUE(waitWithEvents([&] { return value->getName() == "mine"; }));
