@@ -61,7 +61,7 @@ void SideEffects::noteThoseOf(const std::function<void()>& change, const aux::Pa
   const std::set<DataSlotPtr> slots = listSlots(elements);
 
   undoRedo::ForgottenMemory forgotten;
-  undoRedo::Receivers receivers(root, {}, steps, [&] { forgotten.exchange(root, change); });
+  undoRedo::Receivers receivers(root, {}, {}, [&] { forgotten.exchange(root, change); });
 
   receivers.forget(steps);
   mReceivers.complete(receivers);
