@@ -11,6 +11,7 @@
 #include "auxiliaries/currentArchitectureFile.h"
 #include "auxiliaries/describeCurrentException.h"
 #include "auxiliaries/lockedValue.h"
+#include "processing/Announcement.h"
 #include "processing/Group.h"
 #include "processing/GroupPath.h"
 #include "processing/experiment/ActionSequence.h"
@@ -340,10 +341,14 @@ void Experiment::awaitSteps()
 
 void Experiment::callWhereLinksFollow(const std::function<void()>& function)
 {
+  const auto callAsAWhole = [function] {
+    const Announcement whole; // Inputs that do not fit together until all parameters are set are no news.
+    function();
+  };
   if (mGroup->thread() == QThread::currentThread())
-    return function();
+    return callAsAWhole();
   const auto isTaken = std::make_shared<std::atomic<bool>>(false);
-  const auto task = std::make_shared<std::packaged_task<void()>>(function);
+  const auto task = std::make_shared<std::packaged_task<void()>>(callAsAWhole);
   std::future<void> hasFollowed = task->get_future();
   const auto call = [=] { isTaken->exchange(true) ? void() : (*task)(); };
   QMetaObject::invokeMethod(mGroup.get(), call, Qt::QueuedConnection);

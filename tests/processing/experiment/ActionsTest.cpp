@@ -130,6 +130,24 @@ TEST_F(ActionsTest, takeBackWhatTheStepsBehindHaveChangedForAnotherNumberOfDimen
   EXPECT_EQ(former, aux::storedValueOf(*border).data());
 }
 
+TEST_F(ActionsTest, tellOfNoFaultsThatPassWhenAllOfASequenceIsSet)
+{
+  group->create("lirka.processing.steps.InnerProduct", "product");
+  std::string actions;
+  for (const std::string name : {"one", "other"})
+  {
+    addValue(group, name);
+    actions += std::string(actions.empty() ? "" : ", ") + R"("action.SetParameterValue": {"Step Parameter":
+      {"element path": ")"
+               + name + R"(", "parameter path": "sizes", "PropertyParameter": ["3"]}})";
+  }
+  group->connectSlots("one.Gauss input", "product.input");
+  group->connectSlots("other.Gauss input", "product.input 2");
+  experiment.sequence(AT_START, actions);
+  run(2);
+  EXPECT_EQ(std::vector<std::string>(), log.errors());
+}
+
 TEST_F(ActionsTest, takeBackWhatAKernelHadWithTheFormerNumberOfDimensions)
 {
   group->create("lirka.dynamics.NeuralField", "field");
