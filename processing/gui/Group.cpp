@@ -77,6 +77,7 @@ void Group::bind(const GroupPtr& group)
   connect(group->getParameter("name").get(), &Parameter::valueChanged, this, &Group::groupNameChanged);
   connect(group.get(), &proc::Group::loopedChanged, this, [this] {
     updateDecorations();
+    updateTriggerColorState();
     if (mpScene) // whose lines hide no looped elements
       mpScene->updateCollectionsLater();
   });

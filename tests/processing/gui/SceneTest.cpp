@@ -2968,6 +2968,18 @@ TEST_F(SceneTest, writesNamesSoThatTheyCanBeReadOnTheColourOfTheThread)
   EXPECT_EQ(QColor(Qt::black), groupName());
 }
 
+TEST_F(SceneTest, coloursAGroupAsItsFirstLoopedElementComes)
+{
+  rootItem->toggleTriggerColors(true);
+  const GroupPtr outer = createInnerGroup();
+  outer->create("lirka.dynamics.NeuralField", "field"); // by which the default thread drives it already
+  outer->create("lirka.processing.Group", "group");
+  const QColor unlooped = item("inner.group")->getFillColor();
+  outer->getElementAs<Group>(GroupPath("group"))->create("lirka.dynamics.NeuralField", "field");
+  EXPECT_NE(unlooped, item("inner.group")->getFillColor());
+  EXPECT_EQ(item("inner.group.field")->getFillColor(), item("inner.group")->getFillColor());
+}
+
 TEST_F(SceneTest, keepsTheClassOfRecordedStepsOffTheirBadges)
 {
   root()->create("lirka.dynamics.NeuralField", "field");
