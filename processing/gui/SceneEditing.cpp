@@ -23,14 +23,18 @@
 
 #include <QClipboard>
 #include <QFileDialog>
+#include <QGraphicsPixmapItem>
+#include <QGraphicsProxyWidget>
 #include <QGraphicsSceneContextMenuEvent>
 #include <QGuiApplication>
 #include <QInputDialog>
 #include <QMenu>
 #include <QMessageBox>
 #include <QPainter>
+#include <QScrollBar>
 #include <QSvgGenerator>
 #include <boost/property_tree/json_parser.hpp>
+#include <list>
 
 namespace lirka::proc::gui
 {
@@ -339,6 +343,40 @@ void Scene::snapAllItemsToGrid()
   undoRedo::commands::changeState("Snapped everything to the grid", former, layout::Arrangement(*this), this);
 }
 
+namespace
+{
+/// As the text of a full note and the group in a container
+bool showsOnlyAPart(const QGraphicsProxyWidget& window)
+{
+  const auto bars = window.widget() ? window.widget()->findChildren<QScrollBar*>() : QList<QScrollBar*>();
+  return std::any_of(bars.begin(), bars.end(), [](const QScrollBar* bar) { return bar->maximum() > bar->minimum(); });
+}
+
+/// Stands for a window in files that can cut off nothing, and so would also show what lies outside of it.
+class PictureOfWindow
+{
+public:
+  explicit PictureOfWindow(QGraphicsProxyWidget* window) : mWindow(window), mPicture(window->parentItem())
+  {
+    constexpr int SHARPNESS = 4;
+    QPixmap pixmap(window->widget()->size() * SHARPNESS);
+    pixmap.setDevicePixelRatio(SHARPNESS);
+    window->widget()->render(&pixmap);
+    pixmap.setDevicePixelRatio(1);
+    mPicture.setPixmap(pixmap);
+    mPicture.setScale(1. / SHARPNESS);
+    mPicture.setPos(window->pos());
+    mPicture.setZValue(window->zValue());
+    window->setOpacity(0);
+  }
+  ~PictureOfWindow() { mWindow->setOpacity(1); }
+
+private:
+  QGraphicsProxyWidget* const mWindow;
+  QGraphicsPixmapItem mPicture;
+};
+}
+
 void Scene::exportSvg(const QString& fileName)
 {
   const Items selected = selectedItems();
@@ -353,9 +391,12 @@ void Scene::exportSvg(const QString& fileName)
 bool Scene::writeSvg(const QString& fileName)
 {
   std::vector<ConnectableIconView*> icons;
+  std::list<PictureOfWindow> pictures;
   for (QGraphicsItem* item : items())
     if (auto* const icon = dynamic_cast<ConnectableIconView*>(item))
       icons.push_back(icon);
+    else if (auto* const window = dynamic_cast<QGraphicsProxyWidget*>(item); window && showsOnlyAPart(*window))
+      pictures.emplace_back(window);
   for (ConnectableIconView* icon : icons)
     icon->prepareSvgExport();
   constexpr int MARGIN = 5; // for the pens

@@ -3032,6 +3032,34 @@ TEST_F(SceneTest, showsThatAFieldIsActiveAlsoWhereItMovesTo)
   EXPECT_EQ(iconOf(*item("field")), iconOf(gui::StepItem(field, nullptr)));
 }
 
+TEST_F(SceneTest, exportsOfFullNotesOnlyWhatTheyShow)
+{
+  const QTemporaryDir folder;
+  const QString file = folder.filePath("canvas.svg");
+  const QRect note(0, 1000, 200, 100);
+  scene()->addStickyNote(note.x(), note.y(), note.width(), note.height(), std::string(500, 'M'), 10, Qt::yellow);
+  for (QGraphicsItem* item : scene()->items())
+    if (const auto* const text = dynamic_cast<QGraphicsProxyWidget*>(item))
+      static_cast<QTextEdit*>(text->widget())->moveCursor(QTextCursor::End);
+  scene()->addStickyNote(0, 1300, 200, 100, "", 10, Qt::yellow); // leaves room below
+  scene()->exportSvg(file);
+  QSvgRenderer drawing(file);
+  QImage picture(drawing.viewBox().size(), QImage::Format_RGB32);
+  picture.fill(Qt::white);
+  QPainter painter(&picture);
+  drawing.render(&painter);
+  painter.end();
+  const QRect shown = note.translated(-drawing.viewBox().topLeft());
+  for (const QRect& around : {shown.translated(0, -note.height() - 2), shown.translated(0, note.height() + 2)})
+  {
+    const QImage outside = picture.copy(around);
+    QImage empty(outside.size(), outside.format());
+    empty.fill(Qt::white);
+    EXPECT_EQ(empty, outside);
+  }
+  EXPECT_NE(QColor(Qt::white), picture.pixelColor(shown.center()));
+}
+
 TEST_F(SceneTest, exportsAllThatItShows)
 {
   const QTemporaryDir folder;
