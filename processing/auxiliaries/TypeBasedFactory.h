@@ -11,7 +11,7 @@
 
 namespace lirka::proc::aux
 {
-/// Finds for an object, by its class, the factory of what belongs to it. Of several entries that fit, the first counts.
+/// Finds for an object, by its class, the factory of what belongs to it. Entries for its very class come first.
 template<class KeyPtr, class ValuePtr> class TypeBasedFactory
 {
 public:
@@ -20,12 +20,13 @@ public:
   /// For objects of this very class. Returns true, for load-time registrations.
   template<class Key, class Value> bool add()
   {
-    return enter<Value>([](const KeyPtr& key) { return typeid(*key) == typeid(Key); });
+    return enter<Value>(mEntries.begin(), [](const KeyPtr& key) { return typeid(*key) == typeid(Key); });
   }
   /// Also for those of derived classes.
   template<class Key, class Value> bool addDerived()
   {
-    return enter<Value>([](const KeyPtr& key) { return dynamic_cast<const Key*>(key.get()) != nullptr; });
+    return enter<Value>(mEntries.end(),
+                        [](const KeyPtr& key) { return dynamic_cast<const Key*>(key.get()) != nullptr; });
   }
   /// Throws UnknownTypeException.
   FactoryPtr getFactoryFor(const KeyPtr& key) const
@@ -38,12 +39,14 @@ public:
   }
 
 private:
-  template<class Value> bool enter(const std::function<bool(const KeyPtr&)>& fits)
+  using Entries = std::vector<std::pair<std::function<bool(const KeyPtr&)>, FactoryPtr>>;
+
+  template<class Value> bool enter(typename Entries::iterator place, const std::function<bool(const KeyPtr&)>& fits)
   {
-    mEntries.emplace_back(fits, boost::make_shared<lirka::aux::FactoryDerived<ValuePtr, boost::shared_ptr<Value>>>());
+    mEntries.emplace(place, fits, boost::make_shared<lirka::aux::FactoryDerived<ValuePtr, boost::shared_ptr<Value>>>());
     return true;
   }
 
-  std::vector<std::pair<std::function<bool(const KeyPtr&)>, FactoryPtr>> mEntries;
+  Entries mEntries;
 };
 }

@@ -88,9 +88,11 @@ private:
     control.setEnabled(!getParameter()->isConstant() && !edit().isSingleValueConst(index));
     if constexpr (std::is_arithmetic_v<T> && !std::is_same_v<T, bool>)
     {
-      const auto& limits = static_cast<const lirka::aux::NumericVectorParameter<T>&>(edit());
+      using Limits = lirka::aux::NumericLimits<T>;
+      const auto* limits = dynamic_cast<const lirka::aux::NumericVectorParameter<T>*>(&edit());
       const QSignalBlocker blocker(control);
-      control.setRange(toSpinBox(limits.getLowerLimit()), toSpinBox(limits.getUpperLimit()));
+      control.setRange(toSpinBox(limits ? limits->getLowerLimit() : Limits::lowest()),
+                       toSpinBox(limits ? limits->getUpperLimit() : Limits::highest()));
       control.setAlignment(Qt::AlignRight);
     }
   }
@@ -122,14 +124,12 @@ private:
 
 namespace
 {
-template<class T> bool registerNumbers()
+/// Also for the kinds that plug-ins derive from them.
+template<class... T> bool registerLists()
 {
-  return registerEditor<lirka::aux::NumericVectorParameter<T>, VectorParameter<T>>();
+  return (registerEditorOfDerived<lirka::aux::VectorParameter<T>, VectorParameter<T>>() && ...);
 }
 
-[[maybe_unused]] const bool areRegistered =
-  registerEditor<lirka::aux::VectorParameter<bool>, VectorParameter<bool>>() && registerNumbers<double>()
-  && registerNumbers<int>() && registerNumbers<unsigned int>()
-  && registerEditor<lirka::aux::VectorParameter<std::string>, VectorParameter<std::string>>();
+[[maybe_unused]] const bool areRegistered = registerLists<bool, double, int, unsigned int, std::string>();
 }
 }

@@ -48,6 +48,25 @@ TEST(Editors, existForTheParametersOfAllElements)
   EXPECT_EQ(std::set<std::string>(), without);
 }
 
+TEST(Editors, showTheListsOfPluginsLikeThoseThatTheyAreDerivedFrom)
+{
+  struct Weights : aux::DoubleVectorParameter
+  {
+    using NumericVectorParameter::NumericVectorParameter;
+  };
+  using Plain = aux::VectorParameter<double>;
+  const boost::intrusive_ptr<Plain> own(new Weights(nullptr, "own", {1})), plain(new Plain(nullptr, "plain", {1}));
+  for (const auto& list : {own, plain})
+  {
+    QWidget parent;
+    auto* const number = proc::aux::gui::makeEditorFor(list, false, &parent)->findChild<QDoubleSpinBox*>();
+    ASSERT_TRUE(number) << list->getName();
+    number->selectAll();
+    typeKeys(number, "-1e9\r");
+    EXPECT_EQ(std::vector<double>{-1e9}, list->getValue());
+  }
+}
+
 TEST(Editors, keepNumbersThatTheyCannotShowUntilUsersChangeThem)
 {
   const boost::intrusive_ptr<aux::DoubleParameter> precise(new aux::DoubleParameter(nullptr, "precise", 0.123456789));
