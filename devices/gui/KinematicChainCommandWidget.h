@@ -37,6 +37,7 @@ Q_SIGNALS:
 
 protected:
   void timerEvent(QTimerEvent*) override;
+  void enterEvent(QEvent*) override { loadInitialConfigurations(); } // Other windows of the arm may have changed them.
   void hideEvent(QHideEvent* event) override;
 
 private Q_SLOTS:

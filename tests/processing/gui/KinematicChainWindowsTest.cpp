@@ -5,6 +5,7 @@
 #include "auxiliaries/stringFunctions.h"
 #include "devices/ComponentParameter.h"
 #include "devices/Joint.h"
+#include "devices/gui/KinematicChainCommandWidget.h"
 #include "devices/gui/KinematicChainWidget.h"
 #include "processing/devices/gui/RobotManager.h"
 #include "processing/gui/changingIcons.h"
@@ -310,6 +311,15 @@ TEST_F(KinematicChainWindowsTest, keepsPostures)
   std::getline(std::ifstream(file), text);
   EXPECT_EQ("{ my postures", text) << "what cannot be read is not overwritten";
   EXPECT_EQ(1, messages.errors().size());
+}
+
+TEST_F(KinematicChainWindowsTest, listsPosturesFromItsOtherWindowsWhenUsersComeBackToIt)
+{
+  const KinematicChainWidget& window = open();
+  chain->addInitialConfiguration("up", cv::Mat::ones(1, 1, CV_32F)); // as "Save above values ..." does in the other one
+  QEvent enter(QEvent::Enter);
+  QCoreApplication::sendEvent(window.getCommandWidget(), &enter);
+  EXPECT_EQ("up, zeros", postures(window));
 }
 
 TEST_F(KinematicChainWindowsTest, leavesPosturesThatTheArchitectureHasOtherwiseThanTheUser)
