@@ -12,8 +12,10 @@
 #include "auxiliaries/describeCurrentException.h"
 #include "auxiliaries/lockedValue.h"
 #include "processing/Announcement.h"
+#include "processing/DataRole.h"
 #include "processing/Group.h"
 #include "processing/GroupPath.h"
+#include "processing/Step.h"
 #include "processing/experiment/ActionSequence.h"
 #include "processing/experiment/Supervisor.h"
 #include "processing/experiment/action/Action.h"
@@ -73,6 +75,16 @@ bool isWithinCycle()
 {
   const std::shared_lock<std::shared_timed_mutex> pause(aux::globalClock()->getCycleMutex(), std::try_to_lock);
   return !pause.owns_lock();
+}
+
+/// Whether what leads to a step keeps it from computing, and not only what is missing there.
+bool refusesData(const ConstElementPtr& element)
+{
+  const auto* step = dynamic_cast<const Step*>(element.get());
+  const auto invalid = step ? step->getInvalidInputNames() : std::vector<std::string>();
+  return std::any_of(invalid.begin(), invalid.end(), [&](const std::string& input) {
+    return step->hasSlot(DataRole::INPUT, input) && step->getInput(input);
+  });
 }
 
 /// By the clock, after the last trial of any experiment: users may load another one for the same architecture.
@@ -176,6 +188,7 @@ void Experiment::startExperiment()
   mLoop->stop(); // The last cycle of the former run may still be going on.
   saveGroupState();
   mHasChangedArchitecture = false;
+  mRefusing.clear();
   const std::string activity = describeActivity();
   beginRun();
   if (!mIsRunning)
@@ -423,11 +436,29 @@ void Experiment::stopTrial(unsigned int resetType, bool stopTriggers)
 void Experiment::finishTrial()
 {
   aux::FirstFailure failure;
-  failure.attempt([this] { callWhereLinksFollow([this] { postExperiment(); }); });
+  failure.attempt([this] {
+    callWhereLinksFollow([this] {
+      tellOfRefusedData();
+      postExperiment();
+    });
+  });
   if (mDueReset != ResetType::None) // Steps begin anew with what their parameters say now.
     resetGroup(mDueReset == ResetType::Reload);
   mDueReset = ResetType::None;
   failure.rethrow();
+}
+
+/// Red lines tell nobody who lets it train overnight that its pictures have another size than the steps expect.
+void Experiment::tellOfRefusedData()
+{
+  std::string names;
+  for (const GroupPath& path : mGroup->listElementPaths(&refusesData, GroupPath()))
+    if (mRefusing.insert(path.toString()).second)
+      names += (names.empty() ? "\"" : ", \"") + path.toString() + "\"";
+  if (!names.empty())
+    processLog()->warning("These steps did not compute at the end of trial " + std::to_string(getCurrentTrial() - 1)
+                            + ", since they cannot use what leads to them: " + names + ".",
+                          "Experiment");
 }
 
 void Experiment::resetGroup(bool isReloaded)

@@ -141,6 +141,7 @@ private:
   void awaitSteps();
   void startAllTriggers();
   void finishTrial();
+  void tellOfRefusedData();
   void resetGroup(bool isReloaded);
   void goOnAfterReset();
   void callDuringTrial(const std::function<void(ActionSequence&)>& function);
@@ -172,7 +173,8 @@ private:
   aux::ConfigurationNode mSavedData;                                    // what its steps had learned by then
   std::map<aux::ParameterPtr, aux::ParameterPtr> mSavedGroupParameters; // with copies
   OwnValues mOwnValues;
-  SideEffects mSideEffects; // until the end of the trial
+  SideEffects mSideEffects;        // until the end of the trial
+  std::set<std::string> mRefusing; // the paths of steps that the log has told of in this run
   std::string mRecordName;
   std::string mInfo;
   boost::shared_ptr<aux::FileLog> mLog;

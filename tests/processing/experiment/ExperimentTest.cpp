@@ -107,6 +107,21 @@ TEST(ExperimentRunTest, variesAParameterAndLeavesARecordingAndALog)
   EXPECT_EQ((std::set<QString>{"Trial_0", "Trial_1", "Trial_2"}), trials);
 }
 
+TEST(ExperimentRunTest, tellsOnceOfAStepThatCannotUseWhatATrialBringsIt)
+{
+  ExperimentTester experiment(read(FIELD));
+  const LogRecorder log;
+  experiment->setTrialCount(3);
+  experiment.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter":
+    {"element path": "input", "parameter path": "sizes", "PropertyParameter": ["30"]}})");
+  experiment.sequence(AT_ONCE, END);
+  experiment->startExperiment();
+  EXPECT_TRUE(waitWithEvents([&] { return !experiment->isRunning(); }));
+  const std::string expected =
+    "These steps did not compute at the end of trial 0, since they cannot use what leads to them: \"field\".";
+  EXPECT_EQ(std::vector<std::string>{expected}, log.warnings());
+}
+
 TEST_F(ExperimentTest, tellsInItsLogWhichArchitectureItRanIn)
 {
   const std::vector<std::string> files{experiment.file("anna.json"), experiment.file("bob.json")};
