@@ -22,9 +22,10 @@ Registry& registry()
 }
 }
 
-LastingValue::LastingValue(const ConstParameterPtr& parameter, const ConstParameterPtr& value)
+LastingValue::LastingValue(const ConstParameterPtr& parameter, const ConstParameterPtr& value, bool yieldsToUsers)
   : mParameter(parameter),
-    mValue(value)
+    mValue(value),
+    mYieldsToUsers(yieldsToUsers)
 {
   const QMutexLocker locker(&registry().mutex);
   registry().values.push_back(this);
@@ -44,9 +45,20 @@ ConstParameterPtr LastingValue::of(const ConstParameterPtr& parameter)
   if (registry().isEmpty)
     return parameter;
   const QMutexLocker locker(&registry().mutex);
-  for (const LastingValue* value : registry().values)
-    if (value->mParameter == parameter)
-      return value->mValue;
-  return parameter;
+  const std::vector<const LastingValue*>& values = registry().values;
+  const auto newest =
+    std::find_if(values.rbegin(), values.rend(), [&](const auto* value) { return value->mParameter == parameter; });
+  return newest == values.rend() ? parameter : (*newest)->mValue;
+}
+
+bool LastingValue::isTakenBack(const ConstParameterPtr& parameter)
+{
+  if (registry().isEmpty)
+    return false;
+  const QMutexLocker locker(&registry().mutex);
+  const std::vector<const LastingValue*>& values = registry().values;
+  return std::any_of(values.begin(), values.end(), [&](const LastingValue* value) {
+    return value->mParameter == parameter && !value->mYieldsToUsers;
+  });
 }
 }

@@ -11,15 +11,18 @@ namespace lirka::aux
 class LastingValue : boost::noncopyable
 {
 public:
-  /// The value is a parameter of the same kind and name.
-  LastingValue(const ConstParameterPtr& parameter, const ConstParameterPtr& value);
+  /// The value is a parameter of the same kind and name. It may yield to what users choose for that while.
+  LastingValue(const ConstParameterPtr& parameter, const ConstParameterPtr& value, bool yieldsToUsers = false);
   ~LastingValue();
 
   /// What files hold for a parameter: mostly itself.
   static ConstParameterPtr of(const ConstParameterPtr& parameter);
+  /// Whether the parameter loses at the end of that while what users choose.
+  static bool isTakenBack(const ConstParameterPtr& parameter);
 
 private:
   const ConstParameterPtr mParameter;
   const ConstParameterPtr mValue;
+  const bool mYieldsToUsers;
 };
 }

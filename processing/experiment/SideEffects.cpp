@@ -72,15 +72,24 @@ void SideEffects::noteThoseOf(const std::function<void()>& change, const aux::Pa
   for (auto& [element, before, after] : adaptations)
   {
     before.forgetUnchanged(*element);
-    if (!before.isEmpty())
-      mAdaptations.push_back({element, before, undoRedo::ParameterSnapshot(*element)});
+    if (before.isEmpty())
+      continue;
+    mAdaptations.push_back({element, before, undoRedo::ParameterSnapshot(*element)});
+    keep(before.keepInFiles(*element));
   }
+  keep(receivers.keepInFiles(root));
+}
+
+void SideEffects::keep(std::vector<std::unique_ptr<aux::LastingValue>> values)
+{
+  std::move(values.begin(), values.end(), std::back_inserter(mLastingValues));
 }
 
 void SideEffects::takeBack(const GroupPtr& root)
 {
   const aux::Configurable::CopyingScope copying; // Users have nothing to save.
-  if (!mAdaptations.empty())                     // Kernels may come back as new ones.
+  mLastingValues.clear();
+  if (!mAdaptations.empty()) // Kernels may come back as new ones.
     keepParameterLinks(root, [this] { takeBackAdaptations(); });
   const std::vector<undoRedo::Wiring> cut = std::exchange(mCutWiring, {});
   for (auto wiring = cut.rbegin(); wiring != cut.rend(); ++wiring)

@@ -30,11 +30,13 @@ private:
     undoRedo::ParameterSnapshot before, after;
   };
 
+  void keep(std::vector<std::unique_ptr<aux::LastingValue>> values);
   void takeBackAdaptations();
 
   std::vector<Adaptation> mAdaptations;
   undoRedo::Receivers mReceivers;           // the steps behind these
   std::vector<undoRedo::Wiring> mCutWiring; // of slots that have gone
   undoRedo::ForgottenMemory mForgotten;
+  std::vector<std::unique_ptr<aux::LastingValue>> mLastingValues; // of all parameters that have adapted
 };
 }

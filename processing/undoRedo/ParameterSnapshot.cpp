@@ -1,6 +1,5 @@
 #include "processing/undoRedo/ParameterSnapshot.h"
 
-#include "auxiliaries/LastingValue.h"
 #include "auxiliaries/PathParameter.h"
 #include "auxiliaries/currentArchitectureFile.h"
 #include "auxiliaries/storedValueOf.h"
@@ -78,5 +77,48 @@ void ParameterSnapshot::restore(lirka::aux::Configurable& object, void (lirka::a
     parameter->readFromNode(before);
     ((*parameter).*announce)();
   }
+}
+
+namespace
+{
+/// What a parameter was before something changed it for a while. Once others have changed it, it is what it is.
+class FormerValue : public lirka::aux::Parameter
+{
+public:
+  FormerValue(const lirka::aux::ParameterPtr& parameter, const lirka::aux::ConfigurationNode& former)
+    : Parameter(nullptr, parameter->getName(), true),
+      mParameter(parameter),
+      mFormer(former),
+      mPresent(valueOf(*parameter))
+  {}
+
+  void writeToNode(lirka::aux::ConfigurationNode& root) const override
+  {
+    if (valueOf(*mParameter) == mPresent)
+      root.push_back({getName(), mFormer});
+    else
+      mParameter->writeToNode(root);
+  }
+  void writeToNodeXML(lirka::aux::ConfigurationNode& root) const override { mParameter->writeToNodeXML(root); }
+  void readFromNode(const lirka::aux::ConfigurationNode&) override {}
+  void makeDefault() override {}
+
+private:
+  const lirka::aux::ParameterPtr mParameter;
+  const lirka::aux::ConfigurationNode mFormer, mPresent;
+};
+}
+
+std::vector<std::unique_ptr<lirka::aux::LastingValue>>
+ParameterSnapshot::keepInFiles(lirka::aux::Configurable& object) const
+{
+  std::vector<std::unique_ptr<lirka::aux::LastingValue>> kept;
+  for (const std::string& path : object.listAllParameters())
+    if (const auto* const former = find(path))
+    {
+      const lirka::aux::ParameterPtr parameter = object.getParameter(path);
+      kept.push_back(std::make_unique<lirka::aux::LastingValue>(parameter, new FormerValue(parameter, *former), true));
+    }
+  return kept;
 }
 }

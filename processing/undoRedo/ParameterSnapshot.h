@@ -1,8 +1,10 @@
 #pragma once
 
 #include "auxiliaries/Configurable.h"
+#include "auxiliaries/LastingValue.h"
 
 #include <boost/property_tree/ptree.hpp>
+#include <memory>
 #include <vector>
 
 namespace lirka::proc::undoRedo
@@ -25,6 +27,9 @@ public:
   /// Adds the parameters that only the other one holds.
   void complete(const ParameterSnapshot& other);
   void restore(lirka::aux::Configurable& object) const;
+  /// As long as the result lives, files and other snapshots hold these values in place of the present ones of the
+  /// object, except where somebody changes these.
+  std::vector<std::unique_ptr<lirka::aux::LastingValue>> keepInFiles(lirka::aux::Configurable& object) const;
 
 private:
   void restore(lirka::aux::Configurable& object, void (lirka::aux::Parameter::*announce)()) const;

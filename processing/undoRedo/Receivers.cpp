@@ -40,7 +40,7 @@ class Adaptations
 public:
   struct Entry
   {
-    ConstStepPtr step;
+    StepPtr step;
     std::string path;
     ParameterSnapshot before;
   };
@@ -50,7 +50,8 @@ public:
   void note(const Connectable& receiver)
   try
   {
-    const auto step = boost::dynamic_pointer_cast<const Step>(receiver.weak_from_this().lock());
+    const auto step =
+      boost::const_pointer_cast<Step>(boost::dynamic_pointer_cast<const Step>(receiver.weak_from_this().lock()));
     if (!step || isNoted(*step))
       return;
     const std::string path = formerPathOf(*step, mFormerPaths, mRoot);
@@ -123,46 +124,62 @@ Receivers::Receivers(const GroupPtr& root, const std::vector<std::string>& eleme
     if (isPartOf(root, *entry.step)) // else another one takes its place when it comes back
       entry.before.forgetUnchanged(*entry.step);
     if (!entry.before.isEmpty())
-      mSnapshots.emplace_back(std::move(entry.path), std::move(entry.before));
+      mEntries.push_back({entry.path, entry.step, entry.before});
   }
 }
 
 void Receivers::complete(const Receivers& later)
 {
-  for (const auto& entry : later.mSnapshots)
+  for (const Entry& entry : later.mEntries)
   {
-    const auto isSame = [&](const auto& present) { return present.first == entry.first; };
-    const auto present = std::find_if(mSnapshots.begin(), mSnapshots.end(), isSame);
-    if (present == mSnapshots.end())
-      mSnapshots.push_back(entry);
+    const auto isSame = [&](const Entry& present) { return present.path == entry.path; };
+    const auto present = std::find_if(mEntries.begin(), mEntries.end(), isSame);
+    if (present == mEntries.end())
+      mEntries.push_back(entry);
     else
-      present->second.complete(entry.second);
+      present->before.complete(entry.before);
   }
 }
 
 void Receivers::forget(const std::vector<std::string>& paths)
 {
-  const auto isForgotten = [&](const auto& entry) {
-    return std::find(paths.begin(), paths.end(), entry.first) != paths.end();
+  const auto isForgotten = [&](const Entry& entry) {
+    return std::find(paths.begin(), paths.end(), entry.path) != paths.end();
   };
-  mSnapshots.erase(std::remove_if(mSnapshots.begin(), mSnapshots.end(), isForgotten), mSnapshots.end());
+  mEntries.erase(std::remove_if(mEntries.begin(), mEntries.end(), isForgotten), mEntries.end());
 }
 
 std::vector<std::string> Receivers::listPaths() const
 {
   std::vector<std::string> paths;
-  for (const auto& [path, snapshot] : mSnapshots)
-    paths.push_back(path);
+  for (const Entry& entry : mEntries)
+    paths.push_back(entry.path);
   return paths;
+}
+
+ElementPtr Receivers::Entry::find(const GroupPtr& root) const
+{
+  const ElementPtr known = element.lock();
+  return known && isPartOf(root, *known) ? known : findElement(root, path);
 }
 
 void Receivers::restore(const GroupPtr& root) const
 {
-  if (!mSnapshots.empty())
+  if (!mEntries.empty())
     keepParameterLinks(root, [&] {
-      for (const auto& [path, snapshot] : mSnapshots)
-        if (const ElementPtr element = findElement(root, path))
-          snapshot.restore(*element);
+      for (const Entry& entry : mEntries)
+        if (const ElementPtr element = entry.find(root))
+          entry.before.restore(*element);
     });
+}
+
+std::vector<std::unique_ptr<lirka::aux::LastingValue>> Receivers::keepInFiles(const GroupPtr& root) const
+{
+  std::vector<std::unique_ptr<lirka::aux::LastingValue>> all;
+  for (const Entry& entry : mEntries)
+    if (const ElementPtr element = entry.find(root))
+      for (auto& value : entry.before.keepInFiles(*element))
+        all.push_back(std::move(value));
+  return all;
 }
 }

@@ -24,8 +24,19 @@ public:
   void forget(const std::vector<std::string>& paths);
   void restore(const GroupPtr& root) const;
   std::vector<std::string> listPaths() const;
+  /// As that of the snapshots, for what has adapted.
+  std::vector<std::unique_ptr<lirka::aux::LastingValue>> keepInFiles(const GroupPtr& root) const;
 
 private:
-  std::vector<std::pair<std::string, ParameterSnapshot>> mSnapshots; // by former full path, in the order of adapting
+  struct Entry
+  {
+    std::string path;       // the former full one
+    ElementWeakPtr element; // Users may have renamed or moved it since, or another one may have taken its place.
+    ParameterSnapshot before;
+
+    ElementPtr find(const GroupPtr& root) const;
+  };
+
+  std::vector<Entry> mEntries; // in the order of adapting
 };
 }

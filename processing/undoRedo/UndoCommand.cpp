@@ -274,7 +274,7 @@ gui::Scene* UndoCommand::sceneIfUndoable(const lirka::aux::Parameter* parameter,
   const auto* const owner = dynamic_cast<const Element*>(parameter->getNamedConfigurableOwner());
   if (!owner || isRunning()) // What a running edit changes is no edit of its own.
     return nullptr;
-  if (lirka::aux::LastingValue::of(parameter) != parameter) // An experiment takes it back after the trial.
+  if (lirka::aux::LastingValue::isTakenBack(parameter)) // An experiment takes it back after the trial.
     return nullptr;
   for (; editor; editor = editor->parent())
   {

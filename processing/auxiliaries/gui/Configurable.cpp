@@ -296,7 +296,7 @@ void Configurable::follow(const lirka::aux::ParameterPtr& parameter, QTreeWidget
   const auto announce = mRelay->latest([this] { Q_EMIT settingsChanged(); });
   mRelay->keep(changes.valueChanged.connect([shown, announce] {
     // Files know nothing of what lasts for a trial, nor of its return.
-    if (lirka::aux::LastingValue::of(shown) == shown && !lirka::aux::Configurable::CopyingScope::exists())
+    if (!lirka::aux::LastingValue::isTakenBack(shown) && !lirka::aux::Configurable::CopyingScope::exists())
       announce();
   }));
   if (holdsObjects)

@@ -54,7 +54,21 @@ private:
         parameter.readFromNode(lirka::aux::ConfigurationNode(value));
         return parameter.emitChangedSignal();
       }
-    set(dynamic_cast<P&>(parameter), value);
+    P& target = dynamic_cast<P&>(parameter);
+    set(target, fit(value, target));
+  }
+
+  template<class Value> static const Value& fit(const Value& value, const P&) { return value; }
+  /// Each dimension has an entry, and there were others during the trial of an experiment in which users made the edit.
+  template<class Entry> std::vector<Entry> fit(std::vector<Entry> list, const P& parameter) const
+  {
+    const std::vector<Entry> present = lirka::aux::lockedValue(&parameter);
+    if (mOldValue.size() != mNewValue.size())
+      return list;
+    if (list.size() < present.size())
+      list.insert(list.end(), present.begin() + list.size(), present.end());
+    list.resize(present.size());
+    return list;
   }
 
   const T mOldValue;

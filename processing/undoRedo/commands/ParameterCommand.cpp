@@ -79,6 +79,13 @@ lirka::aux::ParameterPtr ParameterCommand::findParameterOf(const gui::Element* o
   return owner ? findParameter(owner->getElement(), mParameterPath) : nullptr;
 }
 
+/// The object that holds it may have come back as a new one.
+void ParameterCommand::noteReached(const gui::Element& owner)
+{
+  if (const lirka::aux::ParameterPtr parameter = findParameterOf(&owner))
+    mReached = valueOf(*parameter);
+}
+
 void ParameterCommand::insist()
 {
   const lirka::aux::ParameterPtr parameter = findParameterOf(findOwner());
@@ -121,7 +128,7 @@ void ParameterCommand::redoAction()
     keepDespiteFollowers(*parameter, [&] { apply(*parameter); });
     restore(*element, mAfter);
   });
-  mReached = valueOf(*parameter);
+  noteReached(*owner);
   mBefore.forgetUnchanged(*element);
   mOwnerPath = element->getFullPath();
   if (!isNew())
@@ -140,7 +147,7 @@ void ParameterCommand::undoAction()
     keepDespiteFollowers(*parameter, [&] { revert(*parameter); });
     restore(*element, mBefore);
   });
-  mReached = valueOf(*parameter);
+  noteReached(*owner);
   mAfter.forgetUnchanged(*element);
   mOwnerPath = element->getFullPath();
   select(*owner);

@@ -48,6 +48,7 @@ private:
   gui::Element* findOwner() const;
   /// Null when there is none any more, as without an owner.
   lirka::aux::ParameterPtr findParameterOf(const gui::Element* owner) const;
+  void noteReached(const gui::Element& owner);
   void restore(proc::Element& element, const ParameterSnapshot& snapshot) const;
   void select(gui::Element& owner) const;
 

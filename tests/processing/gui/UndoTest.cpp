@@ -46,8 +46,10 @@
 #include "processing/undoRedo/commands/MoveElement.h"
 #include "processing/undoRedo/commands/Paste.h"
 #include "tests/processing/RobotSet.h"
+#include "tests/processing/experiment/ExperimentTester.h"
 #include "tests/processing/gui/SceneFixture.h"
 #include "tests/processing/gui/architectureDescription.h"
+#include "tests/waitWithEvents.h"
 
 #include <QGraphicsProxyWidget>
 #include <QPushButton>
@@ -1153,6 +1155,50 @@ TEST_F(FollowerUndoTest, bringsNoValueBackThatAnExperimentHasSetForATrial)
   }
   stack.undo();
   EXPECT_EQ(2, root()->getElement("source")->getParameter("amplitude")->asNumber());
+}
+
+TEST_F(FollowerUndoTest, takesEditsBackThatUsersMadeDuringATrialWithOtherNumbersOfDimensions)
+{
+  root()->create("lirka.dynamics.NeuralField", "field");
+  root()->create("lirka.processing.steps.Convolution", "convolution");
+  root()->connectSlots("source.Gauss input", "convolution.matrix");
+  const auto remove = [&](const std::string& name) { return [=] { scene()->deleteElements({item(name)}, true); }; };
+  const auto removeKernel = [&] {
+    const auto kernels =
+      root()->getElement("field")->getParameterAs<lirka::aux::ObjectListParameter>("lateral kernels");
+    undoRedo::push(std::make_unique<ChangeObjectListParameterValue>(*kernels, 0, scene()));
+  };
+  const auto shiftKernel = [&] {
+    using Shifts = lirka::aux::NumericVectorParameter<double>;
+    const auto shifts = root()->getElement("field")->getParameterAs<Shifts>("lateral kernels[0].shifts");
+    undoRedo::push(std::make_unique<ChangeParameterValue<std::vector<double>, lirka::aux::VectorParameter<double>>>(
+      *shifts, shifts->getValue(), std::vector<double>(shifts->size(), 4), scene()));
+  };
+  const auto rename = [&] {
+    using Name = lirka::aux::StringParameter;
+    undoRedo::push(std::make_unique<ChangeParameterValue<std::string, Name>>(
+      *root()->getElement("convolution")->getParameterAs<Name>("name"), "convolution", "renamed", scene()));
+  };
+  for (const std::function<void()>& edit : std::vector<std::function<void()>>{
+         remove("field"), remove("source"), remove("convolution"), removeKernel, shiftKernel, rename})
+  {
+    const std::string before = test::describe(*rootItem);
+    lirka::test::ExperimentTester experiment(root());
+    for (const std::string setting : {R"("field", "PropertyParameter": "1")", R"("source", "PropertyParameter": "3")"})
+      experiment.sequence(R"("type": "OnEachTrial")", R"("action.SetParameterValue": {"Step Parameter":
+        {"parameter path": "dimensionality", "element path": )"
+                                                        + setting + "}}");
+    std::atomic<bool> isSet{false};
+    experiment.sequence(R"("type": "OnEachTrial")", [&] { isSet = true; });
+    experiment->startExperiment();
+    ASSERT_TRUE(waitWithEvents([&] { return isSet.load(); }));
+    edit();
+    experiment->stopExperiment();
+    root()->stopTriggers(true);
+    const std::string edited = stack.undoText().toStdString();
+    stack.undo();
+    EXPECT_EQ("", test::differences(before, test::describe(*rootItem))) << edited;
+  }
 }
 
 TEST_F(FollowerUndoTest, linksParametersAgainOnlyWithThoseThatWereLinked)
