@@ -91,6 +91,24 @@ aux::ParameterPtr OwnValues::find(const aux::ParameterPtr& parameter) const
   return entry == mEntries.end() ? nullptr : entry->second.value;
 }
 
+void OwnValues::changeForGood(const std::function<void()>& change) const
+{
+  std::map<aux::ParameterPtr, size_t> lengths;
+  for (const auto& [parameter, entry] : mEntries)
+    lengths[parameter] = aux::storedValueOf(*parameter).size();
+  change();
+  for (const auto& [parameter, length] : lengths)
+  {
+    const aux::ConfigurationNode present = aux::storedValueOf(*parameter);
+    if (present.size() <= length)
+      continue;
+    const aux::ParameterPtr value = find(parameter);
+    aux::ConfigurationNode own = aux::storedValueOf(*value);
+    own.insert(own.end(), std::next(present.begin(), length), present.end());
+    value->readFromNode(own);
+  }
+}
+
 void OwnValues::giveBackCounts() const
 {
   for (const auto& [parameter, entry] : mEntries)

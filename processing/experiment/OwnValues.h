@@ -4,6 +4,7 @@
 #include "auxiliaries/ParameterLink.h"
 #include "processing/pointers.h"
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <vector>
@@ -21,6 +22,8 @@ public:
   void keep(const aux::ParameterPtr& parameter, const GroupPtr& group);
   /// Null when the parameter is not kept.
   aux::ParameterPtr find(const aux::ParameterPtr& parameter) const;
+  /// Runs a change that lasts, such as one of a step's number of dimensions. Entries that lists get by it last as well.
+  void changeForGood(const std::function<void()>& change) const;
   /// Gives back whole numbers, such as that of a step's dimensions. Lists and kernels follow these, and can only then
   /// have their former values.
   void giveBackCounts() const;

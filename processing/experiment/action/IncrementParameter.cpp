@@ -42,7 +42,8 @@ private:
     };
     // The step may still be following what was set for the trial. Whatever changes amid that is taken back after it.
     const ExperimentPtr experiment = getExperiment();
-    experiment ? experiment->callWhereLinksFollow(increment) : increment();
+    experiment ? experiment->callWhereLinksFollow([&] { experiment->getOwnValues().changeForGood(increment); })
+               : increment();
   }
 
   template<class Number> bool add(const aux::ParameterPtr& amount, const aux::ParameterPtr& target) const

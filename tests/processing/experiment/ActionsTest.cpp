@@ -256,6 +256,26 @@ TEST_F(ActionsTest, incrementForGoodBesideWhatIsSetForTheTrial)
   EXPECT_EQ(TRIALS, peak->asNumber());
 }
 
+TEST_F(ActionsTest, raiseANumberOfDimensionsWhileAListThatFollowsItIsSet)
+{
+  group->create("lirka.dynamics.NeuralField", "field");
+  const auto dimensionality = group->getElement("field")->getParameter("dimensionality");
+  dimensionality->setNumber(1);
+  const auto sigmas =
+    group->getElement("field")->getParameterAs<aux::DoubleVectorParameter>("lateral kernels[0].sigmas");
+  sigmas->setValue({4});
+  experiment.sequence(AT_START, R"("action.IncrementParameter": {"StepParameter":
+    {"element path": "field", "parameter path": "dimensionality", "PropertyParameter": "1"}})");
+  experiment.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter":
+    {"element path": "field", "parameter path": "lateral kernels[0].sigmas", "PropertyParameter": ["2"]}})");
+  std::vector<double> during;
+  experiment.sequence(AT_ONCE, [&] { during = sigmas->getValue(); });
+  run(2);
+  EXPECT_EQ(std::vector<std::string>(), log.errors());
+  EXPECT_EQ((std::vector<double>{2, 3, 3}), during);
+  EXPECT_EQ((std::vector<double>{4, 3, 3}), sigmas->getValue());
+}
+
 TEST_F(ActionsTest, keepTheFurtherValuesOfAListThatHasBecomeLonger)
 {
   const auto stimulus = addValue(group, "stimulus");
