@@ -112,7 +112,9 @@ void ChangeLink::exchange(const Presence& from, const Presence& to)
     return show(group, *to);
   if (findLink(*group, mLink))
     group->removeParameterLink(mLink);
-  mLink->unlink();    // Other edits may still know it.
+  // Other edits may still know it. Without its ends it would be no link to them, so those of deleted steps stay.
+  if (from && (find(group, from->source).parameter || find(group, from->target).parameter))
+    mLink->unlink();
   setObsolete(!from); // It had no ends.
 }
 

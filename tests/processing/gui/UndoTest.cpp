@@ -1215,6 +1215,23 @@ TEST_F(FollowerUndoTest, linksParametersAgainOnlyWithThoseThatWereLinked)
   EXPECT_EQ("(not set)", info.getTargetElementPath());
 }
 
+TEST_F(FollowerUndoTest, bringsALinkBackThatUsersRemovedTwiceAfterBothOfItsSteps)
+{
+  root()->create("lirka.processing.sources.GaussInput", "second");
+  link(root(), root()->getElement(GroupPath("source")), root()->getElement(GroupPath("second")), "amplitude");
+  const std::string before = test::describe(*rootItem);
+  scene()->deleteElements({item("source"), item("second")}, true);
+  const auto remove = [&] {
+    undoRedo::push(std::make_unique<ChangeLink>(scene(), root(), root()->getParameterLinks().front().link));
+  };
+  remove();
+  stack.undo();
+  remove();
+  stack.undo();
+  stack.undo();
+  EXPECT_EQ("", test::differences(before, test::describe(*rootItem)));
+}
+
 TEST_F(FollowerUndoTest, linksParametersAgainWithinAGroupOfAnotherFile)
 {
   const QTemporaryDir folder;
