@@ -1,9 +1,12 @@
 #include "processing/experiment/SideEffects.h"
 
+#include "auxiliaries/MatData.h"
 #include "processing/DataRole.h"
+#include "processing/DataSlot.h"
 #include "processing/Group.h"
 #include "processing/keepParameterLinks.h"
 
+#include <QWriteLocker>
 #include <algorithm>
 #include <set>
 
@@ -59,16 +62,20 @@ void SideEffects::noteThoseOf(const std::function<void()>& change, const aux::Pa
     adaptations.push_back({element, undoRedo::ParameterSnapshot(*element), {}});
   const undoRedo::Wiring wiring(root, steps);
   const std::set<DataSlotPtr> slots = listSlots(elements);
+  const undoRedo::AbsentLines::Lines lines = undoRedo::AbsentLines::listLinesOf(elements);
 
-  undoRedo::ForgottenMemory forgotten;
-  undoRedo::Receivers receivers(root, {}, {}, [&] { forgotten.exchange(root, change); });
+  Memory forgotten;
+  undoRedo::Receivers receivers(root, {}, {}, [&] { forgotten = memoryReplacedBy(change); });
 
   receivers.forget(steps);
   mReceivers.complete(receivers);
-  mForgotten.complete(forgotten);
+  mForgotten.merge(forgotten);
   const std::set<DataSlotPtr> left = listSlots(elements);
   if (!std::includes(left.begin(), left.end(), slots.begin(), slots.end()))
+  {
     mCutWiring.push_back(wiring);
+    mCutLines.addMissing(lines);
+  }
   for (auto& [element, before, after] : adaptations)
   {
     before.forgetUnchanged(*element);
@@ -91,11 +98,24 @@ void SideEffects::takeBack(const GroupPtr& root)
   mLastingValues.clear();
   if (!mAdaptations.empty()) // Kernels may come back as new ones.
     keepParameterLinks(root, [this] { takeBackAdaptations(); });
+  mCutLines.restore();
   const std::vector<undoRedo::Wiring> cut = std::exchange(mCutWiring, {});
   for (auto wiring = cut.rbegin(); wiring != cut.rend(); ++wiring)
-    wiring->restoreMissing(root);
+    wiring->restoreRecordingsAndOrder(root);
   std::exchange(mReceivers, {}).restore(root);
-  std::exchange(mForgotten, {}).exchange(root, [] {}); // Steps have their former sizes again.
+  takeBackMemory();
+}
+
+/// Steps have their former sizes again.
+void SideEffects::takeBackMemory()
+{
+  for (const auto& [slot, matrix] : std::exchange(mForgotten, {}))
+    if (const auto data = boost::dynamic_pointer_cast<aux::MatData>(slot->getData()))
+    {
+      const QWriteLocker locker(&data->getLock());
+      if (data->getData().size == matrix.size)
+        data->setData(matrix);
+    }
 }
 
 void SideEffects::takeBackAdaptations()

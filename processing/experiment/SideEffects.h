@@ -1,8 +1,8 @@
 #pragma once
 
 #include "auxiliaries/Parameter.h"
-#include "processing/pointers.h"
-#include "processing/undoRedo/ForgottenMemory.h"
+#include "processing/replacedMemory.h"
+#include "processing/undoRedo/AbsentLines.h"
 #include "processing/undoRedo/ParameterSnapshot.h"
 #include "processing/undoRedo/Receivers.h"
 #include "processing/undoRedo/Wiring.h"
@@ -32,11 +32,13 @@ private:
 
   void keep(std::vector<std::unique_ptr<aux::LastingValue>> values);
   void takeBackAdaptations();
+  void takeBackMemory();
 
   std::vector<Adaptation> mAdaptations;
   undoRedo::Receivers mReceivers;           // the steps behind these
   std::vector<undoRedo::Wiring> mCutWiring; // of slots that have gone
-  undoRedo::ForgottenMemory mForgotten;
+  undoRedo::AbsentLines mCutLines;
+  Memory mForgotten;
   std::vector<std::unique_ptr<aux::LastingValue>> mLastingValues; // of all parameters that have adapted
 };
 }

@@ -12,6 +12,7 @@
 #include "processing/computeTogether.h"
 #include "processing/expectSlot.h"
 #include "processing/keepParameterLinks.h"
+#include "processing/undoRedo/AbsentLines.h"
 
 namespace lirka::proc::undoRedo
 {
@@ -119,6 +120,7 @@ Wiring::Wiring(const GroupPtr& root, const std::vector<std::string>& elementPath
     noteFormerLines(group);
     listeners.insert(group.get()); // Groups are looped while they hold looped elements.
   }
+  noteAbsentLines(root);
   if (!elements.empty())
     noteListeners(root, listeners, triggerablesAmong(listeners));
   noteFollowers(connections);
@@ -145,6 +147,24 @@ void Wiring::noteLines(const GroupPtr& group, const std::set<DataConnectionPtr>&
   for (size_t place = 0; place < connections.size() && !chosen.empty(); ++place)
     if (const DataConnectionPtr& connection = connections[place]; chosen.count(connection))
       mLines.push_back({pathOf(group), nameOf(*connection->getSource()), nameOf(*connection->getTarget()), place});
+}
+
+/// All of them, since edits leave lines alone that are as they were. They push those behind them on.
+void Wiring::noteAbsentLines(const GroupPtr& root)
+{
+  for (const AbsentLines::Line& absent : AbsentLines::listAll())
+  {
+    const ConstGroupPtr group = absent.source->getGroup();
+    if (Group::rootOf(absent.source->getGroup()) != root || group->isDefinedElsewhere())
+      continue;
+    const std::string path = pathOf(group);
+    const auto isBehind = [&](const Line& line) { return line.group == path && line.place >= absent.place; };
+    for (Line& line : mLines)
+      line.place += isBehind(line);
+    mLines.insert(std::find_if(mLines.begin(), mLines.end(), isBehind),
+                  {path, absent.source->getName() + "." + absent.output, absent.target->getName() + "." + absent.input,
+                   absent.place});
+  }
 }
 
 void Wiring::noteFormerLines(const GroupPtr& group)
@@ -240,6 +260,13 @@ void Wiring::restore(const GroupPtr& root) const
   restoreMissing(root);
 }
 
+void Wiring::restoreRecordingsAndOrder(const GroupPtr& root) const
+{
+  restoreFollowers(root);
+  restoreRecordings(root);
+}
+
+/// Leaves alone what users have joined since.
 void Wiring::restoreMissing(const GroupPtr& root) const
 {
   restoreConnectors(root);

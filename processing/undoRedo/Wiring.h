@@ -28,8 +28,8 @@ public:
 
   /// Touches only what differs, so that nothing else stops.
   void restore(const GroupPtr& root) const;
-  /// Leaves alone what users have joined since.
-  void restoreMissing(const GroupPtr& root) const;
+  /// For whoever has put back lost lines: only the recordings, and the order in which steps compute.
+  void restoreRecordingsAndOrder(const GroupPtr& root) const;
 
 private:
   using Elements = std::set<const Element*>;
@@ -67,6 +67,7 @@ private:
 
   static void collect(const ElementPtr& element, Elements& elements, std::set<GroupPtr>& groups);
   void noteLines(const GroupPtr& group, const std::set<DataConnectionPtr>& chosen);
+  void noteAbsentLines(const GroupPtr& root);
   void noteFormerLines(const GroupPtr& group);
   void noteListeners(const GroupPtr& group, const Elements& elements, const std::set<const Triggerable*>& chosen);
   void noteFollowers(const std::set<DataConnectionPtr>& connections);
@@ -75,6 +76,7 @@ private:
   void noteRecordings(const GroupPtr& root, const std::vector<std::string>& elementPaths);
 
   void dropOtherConnectors(const GroupPtr& root) const;
+  void restoreMissing(const GroupPtr& root) const;
   void restoreConnectors(const GroupPtr& root) const;
   void dropOtherLines(const GroupPtr& root) const;
   /// Returns whether all were in their places already.

@@ -228,6 +228,30 @@ TEST_F(ActionsTest, bringBackLinesAndRecordingsOfSlotsThatAStepLacksForTheTrial)
   EXPECT_EQ((std::vector<std::string>{"parts"}), termsOf(*stepOf(group, "sum of users")));
 }
 
+TEST_F(ActionsTest, bringBackWhatHadGoneFromStepsThatUsersRenameMeanwhileAndNoLineThatTheyDelete)
+{
+  addSum(group, "sum");
+  group->create("lirka.processing.VectorToScalars", "parts");
+  for (const char* output : {"parts.scalar 0", "parts.scalar 2"})
+    group->connectSlots(output, "sum.terms");
+  group->create("lirka.dynamics.HebbianConnection", "learner");
+  const auto weights = boost::dynamic_pointer_cast<const aux::MatData>(stepOf(group, "learner")->getBuffer("weights"));
+  cv::Mat(weights->getData()).setTo(7);
+  for (const std::string set : {R"("parts", "parameter path": "number of vector entries", "PropertyParameter": "1")",
+                                R"("learner", "parameter path": "target sizes", "PropertyParameter": ["20"])"})
+    experiment.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter": {"element path": )" + set + "}}");
+  experiment.sequence(AT_ONCE, [&] {
+    experiment->callWhereLinksFollow([&] {
+      group->disconnectSlots("parts.scalar 0", "sum.terms");
+      for (const std::string name : {"parts", "learner"})
+        group->getElement(name)->setName("renamed " + name);
+    });
+  });
+  run();
+  EXPECT_EQ((std::vector<std::string>{"renamed parts"}), termsOf(*stepOf(group, "sum")));
+  EXPECT_EQ(7, cv::mean(weights->getData())[0]);
+}
+
 TEST_F(ActionsTest, incrementForGoodBesideWhatIsSetForTheTrial)
 {
   constexpr int TRIALS = 25;

@@ -1157,8 +1157,11 @@ TEST_F(FollowerUndoTest, bringsNoValueBackThatAnExperimentHasSetForATrial)
   EXPECT_EQ(2, root()->getElement("source")->getParameter("amplitude")->asNumber());
 }
 
-TEST_F(FollowerUndoTest, takesEditsBackThatUsersMadeDuringATrialWithOtherNumbersOfDimensions)
+TEST_F(FollowerUndoTest, takesEditsBackThatUsersMadeDuringATrialWithOtherNumbersOfDimensionsAndOutputs)
 {
+  root()->create("lirka.processing.VectorToScalars", "parts");
+  for (const char* const part : {"parts.scalar 0", "parts.scalar 2"})
+    root()->connectSlots(part, "sum.terms");
   root()->create("lirka.dynamics.NeuralField", "field");
   root()->create("lirka.processing.steps.Convolution", "convolution");
   root()->connectSlots("source.Gauss input", "convolution.matrix");
@@ -1179,15 +1182,20 @@ TEST_F(FollowerUndoTest, takesEditsBackThatUsersMadeDuringATrialWithOtherNumbers
     undoRedo::push(std::make_unique<ChangeParameterValue<std::string, Name>>(
       *root()->getElement("convolution")->getParameterAs<Name>("name"), "convolution", "renamed", scene()));
   };
-  for (const std::function<void()>& edit : std::vector<std::function<void()>>{
-         remove("field"), remove("source"), remove("convolution"), removeKernel, shiftKernel, rename})
+  const auto drawLine = [&] {
+    undoRedo::push(std::make_unique<CreateDeleteConnection>(output(), input(), true, false));
+  };
+  for (const std::function<void()>& edit :
+       std::vector<std::function<void()>>{remove("field"), remove("source"), remove("convolution"), remove("parts"),
+                                          remove("sum"), removeKernel, shiftKernel, rename, drawLine})
   {
     const std::string before = test::describe(*rootItem);
     lirka::test::ExperimentTester experiment(root());
-    for (const std::string setting : {R"("field", "PropertyParameter": "1")", R"("source", "PropertyParameter": "3")"})
-      experiment.sequence(R"("type": "OnEachTrial")", R"("action.SetParameterValue": {"Step Parameter":
-        {"parameter path": "dimensionality", "element path": )"
-                                                        + setting + "}}");
+    for (const std::string set : {R"("field", "parameter path": "dimensionality", "PropertyParameter": "1")",
+                                  R"("source", "parameter path": "dimensionality", "PropertyParameter": "3")",
+                                  R"("parts", "parameter path": "number of vector entries", "PropertyParameter": "1")"})
+      experiment.sequence(R"("type": "OnEachTrial")",
+                          R"("action.SetParameterValue": {"Step Parameter": {"element path": )" + set + "}}");
     std::atomic<bool> isSet{false};
     experiment.sequence(R"("type": "OnEachTrial")", [&] { isSet = true; });
     experiment->startExperiment();
