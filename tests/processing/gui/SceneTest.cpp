@@ -1939,6 +1939,35 @@ TEST_F(SceneTest, writesWhatItHasReadWithoutAChange)
   EXPECT_EQ(text, write(loaded, "again.json"));
 }
 
+TEST_F(SceneTest, showsTemplatesAndExamplesApartWhenUsersWantAllNames)
+{
+  const auto mode =
+    lirka::aux::Singleton<gui::Settings>::getInstance()->getParameter("displaySettings.default step display mode");
+  const auto choose = [&](const char* name) {
+    boost::dynamic_pointer_cast<lirka::aux::EnumParameter>(mode)->setValue(name);
+  };
+  choose("ICON_AND_TEXT");
+  for (const char* name : {"resources/groupTemplates/elementaryBehavior", "resources/groupTemplates/fieldTemplates",
+                           "examples/comparison", "examples/memory"})
+  {
+    view.resetViewport();
+    const auto loaded = boost::make_shared<gui::Group>(nullptr, view.getScene(), 250, 250, GroupPtr());
+    scene()->setGroup(loaded);
+    loaded->readJson(std::string(getenv("LIRKA_SOURCE_DIR")) + "/" + name + ".json");
+    std::vector<const gui::StepItem*> steps;
+    for (const QGraphicsItem* item : scene()->items())
+      if (const auto* const step = dynamic_cast<const gui::StepItem*>(item))
+        steps.push_back(step);
+    EXPECT_GT(steps.size(), 1);
+    for (const gui::StepItem* step : steps)
+      for (const gui::StepItem* other : steps)
+        EXPECT_TRUE(step == other || step->parentItem() != other->parentItem()
+                    || !step->getBorder().intersects(other->getBorder()))
+          << step->getElement()->getFullPath() << " and " << other->getElement()->getFullPath();
+  }
+  choose("TEXT_FOR_LOOPED");
+}
+
 TEST_F(SceneTest, keepsTheNodesOfLinesThatMoveOrArePasted)
 {
   drag(output()->getConnectionAnchorInScene(), input()->getConnectionAnchorInScene());
