@@ -373,7 +373,7 @@ void Experiment::callWhereLinksFollow(const std::function<void()>& function)
 
 void Experiment::changeForTrial(const aux::ParameterPtr& parameter, const std::function<void()>& change)
 {
-  callWhereLinksFollow([&] { mSideEffects.noteThoseOf(change, parameter, mGroup); });
+  mSideEffects.noteThoseOf(change, parameter, mGroup);
 }
 
 void Experiment::startAllTriggers()

@@ -77,9 +77,9 @@ public:
   void stopTrial(unsigned int resetType, bool stopTriggers);
   /// For actions that change a parameter: in the thread of the architecture, what is linked to it follows at once.
   void callWhereLinksFollow(const std::function<void()>& function);
-  /// The same for those that set a parameter of a step for the trial. What the step, and those linked to it or behind
-  /// it, then change besides, such as with the number of their dimensions, is taken back as well. So are what steps had
-  /// learned with other sizes, and the lines and recordings of slots that go for the trial.
+  /// For those that set a parameter of a step for the trial, in that thread. What the step, and those linked to it or
+  /// behind it, then change besides, such as with the number of their dimensions, is taken back as well. So are what
+  /// steps had learned with other sizes, and the lines and recordings of slots that go for the trial.
   void changeForTrial(const aux::ParameterPtr& parameter, const std::function<void()>& change);
   OwnValues& getOwnValues() { return mOwnValues; }
   /// For actions that change a parameter for good.

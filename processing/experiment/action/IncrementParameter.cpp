@@ -40,10 +40,8 @@ private:
       if (!add<double>(amount, target) && !add<unsigned int>(amount, target)) // Users can type any name.
         mStepParameter->warnThatItStays("only single numbers can be incremented");
     };
-    // The step may still be following what was set for the trial. Whatever changes amid that is taken back after it.
     const ExperimentPtr experiment = getExperiment();
-    experiment ? experiment->callWhereLinksFollow([&] { experiment->getOwnValues().changeForGood(increment); })
-               : increment();
+    experiment ? experiment->getOwnValues().changeForGood(increment) : increment();
   }
 
   template<class Number> bool add(const aux::ParameterPtr& amount, const aux::ParameterPtr& target) const

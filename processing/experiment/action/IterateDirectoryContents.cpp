@@ -81,7 +81,7 @@ public:
     const Experiment* running = supervisor()->getExperiment();
     const size_t trial = running ? running->getCurrentTrial() : 0;
     const std::string file = mFiles[std::min(trial, mFiles.size() - 1)].toString();
-    change(target, [&] { target->setValue(file, true); });
+    target->setValue(file, true);
     if (const ExperimentPtr experiment = getExperiment())
       experiment->setExperimentInfo(file);
   }
