@@ -37,6 +37,8 @@ void ChangeObjectListParameterValue::add(lirka::aux::Parameter& parameter) const
 void ChangeObjectListParameterValue::remove(lirka::aux::Parameter& parameter)
 {
   auto& list = dynamic_cast<lirka::aux::ObjectListParameter&>(parameter);
+  if (mIndex >= list.size()) // An experiment may have reloaded the list.
+    return setObsolete(true);
   mObject.clear();
   list.getConfigurableChild(static_cast<unsigned int>(mIndex))->writeConfiguration(mObject);
   list.removeObject(mIndex);

@@ -1273,6 +1273,18 @@ TEST_F(FollowerUndoTest, linksObjectsAgainThatComeBack)
     EXPECT_EQ(info.getTargetParameterPath(), info.getSourceParameterPath());
 }
 
+TEST_F(FollowerUndoTest, passesOverAnObjectThatAnExperimentHasTakenBackAlready)
+{
+  root()->create("lirka.dynamics.NeuralField", "field");
+  const auto kernels =
+    root()->getElement(GroupPath("field"))->getParameterAs<lirka::aux::ObjectListParameter>("lateral kernels");
+  undoRedo::push(std::make_unique<ChangeObjectListParameterValue>(*kernels, "lirka.aux.kernel.Gauss", scene()));
+  kernels->removeObject(1);
+  EXPECT_NO_THROW(stack.undo());
+  EXPECT_EQ(1u, kernels->size());
+  EXPECT_FALSE(stack.canUndo());
+}
+
 TEST_F(FollowerUndoTest, bringsAGroupBackWhoseStepsTriggerEachOther)
 {
   root()->create("lirka.processing.Group", "inner");
