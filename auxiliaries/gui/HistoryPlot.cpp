@@ -34,9 +34,10 @@ public:
     exchangeWidget(nullptr);
     if (boost::dynamic_pointer_cast<const DoubleData>(data))
       LIRKA_THROW(InvalidPlotData, "Don't know how to plot this data.");
-    if (const unsigned int dimensionality = getDimensionality(Glimpse::of(*mData)); dimensionality != 1)
-      LIRKA_THROW(InvalidPlotData, "Don't know how to plot MatData with the given dimensionality ("
-                                     + std::to_string(dimensionality) + ").");
+    mPlotted = getDimensionality(Glimpse::of(*mData));
+    if (mPlotted != 1)
+      LIRKA_THROW(InvalidPlotData,
+                  "Don't know how to plot MatData with the given dimensionality (" + std::to_string(mPlotted) + ").");
     auto* const plot = new HistoryPlot1D(mData, title);
     connect(plot, &PlotInterface::dataChanged, this, &HistoryPlot::plotAgain);
     exchangeWidget(plot);
@@ -63,7 +64,7 @@ public:
 protected:
   void timerEvent(QTimerEvent*) override
   {
-    if (isVisible() && mDimensionality->get() == 1)
+    if (isVisible() && mDimensionality->get() != mPlotted) // The explanation names it.
       plotAgain();
   }
 
@@ -77,6 +78,7 @@ private:
   }
 
   ConstMatDataPtr mData;
+  unsigned int mPlotted = 1; // dimensions
   std::optional<LatestValue<unsigned int>> mDimensionality;
   QBasicTimer mWaiting; // for the data to be a vector
 };

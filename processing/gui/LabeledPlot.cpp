@@ -186,6 +186,12 @@ bool LabeledPlot::append(const ConstDataPtr& data, const QString& title, const P
   return true;
 }
 
+QString LabeledPlot::titleOf(const ConstDataPtr& data) const
+{
+  const auto shown = std::find_if(mShown.begin(), mShown.end(), [&](const Shown& entry) { return entry.data == data; });
+  return shown == mShown.end() ? QString() : shown->title;
+}
+
 void LabeledPlot::rename(const ConstDataPtr& data, const QString& title)
 {
   const auto shown = std::find_if(mShown.begin(), mShown.end(), [&](const Shown& entry) { return entry.data == data; });

@@ -39,6 +39,7 @@ public:
     PlotDataPtr entry;
   };
   const std::vector<Shown>& getShown() const { return mShown; }
+  QString titleOf(const ConstDataPtr& data) const;
   void rename(const ConstDataPtr& data, const QString& title);
   /// The rest goes on being shown.
   void remove(const ConstDataPtr& data);

@@ -327,6 +327,10 @@ void PlotWidget::separate(LabeledPlot* plot)
 {
   const std::vector<LabeledPlot::Shown> shown = plot->getShown();
   const std::string plotClass = plot->getPlotClass();
+  mSeparated.emplace_back();
+  for (const auto& [data, title, entry] : shown)
+    mSeparated.back().emplace_back(entry, data);
+  mReuniting.start(500, this);
   lirka::aux::ConfigurationNode settings;
   if (plot->getPlot())
     plot->getPlot()->writeConfiguration(settings);
@@ -339,6 +343,30 @@ void PlotWidget::separate(LabeledPlot* plot)
     if (mPlots.size() > count && own->getPlot() && own->getPlotClass() == plotClass)
       own->getPlot()->readConfiguration(settings);
   }
+}
+
+/// As when a field has another number of dimensions only for a trial, or until users think better of it.
+void PlotWidget::reunite()
+{
+  const auto isOver = [this](const Group& group) {
+    std::set<const LabeledPlot*> plots;
+    for (const auto& [entry, data] : group)
+      plots.insert(findPlotOf(entry, data));
+    return plots.size() == 1 || plots.count(nullptr) > 0; // Data that has gone finds its plot anew when it comes back.
+  };
+  mSeparated.erase(std::remove_if(mSeparated.begin(), mSeparated.end(), isOver), mSeparated.end());
+  for (const Group& group : mSeparated)
+    for (const auto& [entry, data] : group)
+      if (LabeledPlot* const first = findPlotOf(group.front().first, group.front().second), * const own =
+                                                                                              findPlotOf(entry, data);
+          own != first && lirka::aux::gui::isFree(*data) && first->append(data, own->titleOf(data), entry))
+      {
+        own->remove(data);
+        if (own->isEmpty())
+          end(own);
+      }
+  if (mSeparated.empty())
+    mReuniting.stop();
 }
 
 /// Files list no texts that stand in for plots.
@@ -358,8 +386,10 @@ void PlotWidget::hideWaitingPlots()
     plot->setHidden(place++ >= partOf(mFile, PLOTS).size() && mayJoin && isMissing(*plot->getShown().front().data));
 }
 
-void PlotWidget::timerEvent(QTimerEvent*)
+void PlotWidget::timerEvent(QTimerEvent* event)
 {
+  if (event->timerId() == mReuniting.timerId())
+    return reunite();
   for (const auto& [cell, plot] : std::map(mPlots))
     if (lirka::aux::gui::isFree(*plot->getShown().front().data))
       join(cell);

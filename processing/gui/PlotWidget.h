@@ -59,6 +59,7 @@ private:
   void restoreSettings(LabeledPlot& plot, const QString& title, const PlotDataPtr& entry);
   void end(LabeledPlot* plot);
   void separate(LabeledPlot* plot);
+  void reunite();
   struct Opening
   {
     const LabeledPlot* plot;                // null while its line is deactivated
@@ -92,6 +93,9 @@ private:
   std::map<std::pair<int, int>, LabeledPlot*> mPlots; // by row and column
   /// For the next data, as after rewiring. By title, since an input may get several.
   std::map<PlotDataPtr, std::map<QString, lirka::aux::ConfigurationNode>> mSettingsOfEnded;
+  using Group = std::vector<std::pair<PlotDataPtr, ConstDataPtr>>;
+  std::vector<Group> mSeparated; // that have shared a plot, and may do so again
+  QBasicTimer mReuniting;
   QBasicTimer mJoining;                          // while there are more plots than in the file
   lirka::aux::ConfigurationNode mPlotsMeanwhile; // as they have opened then
   std::string mLabel;

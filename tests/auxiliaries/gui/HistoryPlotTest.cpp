@@ -66,6 +66,9 @@ TEST(HistoryPlotTest, refusesAllButVectors)
   PictureTester tester(*plot);
   tester.set(*data, cv::Mat::zeros(2, 2, CV_32F));
   EXPECT_TRUE(tester.shows(QString::fromStdString(refusal)));
+  const int volume[] = {2, 2, 2};
+  tester.set(*data, cv::Mat(3, volume, CV_32F, cv::Scalar(0)));
+  EXPECT_TRUE(tester.shows("Don't know how to plot MatData with the given dimensionality (3)."));
 }
 
 TEST(HistoryPlotTest, keepsItsSettingsWhileItWaitsForAVector)

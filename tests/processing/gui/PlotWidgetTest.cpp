@@ -144,6 +144,10 @@ TEST_F(PlotWidgetTest, showsLinesApartOnceTheyArePictures)
     plot->getPlot()->writeConfiguration(settings = {});
     EXPECT_FALSE(settings.get("autoscaling", true)) << "Users have chosen it for both lines.";
   }
+  EXPECT_TRUE(waitWithEvents([&] { return plotsIn(window).size() == 1; })) << "The lines are together again.";
+  EXPECT_EQ(2, plotsIn(window).front()->getShown().size());
+  plotsIn(window).front()->getPlot()->writeConfiguration(settings = {});
+  EXPECT_FALSE(settings.get("autoscaling", true));
 }
 
 TEST_F(PlotWidgetTest, showsLinesApartInPlotsThatTakeOnlyOne)
