@@ -65,7 +65,8 @@ void SideEffects::noteThoseOf(const std::function<void()>& change, const aux::Pa
   const undoRedo::AbsentLines::Lines lines = undoRedo::AbsentLines::listLinesOf(elements);
 
   Memory forgotten;
-  undoRedo::Receivers receivers(root, {}, {}, [&] { forgotten = memoryReplacedBy(change); });
+  undoRedo::Receivers receivers(root, {}, {},
+                                [&] { forgotten = memoryReplacedBy([&] { undoRedo::AbsentLines::cut(change); }); });
 
   receivers.forget(steps);
   mReceivers.complete(receivers);

@@ -135,7 +135,7 @@ void Group::checkDataConnection(const ConstDataSlotPtr& source, const ConstDataS
 void Group::removeLine(Connection* line) const
 {
   if (line)
-    mpScene->getNodesOfFormerLines().keep(describe(*line, Digits::ALL));
+    mpScene->getNodesOfFormerLines().keep(*line);
   delete line;
 }
 

@@ -6,14 +6,15 @@
 
 namespace lirka::proc::gui
 {
-/// The drag nodes of lines that robot steps keep for a former component, and whether users have deactivated these. They
-/// come back with their line.
+/// The drag nodes of lines that robot steps keep for a former component, or that are missing for a trial, and whether
+/// users have deactivated these. They come back with their line.
 class NodesOfFormerLines
 {
 public:
   explicit NodesOfFormerLines(Scene& scene) : mScene(scene) {}
 
-  /// For a line that goes, as edits describe it, or one that a file tells of. Others than those above are left out.
+  /// For a line that goes, or one that a file tells of. Others than those above are left out.
+  void keep(const Connection& line);
   void keep(const boost::property_tree::ptree& line);
   void giveTo(const Connection& line);
   /// As files hold them, where all lines are activated.

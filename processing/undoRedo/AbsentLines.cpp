@@ -1,6 +1,6 @@
 #include "processing/undoRedo/AbsentLines.h"
 
-#include "auxiliaries/contains.h"
+#include "auxiliaries/CallOnScopeExit.h"
 #include "processing/DataConnection.h"
 #include "processing/DataRole.h"
 #include "processing/ExternalData.h"
@@ -15,6 +15,7 @@ namespace lirka::proc::undoRedo
 namespace
 {
 std::vector<const AbsentLines*> living;
+int cuts = 0; // under way
 
 bool isJoinable(const AbsentLines::Line& line)
 {
@@ -35,6 +36,15 @@ DataConnectionPtr AbsentLines::Line::find() const
         return connection;
   return nullptr;
 }
+
+void AbsentLines::cut(const std::function<void()>& change)
+{
+  ++cuts;
+  const lirka::aux::CallOnScopeExit end([] { --cuts; });
+  change();
+}
+
+bool AbsentLines::areBeingCut() { return cuts > 0; }
 
 AbsentLines::Lines AbsentLines::listLinesOf(const std::set<ElementPtr>& elements)
 {

@@ -3,6 +3,7 @@
 #include "processing/pointers.h"
 
 #include <boost/noncopyable.hpp>
+#include <functional>
 #include <set>
 #include <string>
 #include <vector>
@@ -28,6 +29,10 @@ public:
   AbsentLines();
   ~AbsentLines();
 
+  /// Runs a change by which some may go.
+  static void cut(const std::function<void()>& change);
+  /// Whether what goes now comes back.
+  static bool areBeingCut();
   /// In the order of their places
   static Lines listLinesOf(const std::set<ElementPtr>& elements);
   /// Adds those that are missing now.

@@ -1209,6 +1209,25 @@ TEST_F(FollowerUndoTest, takesEditsBackThatUsersMadeDuringATrialWithOtherNumbers
   }
 }
 
+TEST_F(FollowerUndoTest, leavesLinesAsTheyWereThatAreMissingOnlyForATrial)
+{
+  root()->create("lirka.processing.VectorToScalars", "parts");
+  for (const char* const part : {"parts.scalar 0", "parts.scalar 1", "parts.scalar 2"})
+    root()->connectSlots(part, "sum.terms");
+  for (const auto& [name, slot] : item("parts")->getSlotItems(DataRole::OUTPUT))
+    slot->getConnections().front()->addConnectionAnchor(QPointF(150, 40), true);
+  item("parts")->getSlotItem(DataRole::OUTPUT, "scalar 1")->getConnections().front()->setActivated(false);
+  const auto lines = gui::describeLines(*scene(), gui::Digits::ALL);
+  lirka::test::ExperimentTester experiment(root());
+  experiment.sequence(R"("type": "OnEachTrial")", R"("action.SetParameterValue": {"Step Parameter":
+    {"element path": "parts", "parameter path": "number of vector entries", "PropertyParameter": "1"}})");
+  experiment.sequence(R"("type": "AtTime", "Time": "0 s")", R"("action.EndTrial": {"Reset type": "None"})");
+  experiment->setTrialCount(2);
+  experiment->startExperiment();
+  ASSERT_TRUE(waitWithEvents([&] { return !experiment->isRunning(); }));
+  EXPECT_EQ(lines, gui::describeLines(*scene(), gui::Digits::ALL));
+}
+
 TEST_F(FollowerUndoTest, linksParametersAgainOnlyWithThoseThatWereLinked)
 {
   root()->create("lirka.processing.sources.GaussInput", "second");
