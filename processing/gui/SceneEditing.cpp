@@ -23,6 +23,7 @@
 
 #include <QClipboard>
 #include <QFileDialog>
+#include <QGraphicsEffect>
 #include <QGraphicsPixmapItem>
 #include <QGraphicsProxyWidget>
 #include <QGraphicsSceneContextMenuEvent>
@@ -345,6 +346,14 @@ void Scene::snapAllItemsToGrid()
 
 namespace
 {
+/// Shadows would draw everything as pictures of the screen, too coarse for paper.
+void showShadows(const QGraphicsScene& scene, bool show)
+{
+  for (const QGraphicsItem* item : scene.items())
+    if (QGraphicsEffect* const shadow = item->graphicsEffect())
+      shadow->setEnabled(show);
+}
+
 /// As the text of a full note and the group in a container
 bool showsOnlyAPart(const QGraphicsProxyWidget& window)
 {
@@ -381,7 +390,9 @@ void Scene::exportSvg(const QString& fileName)
 {
   const Items selected = selectedItems();
   deselectFor(nullptr); // Its frames, handles and thick lines would only puzzle those who see the picture.
+  showShadows(*this, false);
   const bool isWritable = writeSvg(fileName);
+  showShadows(*this, true);
   if (!selected.isEmpty()) // else a container's contents may be
     select(selected);
   if (!isWritable)

@@ -46,6 +46,7 @@
 #include <QClipboard>
 #include <QContextMenuEvent>
 #include <QFileDialog>
+#include <QGraphicsDropShadowEffect>
 #include <QGraphicsProxyWidget>
 #include <QGraphicsSceneDragDropEvent>
 #include <QGraphicsTextItem>
@@ -3115,10 +3116,11 @@ TEST_F(SceneTest, exportsAllThatItShows)
   const QByteArray plain = text.readAll();
   EXPECT_TRUE(plain.contains(size.toUtf8())) << "Texts have another size than in the view.";
   item("source")->setSelected(true);
+  item("source")->setGraphicsEffect(new QGraphicsDropShadowEffect); // would make it a picture of the screen
   scene()->exportSvg(folder.filePath("selected.svg"));
   QFile selected(folder.filePath("selected.svg"));
   ASSERT_TRUE(selected.open(QIODevice::ReadOnly));
-  EXPECT_TRUE(plain == selected.readAll()) << "Pictures show what happens to be selected.";
+  EXPECT_TRUE(plain == selected.readAll()) << "Pictures show what happens to be selected, or shadows.";
   EXPECT_TRUE(item("source")->isSelected());
 }
 
