@@ -115,7 +115,10 @@ void Ide::setGroup(const GroupItemPtr& item)
 {
   mGroup = item;
   const Scene* const scene = mpProcessingDrawer->getScene();
-  connect(scene, &Scene::sceneChanged, this, &Ide::architectureChanged);
+  connect(scene, &Scene::sceneChanged, this, [this] {
+    if (!lirka::aux::Configurable::CopyingScope::exists()) // such as for lines that come back after a trial
+      architectureChanged();
+  });
   connect(scene, &Scene::elementSelected, this, &Ide::showSelected);
   connect(scene, &Scene::collectionSelected, mpPropertyTable, [this](const CouplingCollection* collection) {
     mpPropertyTable->display(collection->getContentsAsConfigurables(), collection->isReadOnly());

@@ -2076,17 +2076,24 @@ TEST_F(IdeTest, letsAnExperimentStoreBesideTheArchitectureThatIsOpen)
 TEST_F(IdeTest, countsNoChangeThatEndsWithItsTrial)
 {
   const auto group = boost::make_shared<Group>();
-  scene()->getRootGroup()->getGroup()->add(group, "group");
+  const GroupPtr root = scene()->getRootGroup()->getGroup();
+  root->add(group, "group");
   group->addCustomParameter("lirka.aux.DoubleParameter", "width");
+  root->create("lirka.processing.VectorToScalars", "parts");
+  root->create("lirka.processing.steps.Sum", "sum");
+  root->connectSlots("parts.scalar 2", "sum.terms");
   QCoreApplication::processEvents();
   window.setWindowModified(false);
   trigger("Experiments...");
   experiment::Experiment* const experiment = experiment::supervisor()->getExperiment();
   const std::string trials = folder.path().toStdString() + "/experiment.json";
-  const std::string level = R"("resting level", "PropertyParameter": "-1")",
-                    dimensions = R"("dimensionality", "PropertyParameter": "1")"; // by which other parameters change
+  const std::string level = R"("decision", "parameter path": "resting level", "PropertyParameter": "-1")";
+  // By these, other parameters change, and a line goes for the trial.
+  const std::string dimensions = R"("decision", "parameter path": "dimensionality", "PropertyParameter": "1")",
+                    outputs = R"("parts", "parameter path": "number of vector entries", "PropertyParameter": "1")";
   for (const auto& [reset, shown, set] : {std::tuple("Reset", "decision", level),
                                           {"Reset", "decision", dimensions},
+                                          {"Reset", "decision", outputs},
                                           {"Reload", "decision", level},
                                           {"Reload", "group", level}})
   {
@@ -2096,7 +2103,7 @@ TEST_F(IdeTest, countsNoChangeThatEndsWithItsTrial)
       "lirka.proc.experiment.ActionSequence": {
         "Condition": {"type": "lirka.proc.experiment.condition.OnTrialNumber", "on trial": "1"},
         "ActionSet": {"lirka.proc.experiment.action.SetParameterValue": {"Step Parameter":
-          {"element path": "decision", "parameter path": )"
+          {"element path": )"
                           << set << R"(}}}},
       "lirka.proc.experiment.ActionSequence": {
         "Condition": {"type": "lirka.proc.experiment.condition.AtTime", "Time": "0 s"},
