@@ -3,6 +3,7 @@
 #include "auxiliaries/Log.h"
 #include "auxiliaries/partOf.h"
 #include "processing/Group.h"
+#include "processing/elementNames.h"
 #include "processing/exceptions.h"
 #include "processing/keepParameterLinks.h"
 
@@ -73,8 +74,6 @@ public:
     const size_t scripts = addScripts();
     if (scripts > 0 || lacksSteps(mGroup))
       addPlugins();
-    if (steps == 0)
-      return scripts;
     addPlaces();
     return steps + scripts + addConnections() + addListeners();
   }
@@ -134,9 +133,19 @@ private:
     for (const auto& [classId, trigger] : partOf(mRead, "triggers"))
       for (auto& [sameId, written] : retrievePart(mNode, "triggers"))
         if (written.get("name", "") == trigger.get("name", ""))
-          count += addLacking("listeners", trigger, written,
-                              [&](const ConfigurationNode& listener) { return mNames.count(listener.data()) > 0; });
+          count += addLacking("listeners", trigger, written, [&](const ConfigurationNode& listener) {
+            return mNames.count(listener.data()) > 0 || isAtRest(listener.data(), written);
+          });
     return count;
+  }
+
+  /// Whether it is a group that no thread can drive while the steps that loop in it are missing. The default thread
+  /// finds linked ones again by itself.
+  bool isAtRest(const std::string& name, const ConfigurationNode& trigger) const
+  {
+    const auto group = mGroup.contains(name) ? mGroup.getElementAs<proc::Group>(GroupPath(name)) : GroupPtr();
+    const bool isExpected = group && group->isLinked() && trigger.get("name", "") == DEFAULT_THREAD;
+    return group && !group->isLooped() && !isExpected && lacksSteps(*group);
   }
 
   /// Whether the element is there, but not its parameter, such as one that the file of a linked group calls otherwise

@@ -324,6 +324,19 @@ TEST_F(IdeTest, keepsStepsWhoseClassIsMissing)
   EXPECT_EQ(1u, root()->getScripts().size());
 }
 
+TEST_F(IdeTest, keepsTheThreadOfAGroupWhoseOnlyLoopedStepsAreMissing)
+{
+  std::ofstream(file.toStdString()) << R"({"meta": {"format": "1"}, "name": "root",
+    "groups": {"team": {"name": "team", "steps": {"missing.Field": {"name": "field"}}}},
+    "triggers": {"lirka.processing.LoopedTrigger": {"name": "slow", "listeners": ["team"]}}})";
+  const DialogCloser closer; // for that which tells of errors
+  window.loadFile(file);
+  EXPECT_TRUE(window.save()) << "Nothing is lost in the file.";
+  exchange(file, "missing.Field", "lirka.dynamics.NeuralField");
+  window.loadFile(file);
+  EXPECT_EQ(1u, root()->getElementAs<Trigger>("slow")->getListeners().size());
+}
+
 TEST_F(IdeTest, keepsTheProblemsOfAFileApartWhereverTheirTextsWrap)
 {
   QFile broken(folder.path() + "/broken.json");
