@@ -491,6 +491,24 @@ ParameterPtr Configurable::getParameter(const std::string& path)
   return boost::const_pointer_cast<Parameter>(std::as_const(*this).getParameter(path));
 }
 
+std::string Configurable::renewName(const std::string& name) const
+{
+  if (!findParameter(name) && !findChild(name))
+    for (const auto& [present, oldNames] : mDeprecatedNames)
+      if (std::find(oldNames.begin(), oldNames.end(), name) != oldNames.end())
+        return present;
+  return name;
+}
+
+std::string Configurable::renewPath(const std::string& path) const
+{
+  std::string first, rest;
+  splitFirst(path, ".", first, rest);
+  const size_t index = std::min(first.find('['), first.size());
+  const std::string present = renewName(first.substr(0, index)) + first.substr(index);
+  return first.size() == path.size() ? present : present + "." + getConfigurableChild(present)->renewPath(rest);
+}
+
 namespace
 {
 /// The path of a parameter below a child, or an empty text.

@@ -68,6 +68,8 @@ public:
   {
     return boost::dynamic_pointer_cast<P>(getParameter(path));
   }
+  /// The same path by the present names of parameters that files may still call by former ones.
+  std::string renewPath(const std::string& path) const;
   std::string findParameterPath(ParameterPtr parameter) const;
   std::vector<std::string> listAllParameters() const;
   std::string getUniqueParameterName(const std::string& base) const;
@@ -131,6 +133,7 @@ private:
   // Walks go over copies: what they call may add and remove parameters and children.
   std::vector<ParameterPtr> copyOfParameters() const;
   std::vector<std::pair<std::string, ConfigurablePtr>> copyOfChildren() const;
+  std::string renewName(const std::string& name) const;
   const ConfigurationNode* findEntryUnderOldName(const std::string& name, const ConfigurationNode& node) const;
   void readParameter(Parameter& parameter, const ConfigurationNode& node, const std::string& key);
   void readChildren(const ConfigurationNode& node, void (Configurable::*read)(const ConfigurationNode&),

@@ -8,7 +8,7 @@ namespace lirka::proc
 aux::ParameterPtr findParameter(const ElementPtr& element, const std::string& path)
 try
 {
-  return element->getParameter(path);
+  return element->getParameter(element->renewPath(path));
 }
 catch (const aux::ExceptionBase&)
 {

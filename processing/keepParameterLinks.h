@@ -15,6 +15,6 @@ void keepParameterLinks(const GroupPtr& group, const std::function<void()>& chan
 /// All links in the group by which a change of the parameter goes on to others. For the thread that edits these.
 std::set<aux::ParameterLinkPtr> findLinksOf(const aux::ParameterPtr& parameter, const GroupPtr& group);
 
-/// Null where users had not chosen one yet, or have taken it away since.
+/// Null where users had not chosen one yet, or have taken it away since. Former names count, too: files hold them.
 aux::ParameterPtr findParameter(const ElementPtr& element, const std::string& path);
 }

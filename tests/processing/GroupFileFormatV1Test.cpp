@@ -508,6 +508,17 @@ TEST(GroupFileFormatV1, letsStepsOfLinkedGroupsBeginWithTheValuesSetForThem)
   EXPECT_EQ(-3, boost::dynamic_pointer_cast<const aux::MatData>(activation)->getData().at<float>(0, 0));
 }
 
+TEST(GroupFileFormatV1, linksParametersThatItCallsByFormerNames)
+{
+  const GroupPtr root = read(R"({"meta": {"format": "1"},
+    "steps": {"lirka.processing.TransferFunction": {"name": "shape", "sigmoid": {"type": "lirka.aux.math.ExpSigmoid"}}},
+    "custom parameters": [{"name": "steepness", "type": "lirka.aux.DoubleParameter"}], "steepness": "7", "name": "root",
+    "parameter links": [{"type": "lirka.aux.DirectParameterLink", "source parameter": "steepness",
+                         "target element": "shape", "target parameter": "sigmoid.beta"}]})");
+  EXPECT_EQ(7, root->getElement(GroupPath("shape"))->getParameter("function.beta")->asNumber());
+  EXPECT_NE(std::string::npos, write(root).find("\"function.beta\""));
+}
+
 TEST(GroupFileFormatV1, followsLinkedGroupsThatOnlyHoldParameters)
 {
   const QTemporaryDir folder;

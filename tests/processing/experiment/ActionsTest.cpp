@@ -556,6 +556,18 @@ TEST_F(ActionsTest, keepTheValueForAParameterThatAColleagueHasRenamedUntilUsersC
   EXPECT_EQ("amplitude 1", write());
 }
 
+TEST_F(ActionsTest, setAParameterThatTheirFileCallsByAFormerName)
+{
+  group->create("lirka.dynamics.HebbianConnection", "memory");
+  experiment.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter":
+    {"element path": "memory", "parameter path": "association sizes", "PropertyParameter": ["7", "8"]}})");
+  const auto sizes = group->getElement("memory")->getParameterAs<aux::UIntVectorParameter>("target sizes");
+  std::vector<unsigned int> during;
+  experiment.sequence(AT_ONCE, [&] { during = sizes->getValue(); });
+  run();
+  EXPECT_EQ((std::vector<unsigned int>{7, 8}), during);
+}
+
 TEST_F(ActionsTest, findTheirParameterInTheArchitectureThatIsOpenedAfterThem)
 {
   addSum(group, "value");
