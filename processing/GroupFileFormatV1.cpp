@@ -898,7 +898,7 @@ void GroupFileFormatV1::write(ConstGroupPtr group, ConfigurationNode& node)
       node.pop_back();
   };
   writeSection("meta", &writeMetaData);
-  if (group->isLinked() || !group->getLinkedTemplateName().empty()) // The template may be unknown at present.
+  if (group->isLinked())
     writeLink(*group, node);
   else
   {

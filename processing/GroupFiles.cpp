@@ -183,12 +183,15 @@ void Group::readData(const std::string& name, const aux::ConfigurationNode& data
 
 // Groups of other files
 
-bool Group::isLinked() const { return !mLinkedFile.empty() && !mLinkedGroupName.empty(); }
+bool Group::isLinked() const
+{
+  return !mLinkedTemplateName.empty() || (!mLinkedFile.empty() && !mLinkedGroupName.empty());
+}
 
 bool Group::isDefinedElsewhere() const
 {
   const ConstGroupPtr parent = getGroup();
-  return isLinked() || !mLinkedTemplateName.empty() || (parent && parent->isDefinedElsewhere());
+  return isLinked() || (parent && parent->isDefinedElsewhere());
 }
 
 namespace
@@ -348,6 +351,8 @@ size_t Group::countDefinitionErrors() const
 void Group::readLinkedTemplate(const std::string& templateName)
 {
   mLinkedTemplateName = templateName;
+  mDefinitionErrorCount = 1; // which remains while the plug-in that offers it is missing
+  mLinkedChangedSignal(true);
   const auto declaration = aux::Singleton<GroupDeclarationManager>::getInstance()->getDeclaration(templateName);
   readLinkedGroup(declaration->getGroupName(), declaration->getFileName());
 }

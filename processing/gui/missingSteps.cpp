@@ -428,7 +428,7 @@ void addUnclaimed(proc::Group& linked, ConfigurationNode& node)
   const ConfigurationNode& read = linked.getLastReadConfiguration();
   if (read.count(STORED_DATA))
     retrievePart(node, STORED_DATA) = partOf(read, STORED_DATA);
-  if (read.count("linked file") == 0) // What was read last is that file's.
+  if (read.count("linked file") + read.count("linked group template") == 0) // What was read last is that file's.
     return;
   for (const char* const places : {"groups", "ui"}) // of elements that are missing with it
     if (const auto entry = read.find(places); entry != read.not_found() && node.count(places) == 0)

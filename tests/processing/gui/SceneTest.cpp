@@ -3780,29 +3780,36 @@ TEST_F(SceneTest, locksGroupsAlsoInTheContainerThatShowsThem)
   EXPECT_TRUE(twin->canBeDragged());
 }
 
-TEST_F(SceneTest, keepsWhatBelongsToGroupsWhoseFilesAreMissing)
+TEST_F(SceneTest, keepsWhatBelongsToGroupsWhoseFilesOrPluginsAreMissing)
 {
   const QTemporaryDir folder;
   const lirka::aux::Path file((folder.path() + "/model.json").toStdString());
-  std::ofstream(file.toString()) << R"({"meta": {"format": "1"}, "name": "root",
-    "groups": {"model": {"name": "model", "linked file": "/absent.json", "linked group name": "memory"}},
-    "records": {"model.field[OUTPUT].activation": "0.3 s"},
-    "parameter links": {"": {"type": "lirka.aux.DirectParameterLink", "target element": "model.field",
-      "source parameter": "time factor", "target parameter": "resting level"}}})";
-  std::ofstream(file.toString() + ".data") << R"({"model": {"field": {"BUFFER": {"weights": "what it has learned"}}}})";
-  for (int i = 0; i < 2; ++i)
+  for (const std::string link :
+       {R"("linked file": "/absent.json", "linked group name": "memory")", R"("linked group template": "absent")"})
   {
-    EXPECT_THROW(rootItem->readJson(file), ArchitectureLoadingException);
-    item("model")->setSelected(true);
-    scene()->deleteSelectedElements(true);
-    stack.undo();
-    std::ostringstream text;
-    write_json(text, rootItem->describeArchitecture());
-    for (const char* part :
-         {"what it has learned", "\"model.field\"", "resting level", "model.field[OUTPUT].activation"})
-      ASSERT_NE(std::string::npos, text.str().find(part)) << part;
-    std::ofstream(file.toString()) << text.str();
-    QFile::remove(QString::fromStdString(file.toString() + ".data"));
+    std::ofstream(file.toString()) << R"({"meta": {"format": "1", "required plugins": ["absent plug-in"]},
+      "name": "root", "groups": {"model": {"name": "model", )"
+                                   << link << R"(}}, "records": {"model.field[OUTPUT].activation": "0.3 s"},
+      "parameter links": {"": {"type": "lirka.aux.DirectParameterLink", "target element": "model.field",
+        "source parameter": "time factor", "target parameter": "resting level"}}})";
+    std::ofstream(file.toString() + ".data")
+      << R"({"model": {"field": {"BUFFER": {"weights": "what it has learned"}}}})";
+    for (int i = 0; i < 2; ++i)
+    {
+      EXPECT_THROW(rootItem->readJson(file), ArchitectureLoadingException);
+      EXPECT_EQ(2u, gui::countWaiting(*root())) << "the group and the recording";
+      item("model")->setSelected(true);
+      scene()->deleteSelectedElements(true);
+      stack.undo();
+      std::ostringstream text;
+      write_json(text, rootItem->describeArchitecture());
+      for (const char* part : {"absent plug-in", "what it has learned", "\"model.field\"", "resting level",
+                               "model.field[OUTPUT].activation"})
+        ASSERT_NE(std::string::npos, text.str().find(part)) << part << " with " << link;
+      std::ofstream(file.toString()) << text.str();
+      QFile::remove(QString::fromStdString(file.toString() + ".data"));
+    }
+    scene()->deleteElements({item("model")}, true);
   }
 }
 
