@@ -4,6 +4,7 @@
 #include "auxiliaries/FirstFailure.h"
 #include "auxiliaries/LastingValue.h"
 #include "auxiliaries/Log.h"
+#include "auxiliaries/LossWhileReading.h"
 #include "auxiliaries/ParameterLocks.h"
 #include "auxiliaries/ParameterTemplate.h"
 #include "auxiliaries/Path.h"
@@ -272,6 +273,15 @@ bool holdsText(const Parameter& parameter, const ConfigurationNode& entry)
   const auto* text = dynamic_cast<const StringParameter*>(&parameter);
   return text && lockedValue(text) == entry.data();
 }
+
+/// As where a newer plug-in holds a file or a list: an empty text would take its place when the file is saved.
+void warnOfLostObject(const Parameter& parameter, const ConfigurationNode& entry)
+{
+  if (entry.empty() || !entry.data().empty() || !dynamic_cast<const StringParameter*>(&parameter))
+    return;
+  LossWhileReading::report();
+  ParameterTemplateDetails::warnWhileReading(parameter, "A list or an object stands where a text is expected.");
+}
 }
 
 void Configurable::readParameter(Parameter& parameter, const ConfigurationNode& node, const std::string& key)
@@ -281,6 +291,7 @@ void Configurable::readParameter(Parameter& parameter, const ConfigurationNode& 
   const auto* entry = present != node.not_found() ? &present->second : findEntryUnderOldName(name, node);
   if (entry)
   {
+    warnOfLostObject(parameter, *entry);
     if (!holdsText(parameter, *entry))
       parameter.readFromNode(*entry);
     parameter.setChangedFlag(false);

@@ -121,6 +121,18 @@ TEST(Configurable, takesTheDefaultOfAListForWhatWasASingleValue) // Users could 
   EXPECT_EQ(1u, log.warnings().size());
 }
 
+TEST(Configurable, tellsOfAFileThatANewerPluginHoldsInPlaceOfAText)
+{
+  const auto gain = boost::make_shared<Gain>();
+  ConfigurationNode node;
+  node.put("name.path", "table.csv");
+  const LogRecorder log;
+  const LossWhileReading loss;
+  gain->readConfiguration(node);
+  EXPECT_TRUE(loss.hasOccurred());
+  EXPECT_EQ(1u, log.warnings().size());
+}
+
 TEST(Configurable, asksForParametersWithoutADefault)
 {
   const auto gain = boost::make_shared<Gain>();
