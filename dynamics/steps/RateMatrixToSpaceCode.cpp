@@ -16,14 +16,6 @@ const char* const BIN_MAP = "bin map";
 const char* const VALUES = "values";
 const char* const OUTPUT = "output";
 
-proc::DataSlot::VALIDITY hintAtRows(const proc::ConstDataSlotPtr&, const aux::ConstDataPtr& map, std::string& info)
-{
-  if (proc::snapshotOf(map)->getData().rows != 1)
-    return proc::DataSlot::VALIDITY_VALID;
-  info = "Only the first entry of a row is used. A Transpose step makes it a column.";
-  return proc::DataSlot::VALIDITY_WARNING;
-}
-
 cv::Mat asContinuous(const cv::Mat& matrix) { return matrix.isContinuous() ? matrix : matrix.clone(); }
 }
 
@@ -39,7 +31,7 @@ RateMatrixToSpaceCode::RateMatrixToSpaceCode()
     input->setCheck(proc::typecheck::floats().addAcceptedDimensionalityRange(1, 2));
     input->addCheck(proc::typecheck::SameSize({binMap, values}));
   }
-  binMap->addCheck(&hintAtRows);
+  binMap->addCheck(proc::typecheck::warnOfRows("Only the first entry of a row is used."));
   declareSizing({mNumberOfBins});
   triggerOnChangeOf({mNumberOfBins});
 }

@@ -3,6 +3,7 @@
 #include "auxiliaries/convolution/BorderType.h"
 #include "auxiliaries/math/tools.h"
 #include "processing/ElementDeclarationTemplate.h"
+#include "processing/ExternalData.h"
 #include "processing/matrices.h"
 #include "processing/steps/MatrixFunction.h"
 
@@ -32,6 +33,7 @@ public:
 
   MatrixPadding() : MatrixFunction({{"input", typecheck::Matrix().addAcceptedDimensionalityRange(1, 3)}}, "padded")
   {
+    getInputSlot("input")->addCheck(typecheck::warnOfRows("A row gets borders above and below, but none at its ends."));
     computeOnChangeOf({mMode, mBorderSize});
     triggerOnChangeOf({mBorderType});
   }

@@ -230,4 +230,14 @@ DataSlot::VALIDITY And::check(ConstDataSlotPtr slot, aux::ConstDataPtr data, std
   const auto isBad = [&](const DataSlot::Check& check) { return check(slot, data, info) != validityOk(); };
   return std::any_of(mChecks.begin(), mChecks.end(), isBad) ? validityBad() : validityOk();
 }
+
+DataSlot::Check warnOfRows(const std::string& consequence)
+{
+  return [consequence](const auto&, const aux::ConstDataPtr& data, std::string& info) {
+    if (snapshotOf(data)->getData().rows != 1)
+      return DataSlot::VALIDITY_VALID;
+    info = consequence + " A Transpose step makes it a column.";
+    return DataSlot::VALIDITY_WARNING;
+  };
+}
 }

@@ -106,6 +106,9 @@ private:
 inline Matrix floats() { return Matrix().addAcceptedType(CV_32F); }
 /// Accepts a single number of any type.
 inline Matrix number() { return Matrix().addAcceptedDimensionality(0); }
+/// For steps that compute with vectors as columns only: warns of a row, and says what becomes of it. Add it to a check
+/// for matrices.
+DataSlot::Check warnOfRows(const std::string& consequence);
 
 /// Base of checks that compare a matrix with those in other slots. Slots without a matrix do not count.
 class ComparesSlots : public FaultCheck

@@ -179,6 +179,24 @@ TEST(Algebra, calculates)
   }
 }
 
+TEST(Algebra, warnsOfRowsWhereColumnsAreMeant)
+{
+  const struct
+  {
+    const char *step, *changed, *judged;
+  } rows[] = {{"steps.OuterProduct", "input", "input 2"}, {"MatrixPadding", "input", "input"}};
+  for (const auto& [name, changed, judged] : rows)
+  {
+    SCOPED_TRACE(name);
+    StepTester step("lirka.processing." + std::string(name));
+    for (const char* input : {changed, judged})
+      step.input(input, row({1, 2}));
+    EXPECT_EQ(proc::DataSlot::VALIDITY_WARNING, step->getInputValidity(judged));
+    step.input(changed, column({1, 2}));
+    EXPECT_EQ(proc::DataSlot::VALIDITY_VALID, step->getInputValidity(judged));
+  }
+}
+
 TEST(Algebra, saysWhatDoesNotFit)
 {
   const struct
