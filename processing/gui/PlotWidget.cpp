@@ -4,6 +4,7 @@
 #include "auxiliaries/contains.h"
 #include "auxiliaries/gui/Glimpse.h"
 #include "auxiliaries/gui/PlotInterface.h"
+#include "auxiliaries/gui/PlotManager.h"
 #include "auxiliaries/gui/windowGeometry.h"
 #include "auxiliaries/partOf.h"
 #include "processing/Connectable.h"
@@ -32,6 +33,7 @@ namespace
 {
 constexpr int COLUMNS = 2;
 constexpr int ANYWHERE = -1;
+const char* const ENTRIES = "data_list";
 const char* const PLOTS = "plot configurations";
 const char* const PLACES = "plots of data";
 const char* const PLOT_CLASS = "plotDeclaration";
@@ -71,6 +73,18 @@ bool isMissing(const lirka::aux::Data& data)
     return false;
   const QReadLocker locker(&data.getLock());
   return matrix->isEmpty();
+}
+
+/// Whether it comes from a plug-in that is not loaded.
+bool isUnknown(const std::string& plotClass)
+try
+{
+  return !plotClass.empty()
+         && !lirka::aux::Singleton<lirka::aux::gui::PlotManager>::getInstance()->getDeclaration(plotClass);
+}
+catch (const lirka::aux::NotFoundException&)
+{
+  return true;
 }
 
 /// Whether the entries of all that it shows tell its kind. One would otherwise stand apart in another.
@@ -415,18 +429,32 @@ void PlotWidget::writeConfiguration(lirka::aux::ConfigurationNode& node) const
   const QWidget* const window = parentWidget() ? parentWidget() : this;
   lirka::aux::gui::writeGeometry(node, window->geometry(), editorSize(), mFile);
   lirka::aux::ConfigurationNode list, plots = describePlots(), places = describePlaces(plots.size());
-  if (mJoining.isActive() && plots == mPlotsMeanwhile) // Else those that are to share one would open apart for good.
+  const bool isAsOpened = plots == mPlotsMeanwhile;
+  for (const PlotDataPtr& entry : mPlotData)
+    entry->writeConfiguration(list.push_back({"", {}})->second);
+  if (isAsOpened && mAwaitsPlugin)
+    keepMissingKinds(list);
+  if (isAsOpened && (mAwaitsPlugin || mJoining.isActive())) // Else what is to share a plot would open apart for good.
   {
     plots = partOf(mFile, PLOTS);
     places = partOf(mFile, PLACES);
   }
-  for (const PlotDataPtr& entry : mPlotData)
-    entry->writeConfiguration(list.push_back({"", {}})->second);
-  node.add_child("data_list", list);
+  node.add_child(ENTRIES, list);
   if (!plots.empty())
     node.add_child(PLOTS, plots);
   if (!places.empty())
     node.add_child(PLACES, places);
+}
+
+/// The default has stood in for them, and users have left it as it was.
+void PlotWidget::keepMissingKinds(lirka::aux::ConfigurationNode& entries) const
+{
+  const auto& stored = partOf(mFile, ENTRIES);
+  if (stored.size() != entries.size())
+    return;
+  auto entry = entries.begin();
+  for (const auto& [key, former] : stored)
+    (entry++)->second.put(PLOT_CLASS, former.get(PLOT_CLASS, ""));
 }
 
 /// An input may get several data objects, each in a plot of its own. Its entry tells the kind of the first.
@@ -513,7 +541,7 @@ void PlotWidget::createAndShowFromConfiguration(const lirka::aux::ConfigurationN
 {
   const QRect geometry = lirka::aux::gui::readGeometry(node, editorSize());
   std::vector<PlotDataPtr> entries;
-  for (const auto& [key, stored] : node.get_child("data_list"))
+  for (const auto& [key, stored] : node.get_child(ENTRIES))
   {
     entries.push_back(boost::make_shared<PlotData>());
     entries.back()->readConfiguration(stored);
@@ -525,10 +553,14 @@ void PlotWidget::createAndShowFromConfiguration(const lirka::aux::ConfigurationN
   item->addPlotWidget(widget, geometry);
   widget->readPlots();
   widget->hideWaitingPlots(); // Some may be of another kind now.
-  if (!widget->hasMorePlotsThanStored())
-    return;
-  widget->mPlotsMeanwhile = widget->describePlots(); // Lines that shared one may be pictures until somebody sends them.
-  widget->mJoining.start(500, widget);
+  for (const char* const part : {ENTRIES, PLOTS})
+    for (const auto& [key, stored] : partOf(node, part))
+      widget->mAwaitsPlugin |= isUnknown(stored.get(PLOT_CLASS, ""));
+  const bool mayJoin = widget->hasMorePlotsThanStored();
+  if (mayJoin || widget->mAwaitsPlugin)
+    widget->mPlotsMeanwhile = widget->describePlots();
+  if (mayJoin) // Lines that shared one may be pictures until somebody sends them.
+    widget->mJoining.start(500, widget);
 }
 
 /// Pictures may be lines until somebody sends them, or for good. Users have set up each plot for what it showed.

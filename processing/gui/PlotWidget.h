@@ -82,6 +82,7 @@ private:
   static void noteKinds(const std::vector<Opening>& inOrder);
   lirka::aux::ConfigurationNode describePlots() const;
   lirka::aux::ConfigurationNode describePlaces(size_t plotCount) const;
+  void keepMissingKinds(lirka::aux::ConfigurationNode& entries) const;
 
   const ConnectablePtr mConnectable;
   const lirka::aux::ConfigurationNode mFile; // that it was opened from
@@ -97,6 +98,7 @@ private:
   std::vector<Group> mSeparated; // that have shared a plot, and may do so again
   QBasicTimer mReuniting;
   QBasicTimer mJoining;                          // while there are more plots than in the file
+  bool mAwaitsPlugin = false;                    // which brings a plot that the file names
   lirka::aux::ConfigurationNode mPlotsMeanwhile; // as they have opened then
   std::string mLabel;
   Relay mRelay;

@@ -10,6 +10,7 @@
 #include "processing/gui/PlotDockWidget.h"
 #include "processing/gui/Settings.h"
 #include "tests/processing/RobotSet.h"
+#include "tests/processing/groups.h"
 #include "tests/processing/gui/SceneFixture.h"
 #include "tests/waitWithEvents.h"
 
@@ -491,6 +492,24 @@ TEST_F(PlotWidgetTest, keepsItsSettingsWhenWhatItShowsIsRewired)
   ASSERT_TRUE(waitWithEvents([&] { return plotsIn(*windows[0]).size() == 1; }));
   for (const gui::PlotWidget* window : windows)
     EXPECT_FALSE(isSmooth(plotsIn(*window).at(0)));
+}
+
+TEST_F(PlotWidgetTest, keepsThePlotOfAMissingPluginInItsFileUntilUsersChangeTheDefault)
+{
+  const lirka::aux::ConfigurationNode file =
+    lirka::test::parse(R"({"step": "source", "position_x": 100, "position_y": 100, "width": 300, "height": 200,
+    "data_list": [{"id": "OUTPUT", "name": "Gauss input", "ignoreIfMissing": "false", "plotDeclaration": "plugin::Plot"}],
+    "plot configurations": [{"row": 1, "col": 0, "plot configuration": {"colour": "red"}}]})");
+  gui::PlotWidget::createAndShowFromConfiguration(file, item("source"), "");
+  const auto& window = dynamic_cast<const gui::PlotWidget&>(*item("source")->getChildWidgets().at(0)->widget());
+  for (const bool isKept : {true, false})
+  {
+    lirka::aux::ConfigurationNode written;
+    window.writeConfiguration(written);
+    for (const char* part : {"data_list", "plot configurations"})
+      EXPECT_EQ(isKept, file.get_child(part) == written.get_child(part)) << part;
+    makeSharp(plotsIn(window).at(0));
+  }
 }
 
 TEST_F(PlotWidgetTest, keepsItsSettingsWhileTheRobotOfItsStepIsMissing)
