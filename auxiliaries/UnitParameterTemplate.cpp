@@ -3,9 +3,11 @@
 #include "auxiliaries/Exceptions.h"
 #include "auxiliaries/stringFunctions.h"
 
+#include <array>
 #include <boost/algorithm/string/predicate.hpp>
 #include <boost/algorithm/string/trim_all.hpp>
 #include <boost/property_tree/ptree.hpp>
+#include <charconv>
 
 namespace lirka::aux
 {
@@ -106,7 +108,9 @@ template<class Quantity> Quantity UnitParameterTemplate<Quantity>::parseQuantity
 
 template<class Quantity> std::string UnitParameterTemplate<Quantity>::quantityToText(const Quantity& quantity)
 {
-  return toString(quantity.value()) + " " + suffixOf<Quantity>();
+  std::array<char, 32> digits;
+  const auto end = std::to_chars(digits.begin(), digits.end(), quantity.value(), std::chars_format::general).ptr;
+  return std::string(digits.data(), end) + " " + suffixOf<Quantity>();
 }
 
 template<class Quantity> void UnitParameterTemplate<Quantity>::readFromNode(const ConfigurationNode& node)

@@ -17,7 +17,7 @@ public:
   /// Passes on what parseQuantity() throws.
   void readFromNode(const ConfigurationNode& node) override;
 
-  /// For people too: six significant digits and the SI unit.
+  /// For people too: no more digits than the number needs, and the SI unit.
   static std::string quantityToText(const Quantity& quantity);
   /// Throws InvalidValueException, ConversionFailedException or UnknownUnitSuffixException.
   static Quantity parseQuantity(const std::string& text);

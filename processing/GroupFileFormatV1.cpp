@@ -828,7 +828,7 @@ void writeRecords(const Group& group, ConfigurationNode& node)
   std::map<std::string, unit::Time> recordings = aux::Singleton<aux::Recorder>::getInstance()->getRegisteredData();
   recordings.merge(getFormerRecordings(group));
   for (const auto& [name, interval] : recordings)
-    node.push_back({name, ConfigurationNode(aux::toString(interval.value()) + " s")});
+    node.push_back({name, ConfigurationNode(aux::TimeParameter::quantityToText(interval))});
 }
 
 void writeParameterLinks(const Group& group, ConfigurationNode& node)

@@ -60,7 +60,7 @@ TEST(UnitParameter, writesTextsThatItReads)
   EXPECT_EQ("0.02 s", written<TimeParameter>(0.02));
   EXPECT_EQ("1e+06 s", written<TimeParameter>(1e6));
   EXPECT_EQ("2 m s^-1", written<VelocityParameter>(2));
-  for (const double value : {1e-5, 1e6, 3.0})
+  for (const double value : {1e-5, 1e6, 3.0, 10800.025, 1.0 / 60})
   {
     EXPECT_EQ(value, TimeParameter::parseQuantity(written<TimeParameter>(value)).value());
     EXPECT_EQ(value, LengthParameter::parseQuantity(written<LengthParameter>(value)).value());
