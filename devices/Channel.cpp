@@ -21,6 +21,15 @@ void Channel::close()
   postCloseHook();
 }
 
+namespace
+{
+thread_local Channel::Clock::time_point lastQuestion;
+}
+
+Channel::Clock::time_point Channel::getTimeOfLastQuestion() { return lastQuestion; }
+
+void Channel::noteQuestion() { lastQuestion = Clock::now(); }
+
 std::ostream& operator<<(std::ostream& stream, const Channel& channel)
 {
   return stream << "Channel @ " << static_cast<const void*>(&channel) << " of type " << aux::objectTypeToString(channel)

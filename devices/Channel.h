@@ -4,6 +4,7 @@
 #include "auxiliaries/NamedConfigurable.h"
 #include "devices/pointers.h"
 
+#include <chrono>
 #include <iosfwd>
 
 namespace lirka::dev
@@ -17,7 +18,14 @@ public:
   void open();
   void close();
 
+  using Clock = std::chrono::steady_clock;
+  /// When the calling thread last sent something to any device: it may have had to wait for others on a shared line.
+  static Clock::time_point getTimeOfLastQuestion();
+
 protected:
+  /// For derived classes whose components measure how fast something changes.
+  static void noteQuestion();
+
   virtual void preOpenHook() {}
   virtual void openHook() = 0;
   virtual void postOpenHook() {}

@@ -4,12 +4,12 @@
 #include "auxiliaries/LazySignal.h"
 #include "auxiliaries/LogInterface.h"
 #include "auxiliaries/NamedConfigurable.h"
-#include "auxiliaries/Timer.h"
 #include "devices/Throttle.h"
 #include "devices/pointers.h"
 #include "units/Units.h"
 
 #include <QMutex>
+#include <chrono>
 #include <opencv2/core/mat.hpp>
 #include <optional>
 #include <set>
@@ -414,7 +414,7 @@ private:
   // Zero after a step that succeeded
   unit::Time mTimeSinceCommand{};
   unit::Time mTimeSinceMeasurement{};
-  aux::Timer mLastMeasurement; // that succeeded
+  std::map<Type, std::chrono::steady_clock::time_point> mLastQuestions; // by measurement that followed
 
   mutable std::mutex mHooksMutex; // guards the hooks, the controller and the device side's type; never held in calls
   std::map<Type, CommandHook> mCommandHooks;

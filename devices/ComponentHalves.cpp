@@ -5,6 +5,7 @@
 #include "auxiliaries/LoopFunctionInThread.h"
 #include "auxiliaries/Timer.h"
 #include "auxiliaries/stringFunctions.h"
+#include "devices/Channel.h"
 #include "devices/ComponentDataCollection.h"
 #include "devices/exceptions.h"
 
@@ -318,7 +319,10 @@ void Component::requireMeasurements() const
 void Component::measure(const unit::Time& time)
 {
   const std::map<Type, MeasurementHook> hooks = copyOf(mMeasurementHooks);
-  std::vector<Type> fresh, derived;
+  std::map<Type, std::chrono::steady_clock::time_point> fresh; // and when the device was asked
+  std::vector<Type> derived;
+  if (!mHasMeasured)
+    mLastQuestions.clear(); // Nobody has followed the device since.
   for (const Type type : getInstalledMeasurementTypes())
   {
     const MeasurementHook hook = findHook(hooks, type);
@@ -327,16 +331,28 @@ void Component::measure(const unit::Time& time)
       derived.push_back(type);
       continue;
     }
+    const auto begin = std::chrono::steady_clock::now();
     const cv::Mat measured = hook();
     if (!measured.empty())
-      fresh.push_back(type);
+      fresh[type] = std::max(begin, Channel::getTimeOfLastQuestion());
     mMeasurementData->setMatrix(DataCollection::DEVICE, type,
                                 measured.empty() ? getUserSideMeasurementBuffer(type) : measured.clone());
   }
+  // A line may answer others late, or the command before this, while the device goes on.
+  const auto timeOfChange = [&](Type type) {
+    const auto last = mLastQuestions.find(type);
+    return getChannel() && last != mLastQuestions.end()
+             ? unit::Time::from_value(std::chrono::duration<double>(fresh[type] - last->second).count())
+             : time;
+  };
   for (const Type to : derived)
-    for (const Type from : fresh)
-      if (const TransformationHook transform = mMeasurementData->findTransformation(from, to))
-        mMeasurementData->setMatrix(DataCollection::DEVICE, to,
-                                    transform(time, mMeasurementData->getMatrix(DataCollection::DEVICE, from)).clone());
+    for (const auto& entry : fresh)
+      if (const TransformationHook transform = mMeasurementData->findTransformation(entry.first, to))
+        mMeasurementData->setMatrix(
+          DataCollection::DEVICE, to,
+          transform(timeOfChange(entry.first), mMeasurementData->getMatrix(DataCollection::DEVICE, entry.first))
+            .clone());
+  for (const auto& [type, asked] : fresh)
+    mLastQuestions[type] = asked;
 }
 }

@@ -267,10 +267,7 @@ void Component::forgetWhatIsOld(const unit::Time& time)
 void Component::runMeasurementHalf()
 {
   runHalf(*mMeasurementData, [this] {
-    // A line may answer the command before it late, while its device goes on.
-    const aux::Timer now;
-    stepMeasurementCommunication(getChannel() ? mLastMeasurement.elapsed() : mTimeSinceMeasurement);
-    mLastMeasurement = now;
+    stepMeasurementCommunication(mTimeSinceMeasurement);
     mTimeSinceMeasurement = {};
   });
 }

@@ -248,6 +248,7 @@ void SerialChannel::write(std::string command)
   command += copyOfDelimiter();
   if (mPort->loss)
     mPort->find(getDevicePath(), getBaudRate());
+  noteQuestion();
   if (const error_code error = mPort->send(command, getTimeout()))
     LIRKA_THROW(WriteException, "Error during writing. Error is: " + error.message());
 }

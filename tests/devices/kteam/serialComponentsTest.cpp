@@ -1,3 +1,4 @@
+#include "auxiliaries/MatData.h"
 #include "devices/ComponentDeclaration.h"
 #include "devices/Sensor.h"
 #include "devices/exceptions.h"
@@ -172,6 +173,46 @@ TEST_F(SerialRobot, standsStillWhenNobodyDrivesIt)
     happens();
     EXPECT_TRUE(waitFor([&] { return lastSpeed() == "D,0,0"; })) << event;
   }
+}
+
+TEST(DriveOnASharedLine, knowsHowFastItDrivesWhileOthersAreAnsweredLate)
+{
+  constexpr double PULSES_PER_SECOND = 5000;
+
+  const LogRecorder log;
+  const auto start = std::chrono::steady_clock::now();
+  int questionsOfOthers = 0;
+  const SerialDevice device([&](const std::string& command) -> std::string {
+    if (command == "N" && ++questionsOfOthers % 3 == 0)
+      std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
+    const int pulses = PULSES_PER_SECOND * time.count();
+    return command == "N"   ? "n,1,2,3,4,5,6,7,8\r\n"
+           : command == "Q" ? "q," + std::to_string(pulses) + ",0\r\n"
+                            : "d\r\n";
+  });
+  aux::ConfigurationNode node;
+  node.put("device path", device.getPath());
+  const auto line = boost::make_shared<dev::kteam::SerialChannel>();
+  line->readConfiguration(node);
+  const auto drive = boost::make_shared<dev::kteam::DriveSerial>(line);
+  const auto other =
+    aux::Singleton<dev::ComponentFactory>::getInstance()->allocate("lirka.dev.kteam.InfraredSensorSerial");
+  other->setChannel(line);
+
+  std::vector<double> errors;
+  const auto rates =
+    boost::static_pointer_cast<aux::MatData>(drive->getMeasurementData(dev::kteam::Drive::ENCODERS_CHANGE));
+  QObject::connect(drive.get(), &dev::Component::updatedUserSideMeasurementSignal,
+                   [&] { errors.push_back(std::abs(rates->getData().at<float>(0) / PULSES_PER_SECOND - 1)); });
+  drive->start();
+  other->start();
+  std::this_thread::sleep_for(std::chrono::milliseconds(500));
+  drive->stop();
+  other->stop();
+  std::sort(errors.begin(), errors.end());
+  ASSERT_FALSE(errors.empty());
+  EXPECT_LT(errors[errors.size() / 2], 0.2);
 }
 
 TEST_F(SerialRobot, switchesItsLamps)
