@@ -6,6 +6,7 @@
 #include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/LoopFunctionInThread.h"
+#include "auxiliaries/MatData.h"
 #include "auxiliaries/ObjectListParameterTemplate.h"
 #include "auxiliaries/Recorder.h"
 #include "auxiliaries/currentArchitectureFile.h"
@@ -20,6 +21,7 @@
 #include "processing/experiment/Supervisor.h"
 #include "processing/experiment/action/Action.h"
 #include "processing/keepParameterLinks.h"
+#include "processing/matrixSnapshot.h"
 #include "processing/sources/GrabberBase.h"
 
 #include <QThread>
@@ -77,13 +79,15 @@ bool isWithinCycle()
   return !pause.owns_lock();
 }
 
-/// Whether what leads to a step keeps it from computing, and not only what is missing there.
+/// Whether what leads to a step keeps it from computing, and not only what is missing there or has still to come.
 bool refusesData(const ConstElementPtr& element)
 {
   const auto* step = dynamic_cast<const Step*>(element.get());
   const auto invalid = step ? step->getInvalidInputNames() : std::vector<std::string>();
   return std::any_of(invalid.begin(), invalid.end(), [&](const std::string& input) {
-    return step->hasSlot(DataRole::INPUT, input) && step->getInput(input);
+    const aux::ConstDataPtr data = step->hasSlot(DataRole::INPUT, input) ? step->getInput(input) : nullptr;
+    const aux::ConstMatDataPtr matrix = snapshotOf(data);
+    return data && !(matrix && matrix->isEmpty());
   });
 }
 
@@ -438,7 +442,8 @@ void Experiment::finishTrial()
   aux::FirstFailure failure;
   failure.attempt([this] {
     callWhereLinksFollow([this] {
-      tellOfRefusedData();
+      if (mTrialIsRunning) // else the steps have what they get between trials
+        tellOfRefusedData();
       postExperiment();
     });
   });

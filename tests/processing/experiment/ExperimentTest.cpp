@@ -109,7 +109,15 @@ TEST(ExperimentRunTest, variesAParameterAndLeavesARecordingAndALog)
 
 TEST(ExperimentRunTest, tellsOnceOfAStepThatCannotUseWhatATrialBringsIt)
 {
-  ExperimentTester experiment(read(FIELD));
+  const proc::GroupPtr group = read(FIELD);
+  group->create("lirka.processing.ComponentMultiply", "product"); // whose factors fit only during trials
+  addValue(group, "factor")->getParameterAs<aux::UIntVectorParameter>("sizes")->setValue({30});
+  for (const char* factor : {"input.Gauss input", "factor.Gauss input"})
+    group->connectSlots(factor, "product.operands");
+  for (const char* name : {"unconnected", "behind it"})
+    group->create("lirka.processing.Transpose", name);
+  group->connectSlots("unconnected.transposed", "behind it.matrix");
+  ExperimentTester experiment(group);
   const LogRecorder log;
   experiment->setTrialCount(3);
   experiment.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter":
