@@ -312,8 +312,9 @@ void Wiring::dropOtherLines(const GroupPtr& root) const
     const auto isSame = [&](const Line& line) { return line.isSameAs(present); };
     if (const auto line = std::find_if(missing.begin(), missing.end(), isSame); line != missing.end())
       missing.erase(line); // Another one between the same ends may have led through a connector.
-    else
-      find<Group>(root, present.group)->disconnectSlots(present.source, present.target);
+    else if (const auto group = find<Group>(root, present.group);
+             group->findDataConnection(present.source, present.target)) // else it is absent
+      group->disconnectSlots(present.source, present.target);
   }
   Elements elements;
   std::set<GroupPtr> groups;

@@ -1228,6 +1228,21 @@ TEST_F(FollowerUndoTest, leavesLinesAsTheyWereThatAreMissingOnlyForATrial)
   EXPECT_EQ(lines, gui::describeLines(*scene(), gui::Digits::ALL));
 }
 
+TEST_F(FollowerUndoTest, passesOverALineThatIsMissingForATrial)
+{
+  root()->create("lirka.processing.VectorToScalars", "parts");
+  undoRedo::push(std::make_unique<CreateDeleteConnection>(item("parts")->getSlotItem(DataRole::OUTPUT, "scalar 2"),
+                                                          input(), true, false));
+  lirka::test::ExperimentTester experiment(root());
+  experiment.sequence(R"("type": "OnEachTrial")", R"("action.SetParameterValue": {"Step Parameter":
+    {"element path": "parts", "parameter path": "number of vector entries", "PropertyParameter": "1"}})");
+  std::atomic<bool> isSet{false};
+  experiment.sequence(R"("type": "OnEachTrial")", [&] { isSet = true; });
+  experiment->startExperiment();
+  ASSERT_TRUE(waitWithEvents([&] { return isSet.load(); }));
+  EXPECT_NO_THROW(stack.undo());
+}
+
 TEST_F(FollowerUndoTest, linksParametersAgainOnlyWithThoseThatWereLinked)
 {
   root()->create("lirka.processing.sources.GaussInput", "second");
