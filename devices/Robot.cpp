@@ -84,12 +84,25 @@ ConstChannelPtr Robot::getChannel(const std::string& channel) const
 
 // Communicating
 
+namespace
+{
+/// A line that does not open may say so in the log alone.
+void openChannel(const std::string& name, Channel& channel)
+{
+  channel.open();
+  if (channel.isOpen())
+    return;
+  channel.close(); // Users may have to change its parameters.
+  LIRKA_THROW(CommunicationException, "Its channel \"" + name + "\" does not open.");
+}
+}
+
 void Robot::startCommunicationOfComponents(bool suppressUserSideInteraction)
 {
   aux::FirstFailure failure; // Others may have lines of their own.
-  std::set<ChannelPtr> silent; // To try takes a while, so not every component does it again.
+  std::set<ChannelPtr> silent; // To try takes a while and fills the log, so not every component does it again.
   for (const auto& entry : mChannels)
-    if (!entry.second->isOpen() && !failure.attempt([&] { entry.second->open(); }))
+    if (!entry.second->isOpen() && !failure.attempt([&] { openChannel(entry.first, *entry.second); }))
       silent.insert(entry.second);
   for (const ComponentPtr& component : getPresentComponents())
     if (!component->isCommunicating() && silent.count(component->getChannel()) == 0)

@@ -26,10 +26,12 @@ public:
   bool isOpen() const override { return mIsOpen; }
   std::string getDevicePath() const { return mDevicePath->getValue(); }
   std::atomic<bool> isBroken{false};
+  std::atomic<int> attemptsToOpen{0};
 
 private:
   void openHook() override
   {
+    ++attemptsToOpen;
     if (getDevicePath() == "unplugged")
       LIRKA_THROW(dev::SerialCommunicationException, "The line is unplugged.");
     mIsOpen = getDevicePath() != "missing";

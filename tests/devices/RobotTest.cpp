@@ -165,6 +165,7 @@ TEST_F(RobotTest, connectsAllThatCanBeReached)
     EXPECT_THROW(robot->startCommunicationOfComponents(false), dev::CommunicationException);
     EXPECT_FALSE(robot->getComponent("left")->isCommunicating());
     EXPECT_TRUE(robot->getComponent("right")->isCommunicating()) << line;
+    EXPECT_EQ(1, boost::static_pointer_cast<Line>(robot->getChannel("line"))->attemptsToOpen) << line;
   }
 }
 
