@@ -219,7 +219,7 @@ void Qt5SurfacePlot::resetPerspective(size_t index)
     return camera->setCameraPreset(perspective.preset); // which sets the target as well
   camera->setXRotation(perspective.xRotation);
   camera->setYRotation(perspective.yRotation);
-  camera->setTarget(QVector3D(0, -1, 0)); // the floor, where most of the labels are
+  camera->setTarget(QVector3D(0.4f, -1, 0)); // the floor, where the labels are: those of long numbers need room below
 }
 
 void Qt5SurfacePlot::readConfiguration(const ConfigurationNode& node)

@@ -93,6 +93,19 @@ TEST_F(Qt5SurfacePlotTest, showsValuesAsHeights)
   EXPECT_NEAR(7e-5, graph.axisY()->max(), 1e-6) << "The colours hardly differ.";
 }
 
+TEST_F(Qt5SurfacePlotTest, showsLongNumbersWholeInWideWindows)
+{
+  set(cv::Mat1f(1000, 1000, 0.f));
+  ASSERT_TRUE(waitWithEvents([&] { return points().rowCount() == 1000; }));
+  const QImage picture = graph.renderToImage(0, {300, 150});
+  const QRect lastRow(0, picture.height() - 1, picture.width(), 1);
+  const QImage border = picture.copy(lastRow);
+  QImage white(border.size(), border.format());
+  white.fill(picture.pixelColor(0, 0));
+  ASSERT_FALSE(picture.isNull());
+  EXPECT_EQ(white, border);
+}
+
 TEST_F(Qt5SurfacePlotTest, buildsItsGraphOnlyWhenTheDataChanges) // which keeps a processor busy
 {
   ASSERT_TRUE(waitWithEvents([&] { return points().rowCount() == 3; }));
