@@ -72,8 +72,11 @@ cv::Mat ColorGradient::applyTo(const cv::Mat& matrix, bool markOutOfRange, doubl
     std::transform(first, first + matrix.cols, result.ptr<Pixel>(row),
                    [this](unsigned char index) { return mLookupTable.at(index); });
   }
+  const cv::Scalar white = cv::Scalar::all(255);
+  // What is no number would look like the lowest ones. OpenCV's != overlooks it in long rows.
+  result.setTo(white, ~(matrix == matrix));
   if (markOutOfRange)
-    result.setTo(cv::Scalar::all(255), (matrix < minimum) | (matrix > maximum));
+    result.setTo(white, (matrix < minimum) | (matrix > maximum));
   return result;
 }
 

@@ -36,7 +36,7 @@ public:
   QColor getColor(double location) const;
 
   /// Gives a matrix of one channel the colours of the range from minimum to maximum: 8-bit blue, green and red.
-  /// Values outside the range take its nearest colour, or white when they are to be marked.
+  /// Values outside the range take its nearest colour, or white when they are to be marked. NaN is always white.
   cv::Mat applyTo(const cv::Mat& matrix, bool markOutOfRange, double minimum, double maximum) const;
 
   /// Where the elements lie between minimum and maximum, from 0 to 255. Those outside take the nearest.

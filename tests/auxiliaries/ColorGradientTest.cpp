@@ -49,7 +49,7 @@ TEST(ColorGradient, coloursMatricesOfAllNumbers)
   };
   const float huge = std::numeric_limits<float>::max();
   const std::vector<Row> rows = {
-    {rowOf<float>({0, 1, 0.5, -1, 2, -huge, huge, std::nanf("")}), 0, 1, {0, 255, 128, 0, 255, 0, 255, 0}},
+    {rowOf<float>({0, 1, 0.5, -1, 2, -huge, huge}), 0, 1, {0, 255, 128, 0, 255, 0, 255}},
     {rowOf<double>({1000000, 1000000.5, 1000001}), 1000000, 1000001, {0, 128, 255}},
     {rowOf<signed char>({-128, 0, 127}), -128, 127, {0, 128, 255}},
     {rowOf<unsigned char>({0, 5, 10, 200}), 0, 10, {0, 128, 255, 255}},
@@ -78,6 +78,9 @@ TEST(ColorGradient, writesBlueFirstAndMarksValuesOutOfRange)
   EXPECT_LT(127, image.at<cv::Vec3b>(1, 0)[2]);
   EXPECT_EQ(cv::Vec3b::all(255), image.at<cv::Vec3b>(0, 0));
   EXPECT_EQ(cv::Vec3b::all(255), image.at<cv::Vec3b>(1, 1));
+
+  const cv::Mat nothing = gray()->applyTo(cv::Mat1f(3, 50, std::nanf("")), false, 0, 1);
+  EXPECT_EQ(0, cv::norm(nothing, cv::Mat3b(nothing.size(), cv::Vec3b::all(255))));
 
   EXPECT_THROW(gray()->applyTo(cv::Mat(1, 1, CV_32FC2), false, 0, 1), FailedAssertionException);
   EXPECT_THROW(ColorGradient().applyTo(matrix, false, 0, 1), std::out_of_range);
