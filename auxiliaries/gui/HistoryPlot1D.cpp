@@ -97,9 +97,11 @@ void HistoryPlot1D::advanceHistory(const cv::Mat& newest)
     append(newest);
 }
 
+/// Nobody has seen what was before. Zeros would look like the activity of a resting field, and stretch the colours.
 void HistoryPlot1D::resetHistory(const cv::Mat& newest)
 {
-  cv::Mat history = cv::Mat::zeros(newest.rows, LENGTH, newest.type());
+  const double unknown = newest.depth() < CV_32F ? 0 : std::numeric_limits<double>::quiet_NaN();
+  cv::Mat history(newest.rows, LENGTH, newest.type(), cv::Scalar::all(unknown));
   newest.copyTo(history.col(LENGTH - 1));
   setHistory(history);
 }

@@ -11,7 +11,7 @@ using namespace lirka::aux;
 
 namespace
 {
-const QString ZERO = "#000080", ONE = "#830000"; // the ends of the default colours
+const QString ZERO = "#000080", ONE = "#830000", NOTHING = "#ffffff"; // the ends of the default colours, and none
 
 std::unique_ptr<gui::PlotInterface> createPlot()
 {
@@ -45,7 +45,7 @@ TEST(HistoryPlotTest, movesVectorsToTheLeft)
     columns.removeDuplicates();
     return columns;
   };
-  const QString rest = ZERO + ZERO + ZERO, former = ZERO + ONE + ZERO, latter = ONE + ZERO + ZERO;
+  const QString rest = NOTHING + NOTHING + NOTHING, former = ZERO + ONE + ZERO, latter = ONE + ZERO + ZERO;
   ASSERT_TRUE(waitWithEvents([&] { return phases() == QStringList{rest, former}; }));
   tester.set(*data, (cv::Mat1f(3, 1) << 1, 0, 0));
   EXPECT_TRUE(waitWithEvents([&] { return phases() == QStringList{rest, former, latter}; }));
@@ -83,8 +83,8 @@ TEST(HistoryPlotTest, keepsItsSettingsWhileItWaitsForAVector)
   const QString explanation = tester.display().text();
   for (int begins = 0; begins < 2; ++begins)
   {
-    tester.set(*data, cv::Mat1f::ones(2, 1));
-    const QStringList whole{"#000000", "#000000"}; // however thin a true picture of the vector would be
+    tester.set(*data, (cv::Mat1f(2, 1) << 0, 1));
+    const QStringList whole{"#ffffff", "#000000"}; // however thin a true picture of the vector would be
     EXPECT_TRUE(waitWithEvents([&] {
       const QStringList colors = tester.colorsOf(2, 150);
       return QStringList{colors[149], colors[299]} == whole;
@@ -97,9 +97,9 @@ TEST(HistoryPlotTest, keepsItsSettingsWhileItWaitsForAVector)
 TEST(HistoryPlotTest, restsWhileTheClockStands)
 {
   const auto plot = createPlot();
-  plot->plot(boost::make_shared<MatData>(cv::Mat1f::ones(1, 2)), "vector");
+  plot->plot(boost::make_shared<MatData>((cv::Mat1f(1, 2) << 1, 0)), "vector");
   PictureTester tester(*plot);
-  const auto countColumns = [&] { return tester.colorsOf(1, 150).count(ONE); };
+  const auto countColumns = [&] { return tester.colorsOf(2, 150).count(ONE); };
   ASSERT_TRUE(waitWithEvents([&] { return countColumns() == 1; }));
   QElapsedTimer time;
   time.start();
