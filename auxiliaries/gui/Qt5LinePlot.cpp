@@ -78,10 +78,13 @@ void setRange(QAbstractAxis* axis, const math::Limits<double>& range, double mos
     return;
   auto& values = dynamic_cast<QValueAxis&>(*axis);
   double interval = roundInterval(size / std::max(mostTicks, 2.5));
-  if (interval > size / 2) // Of a single number, the chart shows only the beginning.
+  const bool isSingle = std::floor(range.upper / interval) <= std::ceil(range.lower / interval);
+  const bool hasRoomForMore = 2 * size / interval < 1.5 * mostTicks;
+  // Of a single number, the chart shows only the beginning, and of too many nothing.
+  if (interval > size / 2 && (isSingle || hasRoomForMore))
     interval /= 2;
   values.setTickCount(std::max(2, static_cast<int>(size / interval) + 1)); // by which the chart leaves room for digits
-  values.setTickInterval(std::max(interval, values.tickInterval())); // never millions of ticks between the two
+  values.setTickInterval(std::max(interval, values.tickInterval()));       // never millions of ticks between the two
   values.setRange(range.lower, range.upper);
   values.setTickInterval(interval);
 }

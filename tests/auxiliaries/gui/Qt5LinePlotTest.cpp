@@ -192,10 +192,10 @@ TEST_F(Qt5LinePlotTest, drawsLinesOfManyPointsWithoutGaps)
 TEST_F(Qt5LinePlotTest, namesSeveralValuesInSmallWindows)
 {
   const MatDataPtr data = vectorOf(cv::Mat1d(2, 1, 0.));
-  static_cast<QWidget&>(*plot).resize(196, 150);
+  static_cast<QWidget&>(*plot).resize(146, 100);
   show({data});
   for (const auto& [lower, upper] :
-       std::vector<std::pair<double, double>>{{-9.3, -6}, {-2.5, 2.5}, {1.5, 8.5}, {0.1, 3.7}})
+       std::vector<std::pair<double, double>>{{-9.3, -6}, {-2.5, 2.5}, {1.5, 8.5}, {0.1, 3.7}, {0, 7}})
   {
     {
       const QWriteLocker lock(&data->getLock());
@@ -205,6 +205,7 @@ TEST_F(Qt5LinePlotTest, namesSeveralValuesInSmallWindows)
     const double interval = dynamic_cast<QValueAxis&>(*chart().axes(Qt::Vertical).front()).tickInterval();
     EXPECT_GE(std::floor((upper + 0.5) / interval) - std::ceil((lower - 0.5) / interval), 1)
       << lower << " to " << upper;
+    EXPECT_TRUE(texts().filter("...").isEmpty()) << lower << " to " << upper;
   }
 }
 
