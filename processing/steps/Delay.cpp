@@ -4,6 +4,7 @@
 #include "processing/matrices.h"
 #include "processing/steps/TemporalFunction.h"
 
+#include <algorithm>
 #include <deque>
 
 namespace lirka::proc::steps
@@ -30,7 +31,7 @@ private:
 
   cv::Mat calculate(const Matrices& inputs) override
   {
-    const double elapsed = getElapsedTime();
+    const double elapsed = std::max(0., getElapsedTime()); // The clock may have been reset since.
     writable(*mTimeStep).at<float>(0) = mIsFirst ? 0 : static_cast<float>(elapsed);
     const cv::Mat input = inputs[0].clone();
     if (std::exchange(mIsFirst, false))

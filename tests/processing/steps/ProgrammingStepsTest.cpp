@@ -244,6 +244,9 @@ TEST(Delay, measuresTheTimeBetweenComputations)
   EXPECT_TRUE(equalMatrices(row({0.25}), step.trigger().output("last time step")));
   step->callReset();
   EXPECT_TRUE(equalMatrices(row({0}), step.output("last time step")));
+  step.trigger();
+  clock.reset(); // as an experiment does after it has reset the steps
+  EXPECT_TRUE(equalMatrices(row({0}), step.trigger().output("last time step")));
 }
 
 TEST(NaNCheck, remembersWhatItHasCaughtAndReplacesIt)
