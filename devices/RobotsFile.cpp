@@ -134,8 +134,9 @@ void RobotManager::restore()
 void RobotManager::readRobotConfigurations(ConfigurationNode& robots)
 {
   mReportedRobots.clear();
-  for (const auto& entry : robots)
-    renameRobotOfUser(entry.second.get(NAME_IN_OTHERS, ""), nameIn(entry.second));
+  for (size_t attempt = 0; attempt < robots.size(); ++attempt) // One may wait for the name of another.
+    for (const auto& entry : robots)
+      renameRobotOfUser(entry.second.get(NAME_IN_OTHERS, ""), nameIn(entry.second));
   for (const auto& [key, node] : robots)
   {
     if (key != "robot")

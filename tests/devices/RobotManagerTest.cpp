@@ -127,8 +127,9 @@ protected:
       changes.push_back({getManager()->getRobotNames(), arm->getInitialConfigurationNames()});
       return arm;
     };
-    getManager()->renameRobot("user's", "renamed");
-    const auto arm = note("renamed");
+    getManager()->renameRobot("user's", "yours");
+    getManager()->renameRobot("without file", "user's");
+    const auto arm = note("yours");
     arm->deleteInitialConfiguration("home");
     arm->addInitialConfiguration("lifted", cv::Mat::ones(2, 1, CV_32F));
     Node file;
@@ -136,7 +137,7 @@ protected:
     getManager()->removeRobotsOfArchitecture();
     note("user's");
     getManager()->readRobotConfigurations(file.get_child("robots"));
-    note("renamed");
+    note("yours");
     getManager()->removeRobotsOfArchitecture();
     getManager()->renameRobot("user's", "aside");
     getManager()->renameRobot("without file", "user's");
@@ -237,7 +238,7 @@ TEST_F(RobotManagerTest, beginsWithTheRobotsOfTheUser)
 
 TEST_F(RobotManagerTest, keepsWhatAnArchitectureChangesInRobotsOfTheUserToThatArchitecture)
 {
-  const Names own{"user's", "without file"}, renamed{"renamed", "without file"};
+  const Names own{"user's", "without file"}, renamed{"user's", "yours"};
   ASSERT_EQ(changes.size(), 4u);
   EXPECT_EQ(changes[1], std::pair(own, Names{"home", "zeros"}));
   EXPECT_EQ(changes[2], std::pair(renamed, Names{"lifted", "zeros"}));
