@@ -6,7 +6,6 @@
 #include "auxiliaries/GlobalClock.h"
 #include "auxiliaries/Log.h"
 #include "auxiliaries/LoopFunctionInThread.h"
-#include "auxiliaries/MatData.h"
 #include "auxiliaries/ObjectListParameterTemplate.h"
 #include "auxiliaries/Recorder.h"
 #include "auxiliaries/currentArchitectureFile.h"
@@ -21,7 +20,6 @@
 #include "processing/experiment/Supervisor.h"
 #include "processing/experiment/action/Action.h"
 #include "processing/keepParameterLinks.h"
-#include "processing/matrixSnapshot.h"
 #include "processing/sources/GrabberBase.h"
 
 #include <QThread>
@@ -79,15 +77,13 @@ bool isWithinCycle()
   return !pause.owns_lock();
 }
 
-/// Whether what leads to a step keeps it from computing, and not only what is missing there or has still to come.
+/// Whether what leads to a step keeps it from computing, and not only what is missing there.
 bool refusesData(const ConstElementPtr& element)
 {
   const auto* step = dynamic_cast<const Step*>(element.get());
   const auto invalid = step ? step->getInvalidInputNames() : std::vector<std::string>();
   return std::any_of(invalid.begin(), invalid.end(), [&](const std::string& input) {
-    const aux::ConstDataPtr data = step->hasSlot(DataRole::INPUT, input) ? step->getInput(input) : nullptr;
-    const aux::ConstMatDataPtr matrix = snapshotOf(data);
-    return data && !(matrix && matrix->isEmpty());
+    return step->hasSlot(DataRole::INPUT, input) && step->getInput(input);
   });
 }
 

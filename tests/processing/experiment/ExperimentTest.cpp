@@ -114,7 +114,7 @@ TEST(ExperimentRunTest, tellsOnceOfAStepThatCannotUseWhatATrialBringsIt)
   addValue(group, "factor")->getParameterAs<aux::UIntVectorParameter>("sizes")->setValue({30});
   for (const char* factor : {"input.Gauss input", "factor.Gauss input"})
     group->connectSlots(factor, "product.operands");
-  for (const char* name : {"unconnected", "behind it"})
+  for (const char* name : {"unconnected", "behind it"}) // The latter would stand still unnoticed.
     group->create("lirka.processing.Transpose", name);
   group->connectSlots("unconnected.transposed", "behind it.matrix");
   ExperimentTester experiment(group);
@@ -125,8 +125,8 @@ TEST(ExperimentRunTest, tellsOnceOfAStepThatCannotUseWhatATrialBringsIt)
   experiment.sequence(AT_ONCE, END);
   experiment->startExperiment();
   EXPECT_TRUE(waitWithEvents([&] { return !experiment->isRunning(); }));
-  const std::string expected =
-    "These steps did not compute at the end of trial 0, since they cannot use what leads to them: \"field\".";
+  const std::string expected = "These steps did not compute at the end of trial 0, since they cannot use what leads to "
+                               "them: \"behind it\", \"field\".";
   EXPECT_EQ(std::vector<std::string>{expected}, log.warnings());
 }
 
