@@ -96,7 +96,8 @@ void RobotManager::removeRobot(const std::string& name)
     LIRKA_THROW(aux::UnknownNameException, "Could not find a robot by the name \"" + name + "\".");
   const std::string removed = name; // The text may be the manager's own.
   entry->second->disconnect();      // Nobody could reach it any more.
-  mRobotsOfUser.erase(entry->second);
+  if (const auto own = mRobotsOfUser.extract(entry->second))
+    mRemovedRobotsOfUser.push_back(own.mapped());
   mRobots.erase(entry);
   scene()->deleteObjectVisualization(removed);
   mRobotInfos.erase(removed);

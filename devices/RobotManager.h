@@ -46,7 +46,7 @@ public:
   void addRobotName(const std::string& name);
   /// Stops the robot. There is always one left: a new one takes the place of the last.
   void removeRobot(const std::string& name);
-  /// Removes all but the user's own robots, which are there in every architecture. These get their own parameters back.
+  /// Leaves the user's own robots, which are there in every architecture, as they were before this one. All others go.
   void removeRobotsOfArchitecture();
   void renameRobot(const std::string& oldName, const std::string& newName);
   RobotPtr getRobot(const std::string& name) const;
@@ -164,6 +164,7 @@ private:
   std::map<std::string, RobotPtr> mRobots;
   std::map<std::string, RobotWeakPtr> mFormerNames;
   std::map<ConstRobotPtr, aux::ConfigurationNode> mRobotsOfUser; // as they were read at first
+  std::vector<aux::ConfigurationNode> mRemovedRobotsOfUser;      // from this architecture
   std::map<std::string, aux::Path> mLoadedConfigurationPaths;
   std::map<std::string, RobotInfo> mRobotInfos;                // also of names without a robot
   std::map<std::string, aux::ConfigurationNode> mStoredRobots; // as they were read

@@ -166,6 +166,12 @@ void RobotManager::removeRobotsOfArchitecture()
   for (const auto& [name, robot] : std::map(mRobots))
     if (mRobotsOfUser.count(robot) == 0)
       removeRobot(name);
+  for (const ConfigurationNode& node : std::exchange(mRemovedRobotsOfUser, {}))
+  {
+    const std::string name = getNewRobotName(); // until each has its own again
+    addRobotName(name);
+    mRobotsOfUser[getRobot(name)] = node;
+  }
   for (const auto& [name, robot] : std::map(mRobots))
     if (const auto own = mRobotsOfUser.find(robot); own != mRobotsOfUser.end())
     {

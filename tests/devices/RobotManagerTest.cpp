@@ -144,6 +144,10 @@ protected:
     getManager()->renameRobot("aside", "without file");
     getManager()->removeRobotsOfArchitecture();
     note("user's");
+    getManager()->removeRobot("user's");
+    getManager()->renameRobot("without file", "user's");
+    getManager()->removeRobotsOfArchitecture();
+    note("user's");
   }
 
   static std::string connectBesideRobotOfArchitecture()
@@ -239,10 +243,11 @@ TEST_F(RobotManagerTest, beginsWithTheRobotsOfTheUser)
 TEST_F(RobotManagerTest, keepsWhatAnArchitectureChangesInRobotsOfTheUserToThatArchitecture)
 {
   const Names own{"user's", "without file"}, renamed{"user's", "yours"};
-  ASSERT_EQ(changes.size(), 4u);
+  ASSERT_EQ(changes.size(), 5u);
   EXPECT_EQ(changes[1], std::pair(own, Names{"home", "zeros"}));
   EXPECT_EQ(changes[2], std::pair(renamed, Names{"lifted", "zeros"}));
   EXPECT_EQ(changes[3], changes[1]) << "The next architecture would drive one robot in place of the other.";
+  EXPECT_EQ(changes[4], changes[1]) << "The next architecture would lack a robot that users removed from this one.";
 }
 
 TEST_F(RobotManagerTest, namesRobots)
