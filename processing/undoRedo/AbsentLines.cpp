@@ -70,7 +70,9 @@ AbsentLines::Lines AbsentLines::listLinesOf(const std::set<ElementPtr>& elements
 
 void AbsentLines::addMissing(const Lines& former)
 {
-  std::copy_if(former.begin(), former.end(), std::back_inserter(mLines), [](const Line& line) { return !line.find(); });
+  // Each has its place among those that were left, so the last to go come back first.
+  std::copy_if(former.begin(), former.end(), std::inserter(mLines, mLines.begin()),
+               [](const Line& line) { return !line.find(); });
 }
 
 void AbsentLines::restore()

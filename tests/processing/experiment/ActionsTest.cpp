@@ -228,6 +228,21 @@ TEST_F(ActionsTest, bringBackLinesAndRecordingsOfSlotsThatAStepLacksForTheTrial)
   EXPECT_EQ((std::vector<std::string>{"parts"}), termsOf(*stepOf(group, "sum of users")));
 }
 
+TEST_F(ActionsTest, bringBackLinesInTheirOrderThatHadGoneOneAfterTheOther)
+{
+  addSum(group, "sum");
+  group->create("lirka.processing.VectorToScalars", "parts");
+  for (const char* output : {"parts.scalar 1", "parts.scalar 2"})
+    group->connectSlots(output, "sum.terms");
+  connect(addValue(group, "value"), stepOf(group, "sum"));
+  for (const std::string count : {"2", "1"})
+    experiment.sequence(AT_START, R"("action.SetParameterValue": {"Step Parameter":
+      {"element path": "parts", "parameter path": "number of vector entries", "PropertyParameter": ")"
+                                    + count + "\"}}");
+  run();
+  EXPECT_EQ((std::vector<std::string>{"parts", "parts", "value"}), termsOf(*stepOf(group, "sum")));
+}
+
 TEST_F(ActionsTest, bringBackWhatHadGoneFromStepsThatUsersRenameMeanwhileAndNoLineThatTheyDelete)
 {
   addSum(group, "sum");
