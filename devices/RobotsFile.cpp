@@ -171,6 +171,7 @@ void RobotManager::removeRobotsOfArchitecture()
     const std::string name = getNewRobotName(); // until each has its own again
     addRobotName(name);
     mRobotsOfUser[getRobot(name)] = node;
+    returnRobotToUser(name, node); // Steps may wait for its own name.
   }
   for (const auto& [name, robot] : std::map(mRobots))
     if (const auto own = mRobotsOfUser.find(robot); own != mRobotsOfUser.end())
