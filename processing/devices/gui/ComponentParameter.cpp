@@ -50,8 +50,10 @@ private:
 
   void valueChanged() override
   {
+    const QString path = QString::fromStdString(undoRedo::valueOf(edit()).data());
     mPath->setText(textOf(edit()));
-    mPath->setToolTip(mPath->text());
+    mPath->setPlaceholderText(path); // Users see what the step waits for while the robot is missing.
+    mPath->setToolTip(path);
   }
   static QString textOf(const lirka::dev::ComponentParameter& parameter)
   try

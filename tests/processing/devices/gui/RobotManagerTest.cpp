@@ -280,6 +280,7 @@ TEST_F(RobotManagerTest, editorsOfStepsFollowTheNamesOfRobots)
   EXPECT_EQ("b.arm", shown->text().toStdString());
   manager->removeRobot("b");
   EXPECT_EQ("", shown->text().toStdString());
+  EXPECT_EQ("b.arm", shown->placeholderText().toStdString()) << "Users would not know what the step waits for.";
 }
 
 TEST_F(RobotManagerTest, stepsMissNoRobotThatTheSameFileIsYetToName)
