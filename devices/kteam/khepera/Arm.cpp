@@ -23,7 +23,8 @@ unsigned int Arm::clamp(unsigned int position) const
 
 void Arm::applyArmPosition(const cv::Mat& command)
 {
-  const double degrees = command.at<float>(0) * 180. / CV_PI;
+  constexpr double ROUNDING = 1e-4; // of floats, by which an arm that is to stay where it is would sink
+  const double degrees = command.at<float>(0) * 180. / CV_PI + ROUNDING;
   // Whatever lies beyond the numbers that the robot takes is forced into the limits all the same.
   setArmPosition(static_cast<unsigned int>(std::clamp(degrees, 0., 360.)));
 }

@@ -236,8 +236,12 @@ TEST_F(SerialRobot, movesItsArmWithinItsLimits)
   EXPECT_THROW(arm->getArmPosition(), dev::SerialCommunicationException);
   willAnswer("t,1,e");
   arm->start();
-  for (const auto& [angle, command] : std::map<float, std::string>{
-         {-1.f, "T,1,E,190"}, {3.85f, "T,1,E,220"}, {3.8397f, "T,1,E,219"}, {9, "T,1,E,249"}})
+  for (const auto& [angle, command] :
+       std::map<float, std::string>{{-1.f, "T,1,E,190"},
+                                    {3.85f, "T,1,E,220"},
+                                    {3.8397f, "T,1,E,219"},
+                                    {static_cast<float>(248 / 180. * CV_PI), "T,1,E,248"},
+                                    {9, "T,1,E,249"}})
   {
     arm->setUserSideCommandBuffer(dev::kteam::khepera::Arm::POSITION, cv::Mat(1, 1, CV_32F, angle));
     EXPECT_TRUE(waitFor([&, expected = command] {
