@@ -84,8 +84,12 @@ void setRange(QAbstractAxis* axis, const math::Limits<double>& range, double mos
   if (interval > size / 2 && (isSingle || hasRoomForMore))
     interval /= 2;
   values.setTickCount(std::max(2, static_cast<int>(size / interval) + 1)); // by which the chart leaves room for digits
-  values.setTickInterval(std::max(interval, values.tickInterval()));       // never millions of ticks between the two
+  // It counts all ticks from the anchor on by an int, and would fill the memory with them beyond that, or when millions
+  // are within the range. So it gets wide intervals until everything else fits together.
+  const double way = std::max(std::abs(range.lower - values.tickAnchor()), std::abs(range.upper - values.tickAnchor()));
+  values.setTickInterval(std::max({interval, values.tickInterval(), way / 1e6}));
   values.setRange(range.lower, range.upper);
+  values.setTickAnchor(std::ceil(range.lower / interval) * interval + 0.); // not -0, which would be written so
   values.setTickInterval(interval);
 }
 

@@ -238,6 +238,13 @@ TEST_F(Qt5LinePlotTest, leavesRoomForAllDigitsBesideTheAxes)
   }
 }
 
+TEST_F(Qt5LinePlotTest, countsTicksFromWhereTheNumbersAre) // Beyond 2^31 of them, the chart would take all memory.
+{
+  show({vectorOf(cv::Mat1d(2, 1, 1e8))});
+  ASSERT_TRUE(hasRanges({0, 2, 1e8 - 0.5, 1e8 + 0.5}));
+  EXPECT_NEAR(1e8, dynamic_cast<QValueAxis&>(*chart().axes(Qt::Vertical).front()).tickAnchor(), 0.5);
+}
+
 TEST_F(Qt5LinePlotTest, leavesHiddenLinesOutOfTheRange)
 {
   const MatDataPtr low = vectorOf(cv::Mat1f(4, 1, 0.f)), high = vectorOf(cv::Mat1f(4, 1, 50));
