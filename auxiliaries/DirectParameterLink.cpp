@@ -5,6 +5,7 @@
 #include "auxiliaries/storedValueOf.h"
 
 #include <boost/property_tree/ptree.hpp>
+#include <set>
 
 namespace lirka::aux
 {
@@ -15,15 +16,18 @@ bool DirectParameterLink::checkIfLinkable(const ConstParameterPtr& source, const
 
 namespace
 {
-/// Whether a list holds an entry for each dimension of its owner, such as the sizes of a field.
+/// Whether a list holds an entry for each dimension of its owner, such as the sizes of a field, or as many as that says
+/// elsewhere.
 bool followsDimensions(const Parameter& list, size_t length)
 {
+  static const std::set<std::string> counts = {"dimensionality", "source dimension", "target dimension",
+                                               "output dimensionality", "number of vector entries"};
   const Configurable* const owner = list.getOwner();
   if (!owner || !list.getHasDefault()) // as those that users have added to a group
     return false;
   const auto& all = owner->getParameters();
   return std::any_of(all.begin(), all.end(), [&](const ParameterPtr& other) {
-    return other->getName() == "dimensionality" && isNumeric(other) && getValue(other) == static_cast<double>(length);
+    return counts.count(other->getName()) > 0 && isNumeric(other) && getValue(other) == static_cast<double>(length);
   });
 }
 

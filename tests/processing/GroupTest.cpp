@@ -865,6 +865,41 @@ TEST_F(Groups, linkParametersOfTheirElements)
   EXPECT_NO_THROW(write(root)) << "the architecture must still be saved";
 }
 
+TEST_F(Groups, keepAllEntriesOfLinkedListsOfDifferentLengths)
+{
+  const struct
+  {
+    const char* classId;
+    const char* count;
+    const char* list;
+  } cases[] = {{"lirka.processing.ConstVector", "number of vector entries", "entries"},
+               {"lirka.dynamics.HebbianConnection", "source dimension", "source sizes"},
+               {"lirka.processing.Projection", "output dimensionality", "output dimension sizes"}};
+  for (const auto& [classId, count, list] : cases)
+    for (const bool isLongFirst : {true, false})
+    {
+      const GroupPtr group = createGroup();
+      for (const char* name : {"long", "short"})
+        group->create(classId, name);
+      const StepPtr longer = stepOf(group, "long"), shorter = stepOf(group, "short");
+      StepPtr ends[] = {longer, shorter};
+      longer->getParameterAs<aux::UIntParameter>(count)->setValue(2);
+      const auto link = boost::make_shared<aux::DirectParameterLink>();
+      link->postConstructor();
+      link->setLinkedParameters(ends[!isLongFirst]->getParameter(list), ends[isLongFirst]->getParameter(list));
+      group->addParameterLink(ends[!isLongFirst], ends[isLongFirst], link);
+      const auto lengths = [list = list](const GroupPtr& of) {
+        aux::ConfigurationNode longList, shortList;
+        stepOf(of, "long")->getParameter(list)->writeToNode(longList);
+        stepOf(of, "short")->getParameter(list)->writeToNode(shortList);
+        return std::make_pair(longList.get_child(list).size(), shortList.get_child(list).size());
+      };
+      const std::pair<size_t, size_t> expected(2, 1);
+      EXPECT_EQ(expected, lengths(group)) << classId;
+      EXPECT_EQ(expected, lengths(read(write(group)))) << classId;
+    }
+}
+
 TEST_F(Groups, endAlthoughTheyLinkParametersOfTheirOwn)
 {
   GroupPtr group = createGroup();
