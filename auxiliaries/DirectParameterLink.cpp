@@ -4,6 +4,7 @@
 #include "auxiliaries/VectorParameter.h"
 #include "auxiliaries/storedValueOf.h"
 
+#include <algorithm>
 #include <boost/property_tree/ptree.hpp>
 #include <set>
 
@@ -31,24 +32,33 @@ bool followsDimensions(const Parameter& list, size_t length)
   });
 }
 
-/// Returns false for lists of the same length and for free ones, which take all of the other one. But a free one keeps
-/// what a step with fewer dimensions has no place for: other steps may follow it, too.
-template<class T> bool shareDimensions(const Parameter& from, Parameter& to)
+/// As when users set each entry.
+template<class T> std::vector<T> forcedIntoLimits(std::vector<T> values, const VectorParameter<T>& target)
+{
+  if (const auto* const limited = dynamic_cast<const NumericVectorParameter<T>*>(&target))
+    for (T& value : values)
+      value = std::clamp(value, limited->getLowerLimit(), limited->getUpperLimit());
+  return values;
+}
+
+/// Returns false for what are no lists. Those of the same length and free ones take all of the other one. But a free
+/// one keeps what a step with fewer dimensions has no place for: other steps may follow it, too.
+template<class T> bool copyList(const Parameter& from, Parameter& to)
 {
   const auto* const source = dynamic_cast<const VectorParameter<T>*>(&from);
   auto* const target = dynamic_cast<VectorParameter<T>*>(&to);
   if (!source || !target)
     return false;
-  std::vector<T> values = lockedValue(source);
+  std::vector<T> values = forcedIntoLimits<T>(lockedValue(source), *target);
   const std::vector<T> former = lockedValue(target);
   const bool isShorter = values.size() < former.size();
   const bool leavesSomeOut = isShorter && followsDimensions(from, values.size());
-  if (values.size() == former.size() || (!leavesSomeOut && !followsDimensions(to, former.size())))
-    return false;
-  if (isShorter)
+  const bool isFree = values.size() == former.size() || (!leavesSomeOut && !followsDimensions(to, former.size()));
+  if (isShorter && !isFree)
     values.insert(values.end(), former.begin() + values.size(), former.end());
   target->setValue(values);
-  target->resize(former.size(), T()); // It remembers the others, should the owner get as many dimensions.
+  if (!isFree)
+    target->resize(former.size(), T()); // It remembers the others, should the owner get as many dimensions.
   return true;
 }
 }
@@ -57,8 +67,7 @@ bool DirectParameterLink::assign(const ConstParameterPtr& from, const ParameterP
 {
   if (to->canCopyFrom(from))
   {
-    if (!shareDimensions<double>(*from, *to) && !shareDimensions<unsigned int>(*from, *to)
-        && !shareDimensions<int>(*from, *to))
+    if (!copyList<double>(*from, *to) && !copyList<unsigned int>(*from, *to) && !copyList<int>(*from, *to))
       to->copyValueFrom(from);
     return storedValueOf(*to) == storedValueOf(*from);
   }

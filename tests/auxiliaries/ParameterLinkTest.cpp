@@ -155,6 +155,18 @@ TEST(ParameterLink, keepsAllOfAListThatStepsWithFewerDimensionsFollow)
   EXPECT_EQ((std::vector<double>{6, 4}), list->getValue());
 }
 
+TEST(ParameterLink, forcesEntriesOfListsIntoTheLimitsOfTheOtherEnd)
+{
+  const auto list = make<DoubleVectorParameter>("list", std::vector<double>{1, 2});
+  const auto kernel = boost::make_shared<kernel::Gauss>(2);
+  const auto sigmas = kernel->getParameterAs<DoubleVectorParameter>("sigmas");
+  const ParameterLinkPtr link = makeLink("DirectParameterLink");
+  link->setLinkedParameters(list, sigmas);
+  EXPECT_NO_THROW(list->setValue(0, -3)) << "No kernel has less than no places.";
+  EXPECT_EQ((std::vector<double>{0.01, 2}), sigmas->getValue());
+  EXPECT_EQ(sigmas->getValue(), list->getValue());
+}
+
 TEST(ParameterLink, countsAsLinkedUntilTheLastLinkHasGone)
 {
   const auto source = make<DoubleParameter>("source", 3.0);
