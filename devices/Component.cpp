@@ -54,6 +54,19 @@ ChannelPtr Component::getChannel() const
   return mChannel;
 }
 
+void Component::setRobotName(const std::string& name)
+{
+  const std::lock_guard<std::mutex> guard(mChannelMutex);
+  mRobotName = name;
+}
+
+std::string Component::prettifyNameInRobot() const
+{
+  const std::string name = prettifyName();
+  const std::lock_guard<std::mutex> guard(mChannelMutex);
+  return mRobotName.empty() ? name : name + " of \"" + mRobotName + "\"";
+}
+
 void Component::log(aux::LOG_LEVEL level, const std::string& message, const char* operation) const
 {
   aux::Singleton<aux::Log>::getInstance()->log(level, message, std::string("lirka::dev::Component::") + operation);

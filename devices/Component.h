@@ -87,6 +87,8 @@ public:
   ChannelPtr getChannel() const;
   void setSlot(ComponentSlotWeakPtr slot) { mSlot = slot; }
   ComponentSlotWeakPtr getSlot() const { return mSlot; }
+  /// What users call the robot. The log tells by it whose part has failed.
+  void setRobotName(const std::string& name);
 
   /// For people: the name, or that of the slot, with the slot's configuration.
   std::string prettifyName() const;
@@ -373,6 +375,7 @@ private:
   void measure(const unit::Time& time);
 
   void log(aux::LOG_LEVEL level, const std::string& message, const char* operation) const;
+  std::string prettifyNameInRobot() const;
   template<class H> void setHook(H& hook, const H& value, const char* kind);
   template<class H> H copyOf(const H& hook) const;
   template<class H> static H findHook(const std::map<Type, H>& hooks, Type type);
@@ -386,6 +389,7 @@ private:
 
   mutable std::mutex mChannelMutex;
   ChannelPtr mChannel;
+  std::string mRobotName; // guarded by that mutex, too
   ComponentSlotWeakPtr mSlot;
 
   /// Held while communication starts or stops; a step that comes meanwhile leaves its time to the next one.

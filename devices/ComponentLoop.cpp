@@ -99,7 +99,8 @@ void Component::endLoop()
   }
   catch (...)
   {
-    log(aux::LEVEL_ERROR, "The last command to " + prettifyName() + " failed: " + aux::describeCurrentException(),
+    log(aux::LEVEL_ERROR,
+        "The last command to " + prettifyNameInRobot() + " failed: " + aux::describeCurrentException(),
         "stopCommunication()");
   }
 }
@@ -308,7 +309,7 @@ bool Component::runHalf(DataCollection& side, const Hook& half)
 
 void Component::reportFailure(const std::string& fault, Throttle& counter) const
 {
-  std::string text = "Communication with " + prettifyName() + " failed: " + fault;
+  std::string text = "Communication with " + prettifyNameInRobot() + " failed: " + fault;
   if (counter.isDue(text))
     log(aux::LEVEL_ERROR, text, "stepCommunication()");
 }

@@ -5,6 +5,7 @@
 #include "auxiliaries/describeCurrentException.h"
 #include "auxiliaries/gl/GlobalScene.h"
 #include "auxiliaries/stringFunctions.h"
+#include "devices/Component.h"
 #include "devices/Robot.h"
 #include "devices/exceptions.h"
 #include "devices/namesIn.h"
@@ -44,6 +45,13 @@ catch (const boost::property_tree::json_parser_error& error)
   std::cout << text << std::endl;
   aux::Singleton<aux::Log>::getInstance()->error(
     text, "void lirka::dev::RobotManager::loadRobotConfiguration(const string&, const lirka::aux::Path&)");
+}
+
+/// Parts of several robots may have the same name.
+void nameParts(const Robot& robot, const std::string& name)
+{
+  for (const ComponentPtr& component : robot.getPresentComponents())
+    component->setRobotName(name);
 }
 
 void showFigure(const std::string& name, const Robot& robot)
@@ -119,6 +127,7 @@ void RobotManager::renameRobot(const std::string& oldName, const std::string& ne
   const std::string previous = oldName; // The text may be the manager's own.
   if (const gl::RobotVisualisationPtr figure = entry->second->getVisualisationPtr())
     figure->setObjectName(QString::fromStdString(newName));
+  nameParts(*entry->second, newName);
   mFormerNames[previous] = entry->second;
   rename(mRobots, previous, newName);
   rename(mRobotInfos, previous, newName);
@@ -199,6 +208,7 @@ void RobotManager::loadRobotConfiguration(const std::string& name, const aux::Pa
   scene()->deleteObjectVisualization(name);
   aux::FirstFailure failure; // Users, and the steps that wait for the robot, go on with the parts that there are.
   failure.attempt([&] { readFile(*robot, name, path); });
+  nameParts(*robot, name);
   readKinematicChainConfigurations(name, mStoredRobots[name]);
   failure.attempt([&] { showFigure(name, *robot); });
   mRobotConfigurationChangedSignal(name);

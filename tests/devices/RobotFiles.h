@@ -54,11 +54,15 @@ public:
   {
     installCommandType(1, "speed");
     setCommandDimensionality(1, 1);
-    registerCommandHook(1, [](const cv::Mat&) {});
+    registerCommandHook(1, [this](const cv::Mat&) {
+      if (isBroken)
+        LIRKA_THROW(dev::SerialCommunicationException, "The motor is broken.");
+    });
     setStepSize(unit::Time::from_value(0.001));
   }
   ~Motor() override { prepareComponentDestructAbsolutelyRequired(); }
   double getGain() const { return mGain->getValue(); }
+  std::atomic<bool> isBroken{false};
 
 private:
   bool applyBrakeSlowlyController() override { return false; }

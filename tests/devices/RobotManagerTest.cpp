@@ -7,6 +7,7 @@
 #include "devices/Joint.h"
 #include "tests/LogRecorder.h"
 #include "tests/devices/RobotFiles.h"
+#include "tests/waitFor.h"
 
 #include <QImage>
 #include <boost/property_tree/json_parser.hpp>
@@ -321,6 +322,20 @@ TEST_F(RobotManagerTest, connectsTheRobotsThatAreThere)
   EXPECT_TRUE(manager->getRobot("a")->areAllComponentsCommunicating());
   for (const std::string name : {"a", "b"})
     manager->getRobot(name)->disconnect();
+}
+
+TEST_F(RobotManagerTest, tellsWhoseMotorHasFailed) // since the parts of several robots may have the same name
+{
+  manager->addRobotName("a");
+  manager->loadRobotConfiguration("a", writeRobot("a", "x", "/dev/a"));
+  const auto motor = boost::dynamic_pointer_cast<Motor>(manager->getRobot("a")->getComponent("motor"));
+  motor->isBroken = true;
+  manager->renameRobot("a", "b");
+  motor->startCommunication(false);
+  motor->setUserSideCommandBuffer(1, cv::Mat::ones(1, 1, CV_32F));
+  EXPECT_TRUE(waitFor([&] { return !log.errors().empty(); }));
+  motor->stopCommunication();
+  EXPECT_EQ(log.errors().front(), "Communication with motor (x) of \"b\" failed: The motor is broken.");
 }
 
 TEST_F(RobotManagerTest, givesRobotsOfFilesThePlaceOfBlankOnes)
