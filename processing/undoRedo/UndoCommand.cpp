@@ -205,9 +205,11 @@ Receivers UndoCommand::runAmongReceivers(const GroupPtr& root, const std::vector
   for (const std::string& path : after.receivers.listPaths())
     changing.push_back(path);
   return Receivers(root, rewired, changing, [&] {
-    (this->*action)();
-    after.wiring.restore(root);
-    after.receivers.restore(root);
+    runWhole([&] {
+      (this->*action)();
+      after.wiring.restore(root);
+      after.receivers.restore(root);
+    });
     if (!after.receivers.listPaths().empty())
       insist();
   });

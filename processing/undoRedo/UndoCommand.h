@@ -65,6 +65,8 @@ private:
 
   virtual void redoAction() = 0;
   virtual void undoAction() = 0;
+  /// Runs the edit and puts back what others were before another one.
+  virtual void runWhole(const std::function<void()>& edit) { edit(); }
   /// Called when others are as they were, by which links may have changed what the edit itself had set.
   virtual void insist() {}
   /// Called last, once everything is connected as it should be.

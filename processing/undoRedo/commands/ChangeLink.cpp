@@ -3,6 +3,7 @@
 #include "auxiliaries/ParameterLink.h"
 #include "processing/gui/Scene.h"
 #include "processing/keepParameterLinks.h"
+#include "processing/undoRedo/ParameterSnapshot.h"
 
 namespace lirka::proc::undoRedo::commands
 {
@@ -98,13 +99,50 @@ std::vector<std::string> ChangeLink::listRewired() const
   return paths;
 }
 
-void ChangeLink::exchange(const Presence& from, const Presence& to)
+void ChangeLink::runWhole(const std::function<void()>& edit)
+{
+  if (const GroupPtr root = mRoot.lock())
+    mForgotten.exchange(root, edit);
+  else
+    edit();
+}
+
+void ChangeLink::redoAction()
+{
+  if (const lirka::aux::ParameterPtr target = findTarget())
+    mTargetBefore = valueOf(*target);
+  exchange(mFormer, mPresent);
+}
+
+void ChangeLink::undoAction()
+{
+  exchange(mPresent, mFormer);
+  const lirka::aux::ParameterPtr target = findTarget();
+  const bool isLinkedStill = mFormer && mPresent && mFormer->target == mPresent->target;
+  if (!target || isLinkedStill || valueOf(*target) == mTargetBefore)
+    return;
+  target->readFromNode(mTargetBefore); // now, so that lines find the slots that depend on it
+  target->emitChangedSignal();
+}
+
+/// Null when it has gone
+GroupPtr ChangeLink::findGroup() const
 {
   const GroupPtr root = mRoot.lock();
-  const bool exists = root && (mGroupPath.empty() || root->nameExists(GroupPath(mGroupPath)));
-  const GroupPtr group = !exists              ? nullptr
-                         : mGroupPath.empty() ? root
-                                              : root->getElementAs<Group>(GroupPath(mGroupPath));
+  if (!root || mGroupPath.empty())
+    return root;
+  return root->nameExists(GroupPath(mGroupPath)) ? root->getElementAs<Group>(GroupPath(mGroupPath)) : nullptr;
+}
+
+lirka::aux::ParameterPtr ChangeLink::findTarget() const
+{
+  const GroupPtr group = findGroup();
+  return group && mPresent ? find(group, mPresent->target).parameter : nullptr;
+}
+
+void ChangeLink::exchange(const Presence& from, const Presence& to)
+{
+  const GroupPtr group = findGroup();
   if (!group)
     return;
   adoptReturned(*group, from);

@@ -1,13 +1,15 @@
 #pragma once
 
 #include "processing/Group.h"
+#include "processing/undoRedo/ForgottenMemory.h"
 #include "processing/undoRedo/UndoCommand.h"
 
 #include <optional>
 
 namespace lirka::proc::undoRedo::commands
 {
-/// Links parameters, or changes or removes such a link. What the target was before comes back, too.
+/// Links parameters, or changes or removes such a link. What the target was before comes back, too, with what steps had
+/// learned until they followed the link.
 class ChangeLink : public UndoCommand
 {
 public:
@@ -46,10 +48,14 @@ private:
 
   ChangeLink(gui::Scene* scene, const GroupPtr& group, const LinkPtr& link, const QString& text);
   static State describe(const Group::ParameterLinkInfo& info);
-  void redoAction() override { exchange(mFormer, mPresent); }
-  void undoAction() override { exchange(mPresent, mFormer); }
+  void redoAction() override;
+  void undoAction() override;
+  void runWhole(const std::function<void()>& edit) override;
   std::vector<std::string> listRewired() const override;
   std::vector<std::string> listChanged() const override { return listRewired(); }
+  GroupPtr findGroup() const;
+  /// Of the new link; null without one
+  lirka::aux::ParameterPtr findTarget() const;
   void exchange(const Presence& from, const Presence& to);
   void adoptReturned(Group& group, const Presence& state);
   void show(const GroupPtr& group, const State& state) const;
@@ -58,5 +64,7 @@ private:
   const std::string mGroupPath;
   LinkPtr mLink;
   Presence mFormer, mPresent;
+  lirka::aux::ConfigurationNode mTargetBefore; // what the parameter was
+  ForgottenMemory mForgotten;
 };
 }

@@ -1445,6 +1445,39 @@ TEST_F(FollowerUndoTest, bringsBackLearnedWeightsThatAnEditReplaced)
   root()->stopTriggers(true);
 }
 
+/// Steps have other outputs, and memories of another size, as soon as they follow others.
+TEST_F(FollowerUndoTest, bringsBackWhatANewLinkHasReplaced)
+{
+  for (const std::string name : {"first", "second"})
+    root()->create("lirka.dynamics.NeuralField", name);
+  root()->create("lirka.dynamics.Preshape", "trace");
+  const auto sizesOf = [&](const std::string& name) {
+    return root()->getElement(GroupPath(name))->getParameterAs<lirka::aux::UIntVectorParameter>("sizes");
+  };
+  sizesOf("first")->setValue({50, 60});
+  using Flag = lirka::aux::ParameterTemplate<bool>;
+  root()->getElement(GroupPath("second"))->getParameterAs<Flag>("activation as output")->setValue(true);
+  root()->connectSlots("second.activation", "sum.terms");
+  const auto trace = root()->getElementAs<Step>(GroupPath("trace"));
+  const auto memory =
+    boost::dynamic_pointer_cast<lirka::aux::MatData>(trace->getDataSlots(DataRole::OUTPUT).at("activation")->getData());
+  const cv::Mat learned(50, 50, CV_32F, cv::Scalar(0.7));
+  memory->setData(learned);
+  const auto link = [&](const ChangeLink::End& source, const ChangeLink::End& target) {
+    const auto link = boost::make_shared<lirka::aux::DirectParameterLink>();
+    root()->addParameterLink(nullptr, nullptr, link);
+    undoRedo::push(std::make_unique<ChangeLink>(scene(), root(), link, source, target));
+  };
+  link({"first", "sizes"}, {"trace", "sizes"});
+  EXPECT_EQ(60, memory->getData().cols);
+  stack.undo();
+  EXPECT_EQ(0, cv::norm(learned, memory->getData()));
+  link({"first", "activation as output"}, {"second", "activation as output"});
+  EXPECT_FALSE(root()->isConnected("second.activation", "sum.terms"));
+  stack.undo();
+  EXPECT_TRUE(root()->isConnected("second.activation", "sum.terms"));
+}
+
 TEST_F(FollowerUndoTest, linksParametersAgainInAGroupThatHasComeBack)
 {
   root()->create("lirka.processing.Group", "group");
