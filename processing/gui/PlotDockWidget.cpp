@@ -98,6 +98,7 @@ void PlotDockWidget::setVisible(bool isVisible)
     resize(size().boundedTo(screen.size()).expandedTo(minimumSizeHint()));
     moveInto(screen);
   }
+  mIsAppearing = isVisible && !this->isVisible();
   QDockWidget::setVisible(isVisible);
 }
 
@@ -120,9 +121,13 @@ void PlotDockWidget::resizeEvent(QResizeEvent* event)
   tellArranged();
 }
 
+/// Until it appears, a slow window manager can tell of a place where it only builds the frame, and no more once that
+/// has come to its own. Files would keep the wrong one. Asked to move the window, it tells where that is.
 void PlotDockWidget::moveEvent(QMoveEvent* event)
 {
   QDockWidget::moveEvent(event);
+  if (event->spontaneous() && std::exchange(mIsAppearing, false))
+    move(event->oldPos());
   tellArranged();
 }
 
@@ -146,6 +151,7 @@ void PlotDockWidget::tellChanged() const
 void PlotDockWidget::paintEvent(QPaintEvent* event)
 {
   QDockWidget::paintEvent(event);
+  mIsAppearing = false;
   const int w = width(), h = height();
   QPainter painter(this);
   painter.setPen(QPen(QColor("#000000"), 3));

@@ -35,5 +35,6 @@ private:
   QPushButton* const mJumpButton;
   QPushButton* const mDeleteButton;
   bool mHasBeenShown = false;
+  bool mIsAppearing = false;
 };
 }

@@ -24,6 +24,7 @@
 #include <QScreen>
 #include <QSizeGrip>
 #include <QWindow>
+#include <QtTest/qtestspontaneevent.h>
 #include <optional>
 
 using namespace lirka::proc;
@@ -736,6 +737,37 @@ TEST_F(PlotWidgetTest, movesOntoTheScreenBeforeWindowManagersKnowIt)
     plot.show();
     EXPECT_TRUE(screen.contains(plot.geometry()));
     EXPECT_EQ(plot.pos(), plot.firstPlace) << "Some would leave it in a wrong place in which it cannot be dragged.";
+  }
+}
+
+TEST_F(PlotWidgetTest, isMovedByWindowManagersOnlyOnceItHasAppeared)
+{
+  class Plot : public gui::PlotDockWidget
+  {
+  public:
+    using PlotDockWidget::PlotDockWidget;
+    bool isPainted = false;
+
+  private:
+    void paintEvent(QPaintEvent* event) override
+    {
+      PlotDockWidget::paintEvent(event);
+      isPainted = true;
+    }
+  };
+  const QPoint own(300, 200), told(0, 0);
+  Plot plot("", nullptr);
+  for (const bool hasAppeared : {false, true})
+  {
+    plot.move(own);
+    plot.show();
+    EXPECT_TRUE(!hasAppeared || waitWithEvents([&] { return plot.isPainted; }));
+    plot.move(told);
+    QMoveEvent event(told, own);
+    QSpontaneKeyEvent::setSpontaneous(&event);
+    qApp->notify(&plot, &event);
+    EXPECT_EQ(hasAppeared ? told : own, plot.pos());
+    plot.hide();
   }
 }
 
