@@ -223,6 +223,7 @@ void View::zoomTo(double level, ViewportAnchor anchor)
   scale(level / mZoomLevel, level / mZoomLevel);
   mZoomLevel = level;
   leaveRoom();
+  setTransformationAnchor(AnchorViewCenter); // The toolkit also uses it when it shows the view again.
   const int percent = static_cast<int>(std::lround(level * 100));
   const QSignalBlocker blocker(mZoomSlider);
   mZoomSlider->setValue(percent);

@@ -625,6 +625,19 @@ TEST_F(SceneTest, showsANewArchitectureWhereItWasWhenUsersReturnFromAnotherTab)
   EXPECT_EQ(shown, view.mapToScene(0, 0));
 }
 
+TEST_F(SceneTest, staysWhereItWasInAnotherTabAfterUsersHaveZoomedByTheWheel)
+{
+  const QPoint place(50, 50);
+  QWheelEvent event(place, view.mapToGlobal(place), QPoint(), QPoint(0, 120), Qt::NoButton, Qt::ControlModifier,
+                    Qt::NoScrollPhase, false);
+  QApplication::sendEvent(view.viewport(), &event);
+  const QPointF shown = view.mapToScene(0, 0);
+  view.hide();
+  view.setAttribute(Qt::WA_UnderMouse); // The menu in which they chose something took the mouse.
+  view.show();
+  EXPECT_EQ(shown, view.mapToScene(0, 0));
+}
+
 TEST_F(SceneTest, leavesTheButtonsOfTheBarInPlaceWhileTheMouseMovesAndUsersZoom)
 {
   const auto buttons = view.findChildren<QPushButton*>();
