@@ -89,7 +89,9 @@ void setRange(QAbstractAxis* axis, const math::Limits<double>& range, double mos
   const double way = std::max(std::abs(range.lower - values.tickAnchor()), std::abs(range.upper - values.tickAnchor()));
   values.setTickInterval(std::max({interval, values.tickInterval(), way / 1e6}));
   values.setRange(range.lower, range.upper);
-  values.setTickAnchor(std::ceil(range.lower / interval) * interval + 0.); // not -0, which would be written so
+  // It adds the intervals up, and would write "-0.0" for what is rounded to less than 0.
+  const double roundingError = range.upper > 0 ? 1e-13 : 0;
+  values.setTickAnchor((std::ceil(range.lower / interval) + roundingError) * interval);
   values.setTickInterval(interval);
 }
 

@@ -227,7 +227,8 @@ TEST_F(Qt5LinePlotTest, leavesRoomForAllDigitsBesideTheAxes)
   const MatDataPtr data = vectorOf(cv::Mat1d(2, 1, 0.));
   static_cast<QWidget&>(*plot).resize(390, 330);
   show({data});
-  for (const auto& [lower, upper] : std::vector<std::pair<double, double>>{{-1, 2}, {-30, 11}, {-1.7, 2.2}, {0, 0.2}})
+  for (const auto& [lower, upper] :
+       std::vector<std::pair<double, double>>{{-1, 2}, {-30, 11}, {-1.7, 2.2}, {0, 0.2}, {-0.4, 0.4}})
   {
     {
       const QWriteLocker lock(&data->getLock());
@@ -235,6 +236,7 @@ TEST_F(Qt5LinePlotTest, leavesRoomForAllDigitsBesideTheAxes)
     }
     ASSERT_TRUE(hasRanges({0, 2, lower - 0.5, upper + 0.5}));
     EXPECT_TRUE(texts().filter("...").isEmpty()) << lower << " to " << upper;
+    EXPECT_TRUE(texts().filter(QRegularExpression("^-0\\.0*$")).isEmpty()) << lower << " to " << upper;
   }
 }
 
