@@ -169,7 +169,17 @@ void UndoCommand::runRewiring(Action action, Connections& before, const Connecti
   const GroupPtr root = rootOf(scene());
   const bool isRewiring = root && !rewired.empty();
   if (isRewiring)
-    before = {true, Wiring(root, rewired), {}, describeLines()};
+  {
+    std::vector<std::string> reached = listChanged(); // What follows these may lose slots, too, and lines with them.
+    const size_t changed = reached.size();
+    addLinked(root, reached);
+    const bool reachesOthers = reached.size() > changed;
+    reached.insert(reached.end(), rewired.begin(), rewired.end());
+    before = {true,
+              Wiring(root, reachesOthers ? reached : rewired),
+              {},
+              reachesOthers ? UndoCommand::describeLines() : describeLines()};
+  }
   const std::function<void()> restoreDeactivated =
     isRewiring ? gui::keepDeactivated(*scene(), leadsLinesElsewhere()) : [] {};
   const std::function<void()> restoreNodes = isRewiring && mIsNew ? gui::keepNodes(*scene()) : [] {};

@@ -1478,6 +1478,26 @@ TEST_F(FollowerUndoTest, bringsBackWhatANewLinkHasReplaced)
   EXPECT_TRUE(root()->isConnected("second.activation", "sum.terms"));
 }
 
+TEST_F(FollowerUndoTest, bringsBackLinesOfStepsThatFollowByALink)
+{
+  for (const std::string name : {"first", "second"})
+    root()->create("lirka.processing.VectorToScalars", name);
+  root()->connectSlots("second.scalar 2", "sum.terms");
+  item("second")
+    ->getSlotItem(DataRole::OUTPUT, "scalar 2")
+    ->getConnections()
+    .front()
+    ->addConnectionAnchor({150, 40}, true);
+  const ElementPtr first = root()->getElement(GroupPath("first"));
+  link(root(), first, root()->getElement(GroupPath("second")), "number of vector entries");
+  const std::string before = test::describe(*rootItem);
+  const auto number = first->getParameterAs<Number>("number of vector entries");
+  undoRedo::push(std::make_unique<ChangeParameterValue<unsigned int, Number>>(*number, number->getValue(), 1, scene()));
+  EXPECT_FALSE(root()->isConnected("second.scalar 2", "sum.terms"));
+  stack.undo();
+  EXPECT_EQ("", test::differences(before, test::describe(*rootItem)));
+}
+
 TEST_F(FollowerUndoTest, linksParametersAgainInAGroupThatHasComeBack)
 {
   root()->create("lirka.processing.Group", "group");
