@@ -110,7 +110,7 @@ void ChangeLink::runWhole(const std::function<void()>& edit)
 void ChangeLink::redoAction()
 {
   if (const lirka::aux::ParameterPtr target = findTarget())
-    mTargetBefore = valueOf(*target);
+    mTargetBefore = valueOf(*lirka::aux::LastingValue::of(target)); // rather than what it is for a trial
   exchange(mFormer, mPresent);
 }
 

@@ -1185,9 +1185,15 @@ TEST_F(FollowerUndoTest, takesEditsBackThatUsersMadeDuringATrialWithOtherNumbers
   const auto drawLine = [&] {
     undoRedo::push(std::make_unique<CreateDeleteConnection>(output(), input(), true, false));
   };
+  const auto linkNumbers = [&] {
+    const auto link = boost::make_shared<lirka::aux::DirectParameterLink>();
+    root()->addParameterLink(nullptr, nullptr, link);
+    const ChangeLink::End ends[] = {{"field", "dimensionality"}, {"source", "dimensionality"}};
+    undoRedo::push(std::make_unique<ChangeLink>(scene(), root(), link, ends[0], ends[1]));
+  };
   for (const std::function<void()>& edit :
        std::vector<std::function<void()>>{remove("field"), remove("source"), remove("convolution"), remove("parts"),
-                                          remove("sum"), removeKernel, shiftKernel, rename, drawLine})
+                                          remove("sum"), removeKernel, shiftKernel, rename, drawLine, linkNumbers})
   {
     const std::string before = test::describe(*rootItem);
     lirka::test::ExperimentTester experiment(root());
