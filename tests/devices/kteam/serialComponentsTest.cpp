@@ -195,23 +195,27 @@ TEST(DriveOnASharedLine, knowsHowFastItDrivesWhileOthersAreAnsweredLate)
   node.put("device path", device.getPath());
   const auto line = boost::make_shared<dev::kteam::SerialChannel>();
   line->readConfiguration(node);
+  std::mutex mutex;
+  std::vector<double> errors; // of the drive's thread, which ends with the drive
   const auto drive = boost::make_shared<dev::kteam::DriveSerial>(line);
   const auto other =
     aux::Singleton<dev::ComponentFactory>::getInstance()->allocate("lirka.dev.kteam.InfraredSensorSerial");
   other->setChannel(line);
 
-  std::vector<double> errors;
   const auto rates =
     boost::static_pointer_cast<aux::MatData>(drive->getMeasurementData(dev::kteam::Drive::ENCODERS_CHANGE));
-  QObject::connect(drive.get(), &dev::Component::updatedUserSideMeasurementSignal,
-                   [&] { errors.push_back(std::abs(rates->getData().at<float>(0) / PULSES_PER_SECOND - 1)); });
+  QObject::connect(drive.get(), &dev::Component::updatedUserSideMeasurementSignal, [&] {
+    const std::lock_guard lock(mutex);
+    errors.push_back(std::abs(rates->getData().at<float>(0) / PULSES_PER_SECOND - 1));
+  });
   drive->start();
   other->start();
-  std::this_thread::sleep_for(std::chrono::milliseconds(500));
-  drive->stop();
-  other->stop();
+  ASSERT_TRUE(waitFor([&] {
+    const std::lock_guard lock(mutex);
+    return errors.size() >= 40;
+  }));
+  const std::lock_guard lock(mutex);
   std::sort(errors.begin(), errors.end());
-  ASSERT_FALSE(errors.empty());
   EXPECT_LT(errors[errors.size() / 2], 0.2);
 }
 
