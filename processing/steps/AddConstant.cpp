@@ -9,7 +9,7 @@ namespace lirka::proc::steps
 class AddConstant : public MatrixFunction
 {
 public:
-  AddConstant() : MatrixFunction({{"input"}}, "output", CLEARS_OUTPUT) { computeOnChangeOf({mConstant}); }
+  AddConstant() : MatrixFunction({{"input"}}, "output", CLEARS_OUTPUT) { triggerOnChangeOf({mConstant}); }
 
 private:
   cv::Mat calculate(const Matrices& inputs) override { return scaleAndShift(inputs[0], 1, mConstant->getValue()); }

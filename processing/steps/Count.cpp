@@ -14,7 +14,7 @@ public:
     const cv::Mat none = cv::Mat::zeros(1, 1, CV_32F);
     showWithoutInput(none);
     setResult(none);
-    computeOnChangeOf({mThreshold});
+    triggerOnChangeOf({mThreshold});
   }
 
 private:

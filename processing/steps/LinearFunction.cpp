@@ -16,7 +16,7 @@ public:
   {
     startWithZero();
     letInputReplace(1, *mShift);
-    computeOnChangeOf({mSlope, mShift});
+    triggerOnChangeOf({mSlope, mShift});
   }
 
 private:

@@ -12,7 +12,7 @@ public:
   LinearLateralShift() : MatrixFunction({{"input"}, {"factor b (optional)", {}, OPTIONAL}}, "output", CLEARS_OUTPUT)
   {
     letInputReplace(1, *mFactor);
-    computeOnChangeOf({mOffset, mFactor});
+    triggerOnChangeOf({mOffset, mFactor});
   }
 
 private:

@@ -16,7 +16,7 @@ public:
   {
     startWithZero();
     letInputReplace(1, *mBase);
-    computeOnChangeOf({mBase});
+    triggerOnChangeOf({mBase});
   }
 
 private:

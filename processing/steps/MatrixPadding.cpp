@@ -34,8 +34,7 @@ public:
   MatrixPadding() : MatrixFunction({{"input", typecheck::Matrix().addAcceptedDimensionalityRange(1, 3)}}, "padded")
   {
     getInputSlot("input")->addCheck(typecheck::warnOfRows("A row gets borders above and below, but none at its ends."));
-    computeOnChangeOf({mMode, mBorderSize});
-    triggerOnChangeOf({mBorderType});
+    triggerOnChangeOf({mMode, mBorderSize, mBorderType});
   }
 
 private:

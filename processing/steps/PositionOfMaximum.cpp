@@ -38,7 +38,7 @@ public:
     showWithoutInput(cv::Mat::zeros(2, 1, CV_32F));
     lockUnusedParameters();
     onChangeOf({mType, mGivesNaN}, &PositionOfMaximum::lockUnusedParameters);
-    computeOnChangeOf({mType, mGivesNaN, mPeakThreshold, mCentroidThreshold});
+    triggerOnChangeOf({mType, mGivesNaN, mPeakThreshold, mCentroidThreshold});
   }
 
 private:

@@ -20,8 +20,7 @@ public:
     // saving.
     setResult(cv::Mat(std::vector<int>{10, 10, 10}, CV_32F, cv::Scalar(0)));
     declareSizing({mDirections});
-    triggerOnChangeOf({mDistance});
-    computeOnChangeOf({mDirections});
+    triggerOnChangeOf({mDistance, mDirections});
   }
 
 private:

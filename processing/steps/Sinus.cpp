@@ -16,7 +16,7 @@ public:
   {
     startWithZero();
     letInputReplace(1, *mPhaseShift);
-    computeOnChangeOf({mAmplitude, mPhaseShift, mMakesCosine});
+    triggerOnChangeOf({mAmplitude, mPhaseShift, mMakesCosine});
   }
 
 private:

@@ -13,7 +13,7 @@ public:
   {
     compareSizesOf({"input 1", "input 2"});
     tellOfMisfits("Inputs 1 and 2 must have the same type.");
-    computeOnChangeOf({mIsBinary});
+    triggerOnChangeOf({mIsBinary});
   }
 
 private:

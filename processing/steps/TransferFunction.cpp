@@ -12,7 +12,7 @@ public:
   TransferFunction() : MatrixFunction({{"input", typecheck::floats()}}, "sigmoided output")
   {
     mFunction->addDeprecatedName("sigmoid");
-    computeOnChangeOf({mFunction});
+    triggerOnChangeOf({mFunction});
     onChangeOf({mFunction}, &TransferFunction::followFunction);
     followFunction();
   }
@@ -28,7 +28,7 @@ private:
       return;
     mFollowedFunction = function;
     for (const aux::ParameterPtr& parameter : function->getParameters())
-      computeOnChangeOf({parameter});
+      triggerOnChangeOf({parameter});
   }
 
   using Function = aux::ObjectParameterTemplate<aux::math::TransferFunction>;

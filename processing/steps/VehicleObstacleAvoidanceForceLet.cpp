@@ -22,7 +22,7 @@ public:
     startWithZero();
     letInputReplace(3, *mMaximalStrength);
     letInputReplace(4, *mDistanceScale);
-    computeOnChangeOf({mRobotRadius, mSensorRange, mMaximalStrength, mDistanceScale});
+    triggerOnChangeOf({mRobotRadius, mSensorRange, mMaximalStrength, mDistanceScale});
   }
 
 private:

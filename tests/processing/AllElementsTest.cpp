@@ -256,6 +256,30 @@ public:
     return static_cast<double>(size >> 20);
   }
 
+  /// Puts a step behind each output, which computes only when the element lets it.
+  void addFollowers()
+  {
+    if (!mConnectable || !mConnectable->hasSlotForRole(DataRole::OUTPUT) || mTriggerable->isLooped())
+      return;
+    for (const auto& [output, slot] : Connectable::SlotMap(mConnectable->getDataSlots(DataRole::OUTPUT)))
+    {
+      const std::string name = "follower " + std::to_string(mFollowers.size());
+      mRoot->create("lirka.processing.steps.Noop", name);
+      mRoot->connectSlots("element." + output, name + ".input");
+      mFollowers.push_back(mRoot->getElementAs<Step>(GroupPath(name)));
+    }
+  }
+  void expectFollowed() const
+  {
+    for (const StepPtr& follower : mFollowers)
+      if (const auto shown = boost::dynamic_pointer_cast<const aux::MatData>(follower->getInput("input"));
+          shown && !shown->isEmpty()) // else it cannot follow
+      {
+        const auto followed = boost::dynamic_pointer_cast<const aux::MatData>(follower->getOutput("output"));
+        EXPECT_TRUE(equalMatrices(shown->getData(), followed->getData())) << attempt;
+      }
+  }
+
 private:
   void findElement()
   {
@@ -311,6 +335,7 @@ private:
   TriggerablePtr mTriggerable;
   ConnectablePtr mConnectable;
   std::vector<std::pair<std::string, FeederPtr>> mFeeders;
+  std::vector<StepPtr> mFollowers;
   double mTime = 0;
 };
 
@@ -521,6 +546,27 @@ TEST_P(AllElementsTest, takeWhatNobodyGivesTheirGroupForUnconnected)
     states.push_back(std::to_string(step->getState()) + step->getStateAnnotation());
   }
   EXPECT_EQ(states[0], states[1]);
+}
+
+/// Where all inputs rest, nothing else would make the steps behind compute.
+TEST_P(AllElementsTest, passOnWhatChangesWithTheirParameters)
+{
+  for (const std::string& path : Specimen(GetParam())->listAllParameters())
+  {
+    Specimen specimen(GetParam());
+    specimen.addFollowers();
+    for (const ParameterChange& change : listExtremesOf(specimen->getParameter(path)))
+    {
+      note(GetParam() + ": " + path + " is set to " + change.value);
+      try
+      {
+        change.make();
+      }
+      catch (const aux::ExceptionBase&) // as an empty name is refused
+      {}
+      specimen.expectFollowed();
+    }
+  }
 }
 
 TEST_P(AllElementsTest, bearAllParameters)
