@@ -18,14 +18,16 @@ bool DirectParameterLink::checkIfLinkable(const ConstParameterPtr& source, const
 namespace
 {
 /// Whether a list holds an entry for each dimension of its owner, such as the sizes of a field, or as many as that says
-/// elsewhere.
-bool followsDimensions(const Parameter& list, size_t length)
+/// elsewhere or has found in its input.
+template<class T> bool followsDimensions(const VectorParameter<T>& list, size_t length)
 {
   static const std::set<std::string> counts = {"dimensionality", "source dimension", "target dimension",
                                                "output dimensionality", "number of vector entries"};
   const Configurable* const owner = list.getOwner();
   if (!owner || !list.getHasDefault()) // as those that users have added to a group
     return false;
+  if (list.isDefaultSize(length))
+    return true;
   const auto& all = owner->getParameters();
   return std::any_of(all.begin(), all.end(), [&](const ParameterPtr& other) {
     return counts.count(other->getName()) > 0 && isNumeric(other) && getValue(other) == static_cast<double>(length);
@@ -52,8 +54,8 @@ template<class T> bool copyList(const Parameter& from, Parameter& to)
   std::vector<T> values = forcedIntoLimits<T>(lockedValue(source), *target);
   const std::vector<T> former = lockedValue(target);
   const bool isShorter = values.size() < former.size();
-  const bool leavesSomeOut = isShorter && followsDimensions(from, values.size());
-  const bool isFree = values.size() == former.size() || (!leavesSomeOut && !followsDimensions(to, former.size()));
+  const bool leavesSomeOut = isShorter && followsDimensions(*source, values.size());
+  const bool isFree = values.size() == former.size() || (!leavesSomeOut && !followsDimensions(*target, former.size()));
   if (isShorter && !isFree)
     values.insert(values.end(), former.begin() + values.size(), former.end());
   target->setValue(values);

@@ -45,6 +45,11 @@ public:
   T getDefaultValue() const;
   /// Makes the default that many copies of the default value.
   void setDefaultSize(size_t size);
+  /// False for lists whose default is one of their own.
+  bool isDefaultSize(size_t size) const
+  {
+    return size > 0 && mState.read([&](const State& state) { return state.defaultSize == size; });
+  }
 
   void readFromNode(const ConfigurationNode& node) override;
   void writeToNode(ConfigurationNode& root) const override;

@@ -900,6 +900,40 @@ TEST_F(Groups, keepAllEntriesOfLinkedListsOfDifferentLengths)
     }
 }
 
+TEST_F(Groups, keepAllBoundsOfLinkedSlicesOfAPictureAndAVector)
+{
+  using Bounds = aux::UIntVectorParameter;
+  for (const bool isVectorFirst : {true, false})
+  {
+    const GroupPtr group = createGroup();
+    for (const std::string name : {"picture", "vector"})
+    {
+      group->create("lirka.processing.sources.GaussInput", name);
+      group->create("lirka.processing.MatrixSlice", "part of " + name);
+    }
+    stepOf(group, "vector")->getParameterAs<aux::UIntParameter>("dimensionality")->setValue(1);
+    for (const std::string name : {"picture", "vector"})
+      group->connectSlots(name + ".Gauss input", "part of " + name + ".matrix");
+    const StepPtr ofPicture = stepOf(group, "part of picture"), ofVector = stepOf(group, "part of vector");
+    ofPicture->getParameterAs<Bounds>("range upper")->setValue({13, 17});
+    ofVector->getParameterAs<Bounds>("range upper")->setValue(0, 9);
+    const StepPtr source = isVectorFirst ? ofVector : ofPicture, target = isVectorFirst ? ofPicture : ofVector;
+    const auto link = boost::make_shared<aux::DirectParameterLink>();
+    link->postConstructor();
+    link->setLinkedParameters(source->getParameter("range upper"), target->getParameter("range upper"));
+    group->addParameterLink(source, target, link);
+    const unsigned int shared = isVectorFirst ? 9 : 13;
+    for (const GroupPtr& present : {group, read(write(group))})
+    {
+      const auto boundsOf = [&](const char* name) {
+        return stepOf(present, name)->getParameterAs<Bounds>("range upper")->getValue();
+      };
+      EXPECT_EQ((std::vector<unsigned int>{shared, 17}), boundsOf("part of picture"));
+      EXPECT_EQ(std::vector<unsigned int>{shared}, boundsOf("part of vector"));
+    }
+  }
+}
+
 TEST_F(Groups, endAlthoughTheyLinkParametersOfTheirOwn)
 {
   GroupPtr group = createGroup();
