@@ -142,7 +142,7 @@ protected:
   }
   /// The step and all behind it compute.
   void triggerOnChangeOf(ParameterList parameters);
-  /// The step computes; those behind it follow when they are triggered the next time.
+  /// The step computes alone. For looped ones: nothing else would tell those behind a step whose inputs rest.
   void computeOnChangeOf(ParameterList parameters);
   /// Lets the step try again, for settings that may have caused the fault.
   void leaveFault();

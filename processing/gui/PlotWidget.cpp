@@ -371,14 +371,15 @@ void PlotWidget::reunite()
   mSeparated.erase(std::remove_if(mSeparated.begin(), mSeparated.end(), isOver), mSeparated.end());
   for (const Group& group : mSeparated)
     for (const auto& [entry, data] : group)
-      if (LabeledPlot* const first = findPlotOf(group.front().first, group.front().second), * const own =
-                                                                                              findPlotOf(entry, data);
-          own != first && lirka::aux::gui::isFree(*data) && first->append(data, own->titleOf(data), entry))
-      {
-        own->remove(data);
-        if (own->isEmpty())
-          end(own);
-      }
+    {
+      LabeledPlot* const first = findPlotOf(group.front().first, group.front().second);
+      LabeledPlot* const own = findPlotOf(entry, data);
+      if (own == first || !lirka::aux::gui::isFree(*data) || !first->append(data, own->titleOf(data), entry))
+        continue;
+      own->remove(data);
+      if (own->isEmpty())
+        end(own);
+    }
   if (mSeparated.empty())
     mReuniting.stop();
 }
